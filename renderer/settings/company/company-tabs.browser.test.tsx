@@ -62,6 +62,20 @@ test("who two companies are stays in its place, whatever answers come", async ()
   });
 });
 
+test("the day of a former turn isn’t told again with the choices that end it", async () => {
+  const { books } = await openCompany([
+    { regime_imposition: "IS", regime_tva: "MENSUEL", tva_depuis: "2025-07-01", closing_month: 12 },
+  ]);
+  await choose("Régime TVA", "Franchise en base");
+  await choose("Régime fiscal", "Micro-entreprise");
+  await expect.poll(() => books[bakery]?.fiscal[0]?.regime_fiscal).toBe("MICRO");
+  expect(books[bakery]?.fiscal[0]).not.toHaveProperty("tva_depuis");
+
+  await textbox("Franchise depuis le").fill("01/01/2027");
+  await userEvent.tab();
+  await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2027-01-01");
+});
+
 test("a company without a tax regime gets one when its user says so", async () => {
   const { books } = await openCompany([]);
   await choose("Mois de clôture", "Juin");

@@ -63,7 +63,9 @@ export function SettingsCompany() {
       const settings = reading.value()?.fiscalRows[0];
       return settings && fiscalConfigOf(settings);
     },
-    save: (value, _, company) => saveFiscalConfig(value, company),
+    // The books forget the day once VAT begins or ends: told again with another choice, it would come back.
+    save: ({ vatSince: _, ...config }, { vatSince }, company) =>
+      saveFiscalConfig({ ...config, ...(vatSince !== undefined && { vatSince }) }, company),
   });
 
   /** Leaving a company stops its database: what was just entered goes there first. */
