@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
 import { TolvoDateInput, type TolvoDateInputProps } from "./date-input";
@@ -65,6 +65,16 @@ test("a day is picked with the pointer without leaving the field", async () => {
   await userEvent.click(day("Effacer"));
   expect(value()).toBe("");
   await expect.element(field).toHaveValue("");
+});
+
+test("a field that was drawn yesterday knows today", async () => {
+  vi.useFakeTimers({ now: new Date("2026-12-31T12:00:00"), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { value } = showKept("");
+  vi.setSystemTime(new Date("2027-01-01T12:00:00"));
+  await userEvent.click(field);
+  await userEvent.click(day("Aujourd'hui"));
+  expect(value()).toBe("2027-01-01");
 });
 
 test("the calendar works by keyboard and gives the focus back", async () => {

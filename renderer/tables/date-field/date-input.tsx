@@ -65,7 +65,6 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
 
   const value = createMemo(() => String([own.value ?? ""].flat()[0] ?? ""));
   const limits = createMemo(() => readLimits(own));
-  const today = todayIso();
   const [draft, setDraft] = createSignal(untrack(() => formatDisplay(value())));
   const [isOpen, setIsOpen] = createSignal(false);
   const [view, setView] = createSignal(untrack(() => monthFromIso(value(), limits())));
@@ -181,7 +180,7 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
           view={view()}
           onViewChange={setView}
           selected={selected()}
-          today={today}
+          today={todayIso()}
           limits={limits()}
           onChoose={choose}
         />
