@@ -1,3 +1,4 @@
+import { onCleanup } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
 import { tellFailure } from "../../../forms/failure";
@@ -14,12 +15,17 @@ export function createNewRecord(
   prepare: () => Outcome,
 ) {
   const task = createTask();
+  let isLeft = false;
+  onCleanup(() => {
+    isLeft = true;
+  });
   const create = async () => {
     const change = prepare();
     if (typeof change === "string") return tellFailure(change);
     if (!(await tellChange(page.reading.books(), change))) return;
     await page.reading.arrived();
-    page.onBack();
+    // Whoever went back already may be typing the next one.
+    if (!isLeft) page.onBack();
   };
   return { isRunning: task.running, create: () => void task.start(create) };
 }
