@@ -95,4 +95,10 @@ test("the year before leaves its balances as a piece to approve", async () => {
   // They wait for approval when the file of the next year brings its own.
   const next = year.replaceAll("YYYY", `${Number(desk.year) + 1}`);
   expect(await bring("f.txt", next, "FULL")).toMatchObject({ status: "OK", imported_lines: 5 });
+  // Approved beside them, the balances of a corrected file would count twice.
+  const corrected = former.replaceAll("Papier", "Papeterie");
+  expect(await bring("g.txt", corrected, "OPENING_ONLY")).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("a déjà ses à-nouveaux"),
+  });
 });

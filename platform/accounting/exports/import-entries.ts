@@ -59,6 +59,11 @@ export async function importEntries(
   };
   if (mode === "OPENING_ONLY") {
     const { day, data } = await openingPiece(tx, lines, exercise);
+    if (await hasOpening(tx, day)) {
+      throw new Refusal(
+        `L’exercice qui commence le ${formatDay(day)} a déjà ses à-nouveaux\u00a0: ils seraient en double. Supprimez-les ou contrepassez-les avant d’importer ceux-ci.`,
+      );
+    }
     const source_file_id = await tx.insert("source_file", {
       ...(await file("OPENING_BALANCES", day)),
       extract_json: data,
@@ -76,7 +81,7 @@ export async function importEntries(
   const entries = groupEntries(lines);
   const unknown = mode === "DIFF" ? await unknownEntries(tx, entries, exercise) : entries;
   if (mode === "FULL") await refuseDoubling(tx, exercise);
-  const fresh = (await hasOpening(tx, exercise))
+  const fresh = (await hasOpening(tx, exercise.start))
     ? unknown.filter(({ lines }) => !lines.some(isOpening))
     : unknown;
   const count = await book(tx, fresh, exercise);
@@ -126,11 +131,12 @@ async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Pro
 }
 
 /** Opening balances that wait for approval count: other programs part them in other lines than ours. */
-async function hasOpening(tx: Transaction, { id }: FileExercise): Promise<boolean> {
+async function hasOpening(tx: Transaction, start: Day): Promise<boolean> {
   const there = await tx.first(
-    `SELECT 1 FROM journal_entry_header header WHERE exercise_id = $1 AND journal_code = 'AN'
-       AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")} LIMIT 1`,
-    [id],
+    `SELECT 1 FROM journal_entry_header header JOIN period ON period.id = exercise_id
+     WHERE start_date = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
+       AND NOT ${isReversed("header.id")} LIMIT 1`,
+    [start],
   );
   return there !== undefined;
 }
