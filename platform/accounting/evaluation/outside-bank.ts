@@ -40,7 +40,15 @@ export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<
     }
     await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
   }
-  if (!channel || amount === 0) return;
+  if (!channel || amount === 0) {
+    // Whoever then chooses the former channel again means it.
+    await tx.run(
+      `UPDATE document SET metadata = metadata - 'settled_through'
+       WHERE id = $1 AND metadata ? 'settled_through'`,
+      [piece.id],
+    );
+    return;
+  }
   const first = await tx.run(
     `UPDATE document SET metadata = metadata || jsonb_build_object('settled_through', $2::text)
      WHERE id = $1 AND metadata->>'settled_through' IS DISTINCT FROM $2`,

@@ -365,6 +365,15 @@ test("an expense paid by the manager is settled by that", async () => {
     code: "payment_method_undetermined",
     resolution: { action: "manager_personal_455" },
   });
+  // Another choice in between, taken for a moment, leaves nothing behind.
+  const [file] = await books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [id],
+  );
+  for (const settlement_channel of ["bank", "manager_personal_455"]) {
+    const params = { id: file?.id, patch: { extract_json: { settlement_channel } } };
+    await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+  }
   expect(await stateOf(id)).toMatchObject({
     stage: "posted",
     codes: ["accounting_validation_pending"],
