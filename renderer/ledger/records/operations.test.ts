@@ -27,6 +27,9 @@ test("only what was changed is written over", () => {
   expect([first, second].map(writtenOperation)).toEqual([odd, paid]);
   expect(writtenOperation(first)).toBe(odd);
   expect(isOperationRight(first)).toBe(true);
+  const signed = { ...paid, montant: -62.4 };
+  const [same] = editedOperations([signed], new Set());
+  expect([same?.amount, same && writtenOperation(same)]).toEqual(["-62,40", signed]);
 
   const change = (more: object) => writtenOperation({ ...second, ...more });
   expect(change({ label: "CB GARE" })).toEqual({ ...paid, libelle: "CB GARE", label: "CB GARE" });

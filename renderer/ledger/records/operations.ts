@@ -29,6 +29,7 @@ function operationRow(operation: StatementOperation, operationIndex: number): Op
   const told = textOf(operation.type).toUpperCase();
   const isBalance = told === "SOLDE" || (told !== "MOUVEMENT" && /solde/i.test(label));
   const balance = /final/i.test(label) ? "Solde final" : "Solde initial";
+  const amount = numberOrNull(operation.montant);
   return {
     operationIndex,
     operation,
@@ -36,7 +37,8 @@ function operationRow(operation: StatementOperation, operationIndex: number): Op
     date: textOf(operation.date_operation),
     poste: textOf(operation.poste) || mainPoste,
     label: isBalance ? balance : label,
-    amount: numberOrNull(operation.montant),
+    // Some statements print a minus before their debits too.
+    amount: amount && Math.abs(amount),
     sens: textOf(operation.sens).toUpperCase() === "DEBIT" ? "DEBIT" : "CREDIT",
   };
 }
