@@ -13,4 +13,8 @@ test("a session tells once in five seconds, at once again after an answer", () =
   alerts.end("a");
   expect(alerts.begin("a", now + 6_001)).toBe(true);
   expect(dismissed).toEqual([1, 2]);
+
+  // Answered on screen, where it had no notice.
+  alerts.end("b");
+  expect(alerts.begin("b", now + 11)).toBe(true);
 });

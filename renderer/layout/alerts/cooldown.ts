@@ -20,11 +20,12 @@ export class SessionAlerts {
     this.shown.set(key, show());
   }
 
+  /** What comes next is news, also after a question that was answered on screen without a notice. */
   end(key: string): void {
+    this.last.delete(key);
     const toast = this.shown.get(key);
     if (toast === undefined) return;
     this.dismiss(toast);
     this.shown.delete(key);
-    this.last.delete(key);
   }
 }
