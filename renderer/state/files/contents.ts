@@ -26,10 +26,13 @@ export function createFileContents(input: {
 }) {
   const [files, setFiles] = createStore<Record<string, FileState>>({});
   const loads = new Map<string, Promise<void>>();
+  /** Changed while they are read: the answer may be from before. */
+  const changed = new Set<string>();
   const audience = createAudience();
   const cache = createContentCache((path) => setFiles(path, { content: undefined, loaded: false }));
 
   async function read(path: string) {
+    changed.delete(path);
     setFiles(path, {
       path,
       name: getFilename(path),
@@ -48,7 +51,8 @@ export function createFileContents(input: {
         isMissing: isNotFound(error),
       });
     }
-    loads.delete(path);
+    if (changed.has(path)) await read(path);
+    else loads.delete(path);
   }
 
   return {
@@ -66,6 +70,7 @@ export function createFileContents(input: {
     has: (path: string) => untrack(() => files[path]) !== undefined,
     load(path: string, { force = false } = {}): Promise<void> {
       if (!path || (!force && untrack(() => files[path]?.loaded))) return Promise.resolve();
+      if (force && loads.has(path)) changed.add(path);
       const load = loads.get(path) ?? read(path);
       loads.set(path, load);
       return load;

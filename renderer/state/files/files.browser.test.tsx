@@ -2,10 +2,13 @@ import { createEffect, createRoot, type ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
 import type { FileEntry } from "../../../platform/agent-server/client";
 import { base64Encode } from "../../foundation/base64";
+import { pause } from "../../foundation/pause";
 import { SDKProvider } from "../../sync/bundles/contexts";
 import { LayoutProvider, useLayout } from "../layout/context";
 import { openState } from "../testing/open-state";
+import { createFileContents } from "./contents";
 import { FileProvider, useFile } from "./context";
+import { createFileTreeStore } from "./tree";
 
 const folder = "/w/123456789";
 const path = `/${base64Encode(folder)}/session/ses_1`;
@@ -59,6 +62,29 @@ test("a file is read once for all who show it, and again when it changes", async
   await vi.waitFor(() => expect(shown()).toBe("deux"));
   expect(callsOf("file.read")).toHaveLength(2);
   close();
+});
+
+test("what changes while it is read is read once more", async () => {
+  let name = "half";
+  async function read<Answer>(answer: Answer): Promise<Answer> {
+    await pause();
+    return answer;
+  }
+  const report = String;
+  const contents = createFileContents({
+    read: () => read({ type: "text", content: name }),
+    report,
+  });
+  const tree = createFileTreeStore({
+    list: () => read([{ path: name, name, type: "file" }]),
+    report,
+  });
+  void contents.load("a");
+  void tree.list("");
+  name = "whole";
+  await Promise.all([contents.load("a", { force: true }), tree.refresh("")]);
+  expect(contents.get("a")?.content?.content).toBe("whole");
+  expect(tree.children("").map(({ path }) => path)).toEqual(["whole"]);
 });
 
 test("a file that went isn't read again: who shows it keeps it, who opens it later is told", async () => {

@@ -23,6 +23,8 @@ export function createFileTreeStore(input: {
 }) {
   const [tree, setTree] = createStore<Tree>({ node: {}, dir: { "": { expanded: true } } });
   const listings = new Map<string, Promise<void>>();
+  /** Changed while they are listed: the answer may be from before. */
+  const changed = new Set<string>();
 
   const change = (directory: string, fields: Partial<DirectoryState>) =>
     setTree("dir", directory, (state) => ({ expanded: state?.expanded ?? false, ...fields }));
@@ -49,23 +51,28 @@ export function createFileTreeStore(input: {
   }
 
   async function read(directory: string) {
+    changed.delete(directory);
     change(directory, { loading: true, error: undefined });
     try {
       place(directory, (await input.list(directory)) ?? []);
     } catch (error) {
       change(directory, { loading: false, error: input.report(error) });
     }
-    listings.delete(directory);
+    if (changed.has(directory)) await read(directory);
+    else listings.delete(directory);
   }
 
-  function refresh(directory: string): Promise<void> {
+  function join(directory: string): Promise<void> {
     const listing = listings.get(directory) ?? read(directory);
     listings.set(directory, listing);
     return listing;
   }
+  function refresh(directory: string): Promise<void> {
+    if (listings.has(directory)) changed.add(directory);
+    return join(directory);
+  }
   const isLoaded = (directory: string) => untrack(() => tree.dir[directory]?.loaded) ?? false;
-  const list = (directory: string) =>
-    isLoaded(directory) ? Promise.resolve() : refresh(directory);
+  const list = (directory: string) => (isLoaded(directory) ? Promise.resolve() : join(directory));
 
   function expand(directory: string) {
     change(directory, { expanded: true });
