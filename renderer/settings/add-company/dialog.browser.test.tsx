@@ -85,20 +85,26 @@ test("keyboard and entries keep their place through the steps, also after a clic
   await expect.element(button("Suivant")).toHaveFocus();
 });
 
-test("periods that come late leave the focus on the button that ends the wizard", async () => {
+test("periods that come late leave the focus on the button that ends the wizard, and quick choices all count", async () => {
   const created = vi.fn();
-  let tellPeriods = () => {};
-  const asked = new Promise<void>((resolve) => {
-    tellPeriods = resolve;
-  });
-  const period = { id: "p1", type: "EXERCICE", stage: "open", managed_externally: false };
-  const days = { start_date: "2026-01-01", end_date: "2026-12-31" };
+  const waits = () => {
+    let end = () => {};
+    return { over: new Promise<void>((resolve) => (end = resolve)), end: () => end() };
+  };
+  const [reading, change] = [waits(), waits()];
+  const kept: unknown[] = [];
+  const rows = [2025, 2026].map((year) => ({
+    ...{ id: `p${year}`, type: "EXERCICE", stage: "open", managed_externally: false },
+    ...{ start_date: `${year}-01-01`, end_date: `${year}-12-31` },
+  }));
   const others = window.fetch;
   vi.spyOn(window, "fetch").mockImplementation(async (address, init) => {
     if (!String(address).endsWith("/database/mcp-call")) return others(address, init);
-    if (!String(init?.body).includes('"query"')) return Response.json({ status: "OK" });
-    await asked;
-    return Response.json({ status: "OK", rows: [{ ...period, ...days }] });
+    const { tool, args } = JSON.parse(String(init?.body));
+    if (tool === "period_action") kept.push(args.params.period_id);
+    if (tool === "query") await reading.over;
+    if (tool === "period_action") await change.over;
+    return Response.json({ status: "OK", rows });
   });
   onTestFinished(() => {
     vi.restoreAllMocks();
@@ -120,8 +126,15 @@ test("periods that come late leave the focus on the button that ends the wizard"
   await userEvent.keyboard("443061841{Tab}Garage du Pont{Enter}");
   await page.getByRole("button", { name: "Suivant" }).click();
   await expect.element(page.getByRole("button", { name: "Terminer" })).toHaveFocus();
-  tellPeriods();
+  reading.end();
   await expect.element(page.getByText("Exercices")).toBeVisible();
   await userEvent.keyboard("{Enter}");
   expect(created).toHaveBeenCalledWith("443061841");
+
+  for (const year of [2025, 2026]) {
+    await page.getByRole("button", { name: new RegExp(`^Exercice.*${year}`) }).click();
+    await page.getByRole("option", { name: "Géré ailleurs" }).last().click();
+  }
+  change.end();
+  await expect.poll(() => kept).toEqual(["p2025", "p2026"]);
 });

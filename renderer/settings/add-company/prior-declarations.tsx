@@ -1,4 +1,4 @@
-import { createSignal, For, Index, onMount, Show } from "solid-js";
+import { For, Index, onMount, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
@@ -17,7 +17,6 @@ const fail = (title: string, description: string) => tellFailure(description, ti
 
 /** Says for each period of a new company whether somebody else has declared it already. */
 export function PriorDeclarations(props: { directory: string }) {
-  const [changing, setChanging] = createSignal(false);
   const [periods, setPeriods] = createStore<{ list?: OnboardingPeriod[] }>({});
 
   async function read() {
@@ -34,8 +33,6 @@ export function PriorDeclarations(props: { directory: string }) {
   onMount(() => void read());
 
   async function manage(period_id: string, value: boolean) {
-    if (changing()) return;
-    setChanging(true);
     try {
       const answer = await callToolIn(props.directory, "period_action", {
         action: "SET_MANAGED_EXTERNALLY",
@@ -49,10 +46,13 @@ export function PriorDeclarations(props: { directory: string }) {
       }
     } catch (error) {
       fail("Erreur", plainReason(error));
-    } finally {
-      setChanging(false);
     }
   }
+  // Whoever goes through the list quickly is heard each time.
+  let changes = Promise.resolve();
+  const manageNext = (...choice: Parameters<typeof manage>) => {
+    changes = changes.then(() => manage(...choice));
+  };
 
   return (
     <TolvoDialogBody class="add-company-periods">
@@ -92,7 +92,7 @@ export function PriorDeclarations(props: { directory: string }) {
                             ? "external"
                             : "tolvo"
                         }
-                        onSelect={(value) => void manage(period.id, value === "external")}
+                        onSelect={(value) => manageNext(period.id, value === "external")}
                       />
                     )}
                   </For>

@@ -1,5 +1,5 @@
 import { useNavigate } from "@solidjs/router";
-import { createSignal } from "solid-js";
+import { createSignal, onCleanup } from "solid-js";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
@@ -19,11 +19,18 @@ export function DeleteCompany(props: { siren: string; folder: string | undefined
   const [typed, setTyped] = createSignal("");
   const task = createTask();
 
+  let isLeft = false;
+  onCleanup(() => {
+    isLeft = true;
+  });
+
   const remove = () =>
     task.start(async () => {
       if (props.folder) layout.projects.close(props.folder);
       await platform.deleteCompany(props.siren);
       announce("companies-changed");
+      // Who has gone on to another company meanwhile stays there.
+      if (isLeft) return;
       dialog.close();
       navigate("/");
     });
