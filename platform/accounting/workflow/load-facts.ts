@@ -159,6 +159,10 @@ const declarations = `
       AND status IN ('PENDING', 'LATE')))
   ORDER BY declaration.created_at, declaration.id`;
 
+/** Some statements print a minus before their debits too. */
+const printedBalance = `abs((operation->>'montant')::numeric)
+  * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END`;
+
 const accounts = `
   SELECT account.id, label, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
@@ -168,7 +172,7 @@ const accounts = `
           date_trunc('month', after) - date_trunc('month', last)) > '32 days' THEN (
         SELECT jsonb_agg(jsonb_build_object('label', coalesce(operation->>'libelle', ''),
           'poste', coalesce(nullif(operation->>'poste', ''), '${mainPoste}'),
-          'amount', (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END)
+          'amount', ${printedBalance})
           ORDER BY place)
         FROM document JOIN source_file file ON file.id = source_file_id
         CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
@@ -225,7 +229,7 @@ const bankGaps = `
       -- The postes of one statement share its account.
       SELECT DISTINCT ON (day, document.id, poste) document.id, place,
         (operation->>'date_operation')::date AS day, coalesce(nullif(operation->>'poste', ''), '${mainPoste}') AS poste,
-        (operation->>'montant')::numeric * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END AS told
+        ${printedBalance} AS told
       FROM document JOIN source_file file ON file.id = source_file_id
       CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
       WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${uncountedStages}

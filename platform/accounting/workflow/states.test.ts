@@ -109,20 +109,20 @@ test("one annual return is due, and the bank's own balance is compared with the 
   ]);
 
   const balance = (day: string, montant: number, poste?: string) => ({
-    ...{ type: "SOLDE", date_operation: `${year}-${day}`, libelle: "Solde", sens: "CREDIT" },
-    ...{ montant, poste },
+    ...{ type: "SOLDE", date_operation: `${year}-${day}`, libelle: "Solde" },
+    ...{ montant, poste, sens: montant < 0 ? "DEBIT" : "CREDIT" },
   });
   const iban = "FR7630006000011234567890189";
   await desk.bring("RELEVE_BANCAIRE", {
     iban,
     operations: [
       ...[balance("12-01", 300), balance("12-31", 300, "PRINCIPAL")],
-      ...[balance("12-01", 95, "Épargne"), balance("12-31", 95, "Épargne")],
+      ...[balance("12-01", -95, "Carte"), balance("12-31", -95, "Carte")],
     ],
   });
   const { presentation } = await desk.books.done("workflow_status", { period_id });
   expect(JSON.stringify(presentation)).toContain(
-    `la banque indique 395,00\u00a0€ au 31/12/${year}, les comptes 0,00\u00a0€`,
+    `la banque indique 205,00\u00a0€ au 31/12/${year}, les comptes 0,00\u00a0€`,
   );
 });
 
