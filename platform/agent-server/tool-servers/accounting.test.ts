@@ -147,6 +147,7 @@ test("the agent's calls become parts that show what was done, or why it wasn't",
     calls: sent,
     answers: [
       [{ tool: "entity_action" }, { tool: "entity_action", input: { context: {} } }],
+      [{ tool: "crash" }],
       "Voilà.",
     ],
   });
@@ -158,6 +159,10 @@ test("the agent's calls become parts that show what was done, or why it wasn't",
     parts: [{ type: "text", text: "Corrige." }],
   });
   await ended.until(({ payload }) => payload.type === "session.idle");
+  // What was lost on its way back may stand in the books.
+  await ended.until(
+    ({ payload }) => payload.type === "db.changed" && payload.properties.tool === "crash",
+  );
   ended.stop();
   const { data: messages } = await server.client.session.messages({ sessionID: session.id });
   const states = messages.flatMap(({ parts }) =>
@@ -170,6 +175,7 @@ test("the agent's calls become parts that show what was done, or why it wasn't",
       title: "Fait",
       metadata: { presentation: { label: "Fait" }, _db_mutations: [{ table: "entity" }] },
     },
+    { status: "error", error: expect.stringContaining("Résultat inconnu") },
   ]);
   const { tools } = JSON.parse(readFileSync(sent, "utf8").split("\n")[0] ?? "");
   expect(tools).toContain("view_write");

@@ -95,6 +95,8 @@ export class Accounting {
       this.remember(process, key, this.scope(directory, sessionID) ?? args, true);
     }
     if (done) this.changes.follow(directory, tool, answer.record, call.change);
+    // A page looks after its own calls; nobody else would tell it of the agent's.
+    else if (call.actor === "LLM" && isOutcomeUnknown(answer)) this.changes.tellChanged(tool);
     return answer;
   }
 
@@ -197,6 +199,14 @@ async function send(process: ToolProcess, call: AccountingCall): Promise<Account
       record: refusal(error instanceof Error ? error.message : "L’action a été refusée."),
     };
   }
+}
+
+/** Whether it may have been carried out all the same. */
+function isOutcomeUnknown(answer: AccountingAnswer): boolean {
+  return (
+    answer.kind === "lost" ||
+    (answer.kind === "answered" && answer.record.code === "unknown_outcome")
+  );
 }
 
 function same(left: Told["args"] | undefined, right: Told["args"] | undefined): boolean {

@@ -37,7 +37,7 @@ export class BookChanges {
     this.publish({ directory, payload: { type: "file.watcher.updated", properties } });
   }
 
-  private tellChanged(tool: string, change: string | undefined): void {
+  tellChanged(tool: string, change?: string): void {
     this.waiting = { tool, changes: [...(this.waiting?.changes ?? []), change] };
     if (!this.timer) this.tellWaiting();
   }
