@@ -86,16 +86,15 @@ async function bookClaim(
   const date = await claimDay(tx, period);
   const driven = others.reduce((sum, other) => sum + other.km, km);
   const scale = await scaleFor(tx, vehicle, date);
-  const added = subtract(
-    yearlyAllowance(driven, vehicle, scale),
-    total(others.map((other) => other.amount)),
-  );
-  if (added < 0) {
+  const counted = total(others.map((other) => other.amount));
+  const added = subtract(yearlyAllowance(driven, vehicle, scale), counted);
+  if (added <= 0) {
     throw new Refusal(
-      `Les indemnités déjà comptées en ${period.slice(0, 4)} dépassent le barème de ce véhicule\u00a0: contrepassez-les d’abord.`,
+      counted > yearlyAllowance(driven - km, vehicle, scale)
+        ? `Les indemnités déjà comptées en ${period.slice(0, 4)} dépassent le barème de ce véhicule\u00a0: contrepassez-les d’abord.`
+        : "Ces kilomètres n’ajoutent rien aux indemnités de l’année.",
     );
   }
-  if (added === 0) throw new Refusal("Ces kilomètres n’ajoutent rien aux indemnités de l’année.");
   const amount = toEuros(added);
   const libelle = `Indemnités kilométriques ${monthLabel(date)} · ${vehicle.label}`;
   const line = { libelle, tiers_name: null };

@@ -137,3 +137,21 @@ test("vehicles change field by field; an electric one gets a fifth more", async 
   });
   expect(vehicles).not.toContainEqual(expect.objectContaining({ id: spare }));
 });
+
+test("what was approved at too high a scale is named, even where the right one comes to the same", async () => {
+  const { id: vehicle_id } = await ik("ADD_VEHICLE", {
+    ...clio,
+    label: "Mégane",
+    is_electric: true,
+  });
+  const { id } = await ik("CREATE", { vehicle_id, km: 1000, period: `${keeper.year}-08` });
+  await keeper.skipPayment(String(id));
+  await keeper.approve(String(id));
+  await ik("CREATE", { vehicle_id, km: 200, period: `${keeper.year}-09` });
+  // 1000 km × 0.636 × 1.2 are 1200 km × 0.636.
+  const corrected = { vehicle_id, is_electric: false };
+  expect(await keeper.call("ik_action", "UPDATE_VEHICLE", corrected)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("contrepassez-les"),
+  });
+});
