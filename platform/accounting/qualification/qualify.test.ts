@@ -48,6 +48,20 @@ const patterns = [
     category: "loyer",
     rate: 30,
   },
+  {
+    pattern_id: "qp_2",
+    rule_key: "standard",
+    supplier: "Garage Box",
+    category: "loyer",
+    rate: 60,
+  },
+  {
+    pattern_id: "qp_3",
+    rule_key: "standard",
+    supplier: "Fleurs du Port",
+    category: "dons",
+    rate: 100,
+  },
 ];
 
 function result(category: string, ttc: number, more: object = {}, supplier = "Chez Léa") {
@@ -63,6 +77,7 @@ test.each([
   ["a meal with a client", result("restaurant_affaires", 30), 30, 0],
   ["a disabled rule is passed over", result("amende", 90), 90, 0],
   ["a remembered rate", result("loyer", 100, {}, "BAILLEUR"), 30, 70],
+  ["a rate remembered under a later rule", result("loyer", 100, {}, "Garage Box"), 60, 40],
 ])("%s", (_, qualification, deductible, rest) => {
   expect(qualification).toMatchObject({
     needs_qualification: false,
@@ -73,7 +88,10 @@ test.each([
 
 test("gifts lose their VAT above the limit only", () => {
   expect(result("dons", 73)).toMatchObject({ rule_key: "standard", vat_share: 100 });
-  expect(result("dons", 73.01)).toMatchObject({ rule_key: "cadeaux", vat_share: 0 });
+  for (const supplier of ["Chez Léa", "Fleurs du Port"]) {
+    const above = result("dons", 73.01, {}, supplier);
+    expect(above).toMatchObject({ rule_key: "cadeaux", vat_share: 0 });
+  }
 });
 
 test("a rate that depends on the company is proposed, not taken", () => {

@@ -11,11 +11,16 @@ export interface Purchase {
   readonly category: string | null;
 }
 
-/** The first rule that fits decides, or asks when its rate depends on the company's own use. */
+/**
+ * The first rule that fits decides. When its rate depends on the company's own use, a rate
+ * remembered under any rule that fits answers, or someone is asked.
+ */
 export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qualification {
   const { expense, supplier, category } = purchase;
   const applicable = rules.filter((rule) => fits(rule, expense));
-  const rule = applicable[0];
+  const remembered = (rule: Rule) => patternFor(patterns, rule, supplier, category);
+  const [first] = applicable;
+  const rule = (first?.requires_validation && applicable.find(remembered)) || first;
   const frame = {
     supplier,
     category,
@@ -43,7 +48,7 @@ export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qual
       reason: null,
     };
   }
-  const pattern = patternFor(patterns, rule, supplier, category);
+  const pattern = remembered(rule);
   const source = pattern
     ? "pattern"
     : rule.requires_validation
