@@ -43,6 +43,12 @@ export function alertAgentRequests(
         [sessionID, parentID].includes(params.id),
     );
 
+  async function isWaiting(directory: string, sessionID: string) {
+    const { permission, question } = sdk.client;
+    const lists = await Promise.all([permission.list({ directory }), question.list({ directory })]);
+    return lists.some(({ data }) => data.some((request) => request.sessionID === sessionID));
+  }
+
   function tell(directory: string, { type, properties }: Request) {
     const { sessionID } = properties;
     const isPermission = type === "permission.asked";
@@ -64,7 +70,7 @@ export function alertAgentRequests(
       platform.notify(title, description, href).catch(() => {});
     }
     if (isShown(directory, sessionID, session?.parentID)) return;
-    alerts.replace(key, () =>
+    const show = () =>
       showToast({
         persistent: true,
         icon: isPermission ? "checklist" : "bubble-5",
@@ -74,8 +80,8 @@ export function alertAgentRequests(
           { label: t("notification.action.goToSession"), onClick: () => navigate(href) },
           { label: t("common.dismiss"), onClick: "dismiss" },
         ],
-      }),
-    );
+      });
+    alerts.replace(key, show, () => isWaiting(directory, sessionID));
   }
 
   onCleanup(
@@ -85,6 +91,9 @@ export function alertAgentRequests(
         case "question.replied":
         case "question.rejected":
           alerts.end(keyOf(name, details.properties.sessionID));
+          break;
+        case "server.connected":
+          void alerts.endForgotten();
           break;
         case "permission.asked":
         case "question.asked":
