@@ -102,3 +102,20 @@ test("the year before leaves its balances as a piece to approve", async () => {
     message: expect.stringContaining("a déjà ses à-nouveaux"),
   });
 });
+
+test("opening balances that a question holds up aren't brought a second time", async () => {
+  const before = `${Number(desk.year) - 1}`;
+  const opening = await desk.bring("OPENING_BALANCES", {
+    date_piece: `${before}-01-01`,
+    lignes: [
+      { compte: "512", debit: 5000 },
+      { compte: "101", credit: 4000 },
+    ],
+  });
+  expect(await desk.entriesOf(opening)).toEqual([]);
+  const file = year.replaceAll("YYYY", before);
+  expect(await bring("h.txt", file, "FULL")).toMatchObject({
+    ...{ status: "OK", imported_lines: 5 },
+    to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
+  });
+});

@@ -10,6 +10,7 @@ import { nameOfFile, placeFor } from "../pieces/storage";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
+import { uncountedStages } from "../records/stages";
 import { decode } from "./decode";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
@@ -130,15 +131,26 @@ async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Pro
   );
 }
 
-/** Opening balances that wait for approval count: other programs part them in other lines than ours. */
+/**
+ * Opening balances that wait for approval count: other programs part them in other lines than ours.
+ * So do those that a question still keeps from being written; the owner's no to them holds.
+ */
 async function hasOpening(tx: Transaction, start: Day): Promise<boolean> {
-  const there = await tx.first(
-    `SELECT 1 FROM journal_entry_header header JOIN period ON period.id = exercise_id
-     WHERE start_date = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
-       AND NOT ${isReversed("header.id")} LIMIT 1`,
+  const there = await tx.first<{ found: boolean }>(
+    `SELECT EXISTS (
+       SELECT 1 FROM journal_entry_header header JOIN period ON period.id = exercise_id
+       WHERE start_date = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
+         AND NOT ${isReversed("header.id")})
+     OR EXISTS (
+       SELECT 1 FROM document
+       WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
+         AND $1 = coalesce((SELECT start_date FROM period
+           WHERE type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date), doc_date)
+         AND NOT EXISTS (SELECT 1 FROM journal_entry_header
+           WHERE source_doc_id = document.id AND decision = 'REJECTED')) AS found`,
     [start],
   );
-  return there !== undefined;
+  return there?.found ?? false;
 }
 
 /** The same entry comes back with another number, but on its day, in its journal, with its sums. */
