@@ -9,7 +9,7 @@ import { findQuestion, skipQuestion } from "../open-questions";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
-import { deleteStatementMovements } from "../pieces/movements";
+import { dropStatementMovements } from "../pieces/movements";
 import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
@@ -35,7 +35,7 @@ async function remember(tx: Transaction, id: string, code: BlockingCode, answer:
 export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
   const { tx } = call;
   await refuseLocked(tx, id);
-  await deleteStatementMovements(tx, id);
+  await dropStatementMovements(tx, id);
   // What was approved, and reversed since, stays in the books.
   await tx.run(
     "DELETE FROM journal_entry_header WHERE source_doc_id = $1 AND decision <> 'APPROVED'",

@@ -190,3 +190,31 @@ test("whoever keeps two statements of the same days is asked what both tell", as
   await answer(again, "duplicate_suspect", "drop");
   expect(await movementsOf(again)).toEqual(["CB A"]);
 });
+
+test("a statement that was booked, then taken back and read again can still be put aside", async () => {
+  const told = ["11-02 CB GARAGE", "11-30 CB TABAC"];
+  await statement(...told);
+  const double = await statement(...told);
+  await answer(double, "bank_statement_duplicate", "keep");
+  await answer(double, "duplicate_suspect", "keep");
+  const [booked] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+    [double],
+  );
+  const params = { txn_id: booked?.id, category: "services_bancaires", justification: "Carte" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  await desk.approve(double);
+  const reversal = { document_id: double, date_piece: `${desk.year}-12-02` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.approveAll();
+  const [file] = await desk.books.rows<{ extract_json: object }>(
+    `SELECT extract_json FROM source_file JOIN document ON source_file_id = source_file.id
+     WHERE document.id = $1`,
+    [double],
+  );
+  const reading = { document_id: double, nature: "RELEVE_BANCAIRE", ...file };
+  await desk.done("document_action", "ANNOTATE", reading, "LLM");
+  await answer(double, "bank_statement_duplicate", "reject");
+  expect(await desk.stageOf(double)).toBe("rejected");
+  expect(await movementsOf(double)).toEqual(["CB GARAGE"]);
+});

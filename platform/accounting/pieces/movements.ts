@@ -21,24 +21,41 @@ export async function deleteMovements(
     [ids],
   );
   if (approved) throw refusal();
+  await releaseMovements(tx, ids);
+  await tx.run("DELETE FROM bank_transaction WHERE id = ANY ($1)", [ids]);
+}
+
+async function releaseMovements(tx: Transaction, ids: readonly string[]): Promise<void> {
   await tx.run(
     "DELETE FROM journal_entry_header WHERE source_txn_id = ANY ($1) AND decision <> 'APPROVED'",
     [ids],
   );
   // A transfer between own accounts has a group on each side.
-  await tx.run("DELETE FROM reconciliation_group WHERE metadata->>'paired_txn_id' = ANY ($1)", [
-    ids,
-  ]);
-  await tx.run("DELETE FROM bank_transaction WHERE id = ANY ($1)", [ids]);
+  await tx.run(
+    `DELETE FROM reconciliation_group
+     WHERE txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)`,
+    [ids],
+  );
 }
 
-export async function deleteStatementMovements(tx: Transaction, documentId: string) {
+async function movementsOf(tx: Transaction, documentId: string): Promise<string[]> {
   const movements = await tx.all<{ id: string }>(
     "SELECT id FROM bank_transaction WHERE document_id = $1",
     [documentId],
   );
-  await deleteMovements(
-    tx,
-    movements.map(({ id }) => id),
+  return movements.map(({ id }) => id);
+}
+
+export async function deleteStatementMovements(tx: Transaction, documentId: string) {
+  await deleteMovements(tx, await movementsOf(tx, documentId));
+}
+
+/** Of a statement that is put aside, only movements that the books still name stay. */
+export async function dropStatementMovements(tx: Transaction, documentId: string) {
+  await releaseMovements(tx, await movementsOf(tx, documentId));
+  await tx.run(
+    `DELETE FROM bank_transaction txn WHERE document_id = $1
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id)`,
+    [documentId],
   );
 }
