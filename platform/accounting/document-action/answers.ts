@@ -4,7 +4,7 @@ import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
-import { sellAsset } from "../entries/depreciation-plan";
+import { sellAsset, takeBackSale } from "../entries/depreciation-plan";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
@@ -42,6 +42,7 @@ export async function rejectPiece(call: ChangeCall, id: string, reason: string):
     [id],
   );
   await releasePiece(call, id);
+  await takeBackSale(tx, id);
   await tx.run(
     `UPDATE document SET stage = 'rejected',
        metadata = metadata - 'settled_through' || jsonb_build_object('rejection_reason', $2::text)
@@ -166,7 +167,7 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
     const [piece] = await loadPieces(tx, [id]);
     const sale = piece && (await unknownSale(tx, piece, await loadAssetRules(tx)));
     if (!sale || !piece.facts.date) throw new Refusal("Cette vente est déjà précisée.");
-    await sellAsset(tx, action, { day: piece.facts.date, price: toEuros(sale.net) });
+    await sellAsset(tx, action, { day: piece.facts.date, price: toEuros(sale.net), piece: id });
   },
   no_match: async ({ tx }, id, resolution) => {
     const { reason } = parse(

@@ -8,6 +8,7 @@ import { depreciationPlan } from "../records/depreciation";
 import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { subtract, toCents, toEuros, total } from "../records/money";
+import { endedStages } from "../records/stages";
 
 export interface Asset {
   readonly id: string;
@@ -41,11 +42,29 @@ export async function findAsset(tx: Reader, id: string): Promise<Asset> {
 export async function sellAsset(
   tx: Transaction,
   id: string,
-  { day, price }: { readonly day: Day; readonly price: number },
+  { day, price, piece }: { readonly day: Day; readonly price: number; readonly piece: string },
 ): Promise<void> {
   const sold = { status: "DISPOSED", disposal_date: day, disposal_amount: price };
   await tx.update("fixed_asset", id, sold);
+  await tx.run(
+    "UPDATE fixed_asset SET metadata = metadata || jsonb_build_object('sold_by', $2::text) WHERE id = $1",
+    [id, piece],
+  );
   await planDepreciation(tx, await findAsset(tx, id));
+}
+
+/** An invoice that comes to nothing sold nothing; what left the books by an entry stays out. */
+export async function takeBackSale(tx: Transaction, piece: string): Promise<void> {
+  const kept = await tx.all<{ id: string }>(
+    `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,
+       metadata = metadata - 'sold_by'
+     WHERE metadata->>'sold_by' = $1 AND NOT EXISTS (
+       SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
+         AND stage NOT IN ${endedStages})
+     RETURNING id`,
+    [piece],
+  );
+  for (const { id } of kept) await planDepreciation(tx, await findAsset(tx, id));
 }
 
 function refuseImpossibleExit({ acquisition_date, disposal_date, status }: Asset): void {

@@ -51,3 +51,32 @@ test("equipment that is sold leaves the books with what was left of its price", 
     { account: "757", amount: 4500 },
   ]);
 });
+
+test.each(["reversed", "deleted"])("an invoice that was %s sold nothing", async (end) => {
+  const machine = { useful_life_months: 60, account_code: "2154", acquisition_amount: 900 };
+  const params = { ...machine, label: `Tour ${end}`, acquisition_date: `${desk.year}-01-01` };
+  const asset = { entity: "fixed_asset", action: "CREATE", params };
+  const { id } = await desk.books.done("entity_action", asset);
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "F-2", date_facture: `${desk.year}-07-31`, description: "Vente tour" },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    receiver: { nom: "Atelier Voisin" },
+    montants: { ttc: 840, has_taxes: true, detail_ht: [{ montant_ht: 700, taux_tva: "20.00" }] },
+  });
+  const resolution = { action: id };
+  const answer = { document_id: sale, code: "asset_sold_pending", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  const state = () =>
+    desk.books.rows("SELECT status, disposal_date FROM fixed_asset WHERE id = $1", [id]);
+  expect(await state()).toEqual([{ status: "DISPOSED", disposal_date: `${desk.year}-07-31` }]);
+  if (end === "reversed") {
+    await desk.approveAll();
+    const reversal = { document_id: sale, date_piece: `${desk.year}-08-01` };
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+    await desk.approveAll();
+  } else {
+    const removal = { entity: "document", action: "DELETE", params: { id: sale } };
+    await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
+  }
+  expect(await state()).toEqual([{ status: "ACTIVE", disposal_date: null }]);
+});
