@@ -39,8 +39,11 @@ function patience(seconds: number) {
 const heavy = { maxWorkers: "40%", sequence: { groupOrder: 0 } };
 const light = { maxWorkers: "100%", sequence: { groupOrder: 1 } };
 
-/** Replaces a module of the runtime, which the tests of other files then would get too. */
-const needsOwnModules = ["platform/agent-server/agent/tools/webfetch.test.ts"];
+/** These replace modules, which the tests of other files then would get too. */
+const needsOwnModules = [
+  "main/companies/pieces/watcher.test.ts",
+  "platform/agent-server/agent/tools/webfetch.test.ts",
+];
 
 export default defineConfig({
   test: {

@@ -44,9 +44,10 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
   await pause(300);
   await userEvent.keyboard("Bonjour{Enter}");
   await start;
-  await shows("user: Bonjour", "assistant: Bonjour Ana.");
-  // As the page of a session does: it reads again what was answered while nobody listened.
+  await vi.waitFor(() => expect(conversation()).not.toEqual([]));
+  // As the page of a session does: it reads again what was told while nobody listened.
   await Promise.all(Object.keys(data.message).map((id) => state.sync.session.sync(id)));
+  await shows("user: Bonjour", "assistant: Bonjour Ana.");
 
   await commands.answerPrompts(["C’est rangé."]);
   const restart = commands.restartAgentServer(1_000);
