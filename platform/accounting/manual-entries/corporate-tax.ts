@@ -1,6 +1,7 @@
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
+import { subtract, toCents, toEuros } from "../records/money";
 import { endedStages } from "../records/stages";
 import { saveEntry } from "./save-entry";
 
@@ -45,7 +46,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
   if (!year) throw notFound("Cet exercice n’existe pas.");
   const { end, label, profit, booked, last_id, taxed } = year;
   const isCorrected = booked !== 0;
-  const due = Math.round(100 * ((year.tax ?? 0) - booked)) / 100;
+  const due = toEuros(subtract(toCents(year.tax ?? 0), toCents(booked)));
   // Whoever booked another tax by hand knows why.
   if (isCorrected && (taxed === null || (taxed === profit && due === 0))) {
     throw new Refusal("L’impôt de cet exercice est déjà comptabilisé.");

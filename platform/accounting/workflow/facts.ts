@@ -93,7 +93,6 @@ export interface AccountBalance {
   readonly name?: string | null;
 }
 
-/** Everything that the plan follows from. */
 /** A loan that bears interest. */
 export interface Loan {
   readonly label: string;
@@ -103,6 +102,7 @@ export interface Loan {
   readonly interest: Readonly<Record<Day, number>>;
 }
 
+/** Everything that the plan follows from. */
 export interface WorkFacts {
   readonly today: Day;
   readonly company: CompanyRecord | undefined;

@@ -53,6 +53,27 @@ function breaking(times: number) {
   };
 }
 
+/** A folder that stores dropped files only when it is let. */
+function slowDrops() {
+  let letStore = () => {};
+  const stored = new Promise<void>((resolve) => {
+    letStore = resolve;
+  });
+  const platform: Input["platform"] = {
+    async saveChatDropFile(_folder, { name }) {
+      await stored;
+      return { path: `/d/${name}`, kind: "file" };
+    },
+  };
+  return { platform, letStore };
+}
+
+function drop(...names: string[]) {
+  const dataTransfer = new DataTransfer();
+  for (const name of names) dataTransfer.items.add(new File([], name));
+  document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+}
+
 test("a prompt whose answer got lost is sent again under its id, and shown all the time", async () => {
   const { sent, shown, field, prompt } = await open({
     session: "ses_1",
@@ -127,24 +148,14 @@ test("a new session is made once, told its period first, and gets what was typed
 test.each(["ses_1", undefined])(
   "files on their way go with their prompt (session %s)",
   async (session) => {
-    let letStore = () => {};
-    const stored = new Promise<void>((resolve) => {
-      letStore = resolve;
-    });
+    const { platform, letStore } = slowDrops();
     const { field, sent } = await open({
       session,
       answers: { "session.create": () => madeSession({ id: "ses_2" }) },
-      platform: {
-        async saveChatDropFile(_folder, { name }) {
-          await stored;
-          return { path: `/d/${name}`, kind: "file" };
-        },
-      },
+      platform,
     });
     await userEvent.keyboard("Range");
-    const dataTransfer = new DataTransfer();
-    for (const name of ["a.pdf", "b.pdf"]) dataTransfer.items.add(new File([], name));
-    document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+    drop("a.pdf", "b.pdf");
     await userEvent.keyboard("{Enter}{Escape}{Enter}Merci");
     await pause(50);
     expect(sent()).toEqual([]);
@@ -163,24 +174,14 @@ test.each(["ses_1", undefined])(
 
 test("a prompt that waits for its files goes once, though the agent asks something meanwhile", async () => {
   const [isShown, setShown] = createSignal(true);
-  let letStore = () => {};
-  const stored = new Promise<void>((resolve) => {
-    letStore = resolve;
-  });
+  const { platform, letStore } = slowDrops();
   const { host, sent } = await open({
     session: "ses_1",
     isShown,
-    platform: {
-      async saveChatDropFile(_folder, { name }) {
-        await stored;
-        return { path: `/d/${name}`, kind: "file" };
-      },
-    },
+    platform,
   });
   await userEvent.keyboard("Range");
-  const dataTransfer = new DataTransfer();
-  dataTransfer.items.add(new File([], "a.pdf"));
-  document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+  drop("a.pdf");
   await userEvent.keyboard("{Enter}");
   setShown(false);
   setShown(true);
