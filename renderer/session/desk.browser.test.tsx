@@ -64,7 +64,7 @@ test.each([
   const { state, callsOf } = await openDesk("ses_1", { metadata });
   const { scope } = state;
   await vi.waitFor(() => expect(scope.restoring()).toBe(false));
-  expect(scope.selectedPeriodId()).toBe(expected);
+  await vi.waitFor(() => expect(scope.selectedPeriodId()).toBe(expected));
   // The agent server tells the tools what stands in the record.
   const told = JSON.stringify(callsOf("/database/mcp-call")).includes("set_work_context");
   expect([callsOf("session.update").length, told]).toEqual(expected ? [0, false] : [1, true]);

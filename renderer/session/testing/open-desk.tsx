@@ -43,7 +43,7 @@ export function openDesk(id: string, input: DeskInput = {}) {
   const Folder = (props: ParentProps) => (
     <SDKProvider directory={directory}>{props.children}</SDKProvider>
   );
-  return openState({
+  const desk: ReturnType<typeof openState<ReturnType<typeof useSessionDesk>>> = openState({
     path: addressOf(id),
     platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554", ...platform },
     providers: [
@@ -61,9 +61,15 @@ export function openDesk(id: string, input: DeskInput = {}) {
       "file.read": ({ path }) => ({ type: "text", content: files[String(path)] }),
       "/database/mcp-call": ({ tool }) =>
         tool === "work_contexts" ? { contexts: [november] } : { presentation: {} },
-      "session.update": ({ sessionID, metadata }) =>
-        Object.assign(find(sessionID) ?? {}, { metadata }),
+      // Without the news, a record that was asked for earlier would undo the change.
+      "session.update": async ({ sessionID, metadata }) => {
+        const info = Object.assign(find(sessionID) ?? madeSession(), { metadata });
+        const { emit } = await desk;
+        emit({ directory, payload: { type: "session.updated", properties: { info } } });
+        return info;
+      },
       ...answers,
     },
   });
+  return desk;
 }
