@@ -110,6 +110,27 @@ test("the VAT return of a month", async () => {
   expect(await filled("per_jan", "CA3")).toEqual({ neant: 1 });
 });
 
+test("VAT without a rate, from another program or by hand, has the one that its entry tells", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_2031', 'EXERCICE', '2031-01-01', '2031-12-31'),
+       ('per_takings', 'TVA', '2031-05-01', '2031-05-31')`,
+  );
+  await ledger.write(async (tx) => {
+    for (const lines of [
+      // Rounded bill by bill.
+      "530 9299.55, 706 -7000, 707 -1333, 44571 -699.95, 44571 -266.6",
+      "512 2200, 706 -1500, 706 -500, 44571 -200",
+      "706 100, 44571 10, 530 -110",
+    ]) {
+      await book(tx, { day: "2031-05-31", exercise: "per_2031", lines });
+    }
+  });
+  expect(await filled("per_takings", "CA3")).toMatchObject({
+    ...{ "08_BASE_HT": 1_333, "08_TAXE": 267, "9B_BASE_HT": 9_000, "9B_TAXE": 900 },
+  });
+});
+
 test("the yearly return takes off the instalments paid", async () => {
   expect(await filled("per_vat_june", "CA12")).toMatchObject({
     "5A_TAXE": 6_000,

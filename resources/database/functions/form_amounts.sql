@@ -66,8 +66,9 @@ LANGUAGE sql STABLE AS $$
         CASE WHEN account_code LIKE '445%' THEN abs(movement) * 100 / nullif(rate, 0) END,
         abs(movement))) AS base
     FROM line, LATERAL (SELECT
-      -- Entries of other programs bear no rate: the normal one is the rule.
-      coalesce((fiscal_metadata ->> 'taux_tva')::numeric, 20) AS rate,
+      -- Where neither the line nor its entry tells a rate, the normal one is the rule.
+      coalesce((fiscal_metadata ->> 'taux_tva')::numeric,
+        public.charged_rate(line.header_id, -movement), 20) AS rate,
       coalesce(fiscal_metadata ->> 'zone_geo', (SELECT zone_geo FROM public.fiscal_settings),
         'france_continentale') AS zone,
       coalesce(fiscal_metadata ->> 'type_operation_tva', CASE
