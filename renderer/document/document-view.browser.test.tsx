@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
 import { openPiece } from "./testing/open-piece";
 
@@ -13,6 +14,23 @@ const question = (code: string, section: string, more: object = {}) => ({
   created_at: "",
   ...more,
 });
+
+/** An answer that comes when the test says so. */
+function later<Answer>() {
+  let answer = (_: Answer) => {};
+  const promise = new Promise<Answer>((resolve) => {
+    answer = resolve;
+  });
+  return [promise, (value: Answer) => answer(value)] as const;
+}
+async function enterContract() {
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Ajouter un engagement" }).click();
+  await button(/^Type\W*$/).click();
+  await page.getByRole("option", { name: "Bail" }).click();
+  await page.getByRole("textbox", { name: "Libellé" }).fill("Loyer");
+  await page.getByRole("textbox", { name: "Date de début" }).fill("01/11/2026");
+}
 
 test("what is typed outlives its folded row, its window and others' changes, and writes over nobody's unseen", async () => {
   const items = {};
@@ -53,24 +71,10 @@ test.each([
       await number().fill("B2");
     },
   ],
-  [
-    "a contract",
-    "entity_action CREATE",
-    async () => {
-      await button("Actions du document").click();
-      await page.getByRole("menuitem", { name: "Ajouter un engagement" }).click();
-      await button(/^Type\W*$/).click();
-      await page.getByRole("option", { name: "Bail" }).click();
-      await page.getByRole("textbox", { name: "Libellé" }).fill("Loyer");
-      await page.getByRole("textbox", { name: "Date de début" }).fill("01/11/2026");
-    },
-  ],
+  ["a contract", "entity_action CREATE", enterContract],
 ] as const)("%s whose save ends after its tab was closed isn't unsaved", async (_, save, enter) => {
   const items = {};
-  let answer = (_: object) => {};
-  const saved = new Promise<object>((resolve) => {
-    answer = resolve;
-  });
+  const [saved, answer] = later<object>();
   const { changes, close } = await openPiece({ items, tools: { [save]: () => saved } });
   await enter();
   await button("Sauvegarder").click();
@@ -79,6 +83,51 @@ test.each([
   close();
   answer({ status: "OK", id: "new" });
   await vi.waitFor(() => expect(JSON.stringify(items)).not.toContain("d1:"));
+});
+
+test("what is typed in a tab that was opened again while it saved is kept, and builds on that", async () => {
+  const items = {};
+  const [isReady, answer] = later<void>();
+  const { changes, rewrite, showTab } = await openPiece({
+    items,
+    tools: {
+      "entity_action PATCH": async ({ patch }) => {
+        await isReady;
+        rewrite(recordOf(recordOf(patch).extract_json));
+        return { status: "OK" };
+      },
+    },
+  });
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button("Sauvegarder").click();
+  await vi.waitFor(() => expect(changes).toHaveLength(1));
+  showTab(false);
+  showTab(true);
+  await number().fill("B3");
+  answer();
+  await expect.element(button("Sauvegarder")).toBeEnabled();
+  expect(JSON.stringify(items)).toContain("B3");
+  await button("Sauvegarder").click();
+  await vi.waitFor(() =>
+    expect(changes).toMatchObject([
+      {},
+      { params: { patch: { extract_json: { numero_facture: "B3" } } } },
+    ]),
+  );
+});
+
+test("a contract whose tab was opened again while it was saved isn't offered to be saved twice", async () => {
+  const [saved, answer] = later<object>();
+  const { changes, showTab } = await openPiece({ tools: { "entity_action CREATE": () => saved } });
+  await enterContract();
+  await button("Sauvegarder").click();
+  await vi.waitFor(() => expect(changes).toHaveLength(1));
+  showTab(false);
+  showTab(true);
+  await expect.element(button("Sauvegarde...")).toBeDisabled();
+  answer({ status: "OK", id: "new" });
+  await expect.element(button(/^Sauvegarde/)).not.toBeInTheDocument();
 });
 
 test("a field that saves itself when it is left writes over nobody's unseen either", async () => {
@@ -101,10 +150,7 @@ test("a field that saves itself when it is left writes over nobody's unseen eith
 
 test("what is changed in a record while an earlier change is saved builds on that one", async () => {
   let party = { id: "t1", name: "Moulins", role: "SUPPLIER", piece_count: 1, address: {} };
-  let answer = () => {};
-  const isReady = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
+  const [isReady, answer] = later<void>();
   const { changes, rewrite } = await openPiece({
     linked: { third_party: party },
     tools: {

@@ -12,7 +12,7 @@ import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
-import { createPieceDesk, type PieceDesk } from "./piece-desk";
+import { type PieceDesk, usePieceDesk } from "./piece-desk";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { DocumentTimeline } from "./timeline";
 import { TopBar } from "./top-bar";
@@ -40,7 +40,7 @@ export const DocumentView = (props: DocumentViewProps) => (
 );
 
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
-  const desk = createPieceDesk(props.docId, props.unsaved);
+  const desk = usePieceDesk(props.docId, props.unsaved);
   const [view, setView] = persisted(
     Persist.global("tolvo.document-view", ["tolvo.document-view.v1"]),
     createStore({ pdfVisible: true }),

@@ -50,9 +50,11 @@ test("others' changes flow in, and nobody's are written over unseen", () => {
   expect(conflictsOf(insisted(draft, news), news)).toEqual([]);
 });
 
-test("what is typed while a save runs stays unsaved", () => {
+test("what is typed while a save runs stays unsaved, and builds on what was saved", () => {
   const sent = changeField(none, stored, ["numero"], "B");
   const later = changeField(sent, stored, ["numero"], "BC");
   expect(withoutSaved(sent, sent).size).toBe(0);
-  expect(withoutSaved(later, sent).size).toBe(1);
+  const left = withoutSaved(later, sent);
+  expect(left.size).toBe(1);
+  expect(conflictsOf(left, { ...stored, numero: "B" })).toEqual([]);
 });

@@ -83,9 +83,15 @@ export const conflictsOf = (draft: DataDraft, stored: Fields): readonly Edit[] =
 export const insisted = (draft: DataDraft, stored: Fields): DataDraft =>
   new Map([...draft].map(([key, edit]) => [key, { ...edit, before: valueAt(stored, edit.path) }]));
 
-/** What is left once these changes were saved: what was typed since. */
+/** What is left once these changes were saved: what was typed since, on top of them. */
 export const withoutSaved = (draft: DataDraft, saved: DataDraft): DataDraft =>
-  new Map([...draft].filter(([key, { value }]) => !isSame(value, saved.get(key)?.value)));
+  new Map(
+    [...draft].flatMap(([key, edit]) => {
+      const sent = saved.get(key);
+      if (isSame(edit.value, sent?.value)) return [];
+      return [[key, sent ? { ...edit, before: sent.value } : edit]];
+    }),
+  );
 
 /** Messages without those of a field that is being corrected. */
 export const withoutMessages = <Message>(

@@ -1,4 +1,4 @@
-import type { ParentProps } from "solid-js";
+import { createSignal, type ParentProps, Show } from "solid-js";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { SectionState } from "../../../platform/accounting/records/pieces";
 import { DatabaseProvider } from "../../data/context";
@@ -112,16 +112,19 @@ export async function openPiece({
   const Folder = (props: ParentProps) => (
     <SDKProvider directory={directory}>{props.children}</SDKProvider>
   );
+  const [isOpen, showTab] = createSignal(true);
   const Screen = (props: ParentProps) => (
     <FileComponentProvider component={() => null}>
-      <DocumentView
-        docId="d1"
-        pdfDataUrl=""
-        csvSource=""
-        sourceContent={undefined}
-        sourceLoadState="ready"
-        onDeleted={() => {}}
-      />
+      <Show when={isOpen()}>
+        <DocumentView
+          docId="d1"
+          pdfDataUrl=""
+          csvSource=""
+          sourceContent={undefined}
+          sourceLoadState="ready"
+          onDeleted={() => {}}
+        />
+      </Show>
       {props.children}
     </FileComponentProvider>
   );
@@ -145,7 +148,9 @@ export async function openPiece({
     },
   });
   return {
+    /** Ends the window; `showTab` closes and opens the piece's tab in it. */
     close,
+    showTab,
     changes,
     /** Somebody else changes what was read from the piece, or what hangs on it. */
     rewrite(next: Fields, linked = hanging) {
