@@ -11,6 +11,7 @@ import {
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
 import { keepEarlyTyping } from "./state/prompt/early-typing";
+import { copyReadably } from "./tables/copied-text";
 
 const { api } = window;
 const zoom = createPageZoom(api);
@@ -21,6 +22,7 @@ installTolvoResizeObserverLoopErrorFilter();
 void initI18n();
 guardComputedStyle();
 keepDoubleClicksTogether();
+document.addEventListener("copy", copyReadably);
 api.onMenuCommand(triggerMenuCommand);
 listenForDeepLinks(api);
 

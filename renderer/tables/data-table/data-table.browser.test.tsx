@@ -2,6 +2,8 @@ import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
+import { formatAmount } from "../amount";
+import { copyReadably } from "../copied-text";
 import { withHyphens } from "../long-words";
 import type { DataTableColumn } from "./columns";
 import { TolvoDataTable } from "./data-table";
@@ -75,14 +77,21 @@ test("in a narrow table no amount is cut, on no page", async () => {
   }
 });
 
-test("a copied name has none of the marks that let it be parted", () => {
+test("what is copied from a table has no marks that keep other programs from reading it", () => {
   const label = withHyphens("Immobilisations");
-  show(() => <TolvoDataTable columns={columns} rows={[{ id: 0, label }]} />);
-  const cell = page.getByRole("cell", { name: "Immobilisations" }).element();
-  getSelection()?.selectAllChildren(cell);
-  const clipboardData = new DataTransfer();
-  cell.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
-  expect([label.length, clipboardData.getData("text/plain")]).toEqual([20, "Immobilisations"]);
+  const rows = [
+    { id: 0, label, amount: formatAmount(-1234567.5) },
+    { id: 1, label: "Écart −5 % en 2026", amount: "−1\u00a0200,00\u00a0€" },
+  ];
+  show(() => <TolvoDataTable columns={columns as DataTableColumn[]} rows={rows} />);
+  const copied = (part: string) => {
+    getSelection()?.selectAllChildren(document.querySelector(part) as Element);
+    const clipboardData = new DataTransfer();
+    copyReadably(new ClipboardEvent("copy", { clipboardData }));
+    return clipboardData.getData("text/plain");
+  };
+  expect(copied("tbody")).toBe("Immobilisations\t-1234567,50\nÉcart −5 % en 2026\t-1200,00 €");
+  expect(copied("td:last-child")).toBe("-1234567,50");
 });
 
 test("columns that a narrow table folds away find their widths once they are back", async () => {

@@ -17,7 +17,6 @@ import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
 import { isDateColumn } from "./column-widths";
 import type { DataTableColumn } from "./columns";
-import { copyWithoutHyphens } from "./copy-words";
 import type { DataTableExpansion } from "./groups";
 import { useColumnWidths } from "./use-column-widths";
 import { useRowWindow } from "./use-row-window";
@@ -120,7 +119,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
   );
 
   return (
-    <div class="tolvo-table-container tolvo-data-table" onCopy={copyWithoutHyphens}>
+    <div class="tolvo-table-container tolvo-data-table">
       <div class="tolvo-table-scroll" ref={setScroller}>
         <Show when={props.columns.length > 0}>
           <table
