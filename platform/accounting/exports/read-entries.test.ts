@@ -45,6 +45,8 @@ describe("files of other programs", () => {
         .replaceAll("\t\t\t\t\t\r\n", "\t\t\t20250201\t\t\r\n"),
     ],
     ["with points and zeros", file(sale).replaceAll("120,00", "0000120.00").replaceAll(",", ".")],
+    ["with four decimals", file(sale).replaceAll(",00", ".0000")],
+    ["with three decimals", file(sale).replaceAll(",00", ",000")],
     ["with a text that breaks its line", file(sale).replace("Vente", "Ven\r\nte")],
     ["with a separator in a text", file(sale).replace("Vente", "Ven\tte")],
     ["with a number for each line", file(sale).replace("\t1\t", "\t7\t")],

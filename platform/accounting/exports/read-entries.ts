@@ -67,28 +67,34 @@ export function readEntries(text: string): FileLine[] {
   if (/^\s*<\?xml/.test(text)) {
     throw new Refusal("Ce fichier est au format XML. Exportez-le en texte, puis recommencez.");
   }
-  const { names, rows } = readSheet(text);
+  const sheet = readSheet(text);
+  const { names, rows } = sheet;
   for (const needed of ["ecrituredate", "comptenum"]) {
     if (!names.includes(needed)) {
       throw new Refusal("Ce fichier n’a pas les colonnes d’un fichier des écritures comptables.");
     }
   }
+  const threeDecimals = hasThreeDecimals(sheet);
   return rows.flatMap(({ at, fields }) => {
     const field = (name: string) => fields[names.indexOf(name)]?.trim() ?? "";
-    const line = readLine(at, field);
+    const line = readLine(at, field, (name) => readAmount(at, field(name), threeDecimals));
     // Lines without amount say nothing that the books could hold.
     return line.amount === 0 ? [] : [line];
   });
 }
 
-function readLine(at: number, field: (name: string) => string): FileLine {
+function readLine(
+  at: number,
+  field: (name: string) => string,
+  amount: (name: string) => Cents,
+): FileLine {
   const date = readDay(field("ecrituredate"));
   if (!date) throw refuse(at, `la date «\u00a0${field("ecrituredate")}\u00a0» n’existe pas.`);
   const account = readAccount(at, field("comptenum"));
   const number = field("ecriturenum");
   const accountLabel = field("comptelib") || account.code;
   const party = field("compauxlib") || field("compauxnum") || (account.party ? accountLabel : "");
-  const foreignAmount = readAmount(at, field("montantdevise"));
+  const foreignAmount = amount("montantdevise");
   const currency = field("idevise").toUpperCase();
   return {
     at,
@@ -102,7 +108,7 @@ function readLine(at: number, field: (name: string) => string): FileLine {
     reference: field("pieceref") || number,
     pieceDate: readDay(field("piecedate")),
     label: field("ecriturelib") || party || accountLabel,
-    amount: amountOf(at, field),
+    amount: amountOf(at, field("sens"), amount),
     lettering: field("ecriturelet"),
     letteredOn: readDay(field("datelet")),
     approvedOn: readDay(field("validdate")),
@@ -122,33 +128,41 @@ function readAccount(at: number, text: string): { code: string; party: boolean }
   return { code: code.slice(0, 10), party: false };
 }
 
-function amountOf(at: number, field: (name: string) => string): Cents {
-  const sense = field("sens").toUpperCase();
+function amountOf(at: number, side: string, amount: (name: string) => Cents): Cents {
+  const sense = side.toUpperCase();
   if (sense) {
-    const amount = readAmount(at, field("montant"));
-    if (/^(D|\+?1)$/.test(sense)) return amount;
-    if (/^(C|-1)$/.test(sense)) return negate(amount);
+    if (/^(D|\+?1)$/.test(sense)) return amount("montant");
+    if (/^(C|-1)$/.test(sense)) return negate(amount("montant"));
     throw refuse(at, `le sens «\u00a0${sense}\u00a0» n’est ni un débit ni un crédit.`);
   }
-  return subtract(readAmount(at, field("debit")), readAmount(at, field("credit")));
+  return subtract(amount("debit"), amount("credit"));
 }
 
-/** "1 234,56", "1,234.56", "0000069,60", "100,00-": the last sign before one or two digits counts. */
-function readAmount(at: number, text: string): Cents {
-  const compact = text.replace(/[\s\u00a0\u202f'€]/g, "");
-  if (!compact || /^[.,]0*$/.test(compact)) return 0 as Cents;
-  const found = /^([+-]?)([\d.,]*)([+-]?)$/.exec(compact);
-  const digits = found?.[2] ?? "";
-  const decimal = /[.,](\d{1,2})$/.exec(digits);
-  const whole = (decimal ? digits.slice(0, -decimal[0].length) : digits).replace(
-    /[.,](?=\d{3})/g,
-    "",
+const amountColumns = ["debit", "credit", "montant"];
+
+const compact = (amount: string) => amount.replace(/[\s\u00a0\u202f'€]/g, "");
+
+/** "120,000" is 120 in a file that also has "0,000" or "1234,500": these can't be thousands. */
+function hasThreeDecimals({ names, rows }: Sheet): boolean {
+  const places = amountColumns.map((name) => names.indexOf(name)).filter((place) => place >= 0);
+  return rows.some(({ fields }) =>
+    places.some((place) =>
+      /^[+-]?(0\d*|\d{4,})?[.,]\d{3}[+-]?$/.test(compact(fields[place] ?? "")),
+    ),
   );
-  if (!found || !/^0*\d{0,12}$/.test(whole)) {
+}
+
+/** "1 234,56", "1,234.56", "1.234", "0000069,6000", "100,00-" */
+function readAmount(at: number, text: string, threeDecimals: boolean): Cents {
+  const [, before, digits = "", behind] = /^([+-]?)([\d.,]*)([+-]?)$/.exec(compact(text)) ?? [];
+  const isWhole = /^[1-9]\d{0,2}((\.\d{3})+|(,\d{3})+)$/.test(digits) && !threeDecimals;
+  const decimal = isWhole ? null : /[.,](\d*)$/.exec(digits);
+  const whole = digits.slice(0, decimal?.index).replace(/[.,](?=\d{3})/g, "");
+  if (before === undefined || !/^0*\d{0,12}$/.test(whole)) {
     throw refuse(at, `le montant «\u00a0${text}\u00a0» ne se lit pas.`);
   }
   const amount = toCents(`${whole || 0}.${decimal?.[1] ?? 0}`);
-  return found[1] === "-" || found[3] === "-" ? negate(amount) : amount;
+  return before === "-" || behind === "-" ? negate(amount) : amount;
 }
 
 function readDay(text: string): Day | null {
@@ -255,7 +269,7 @@ function withoutSurplus(
     const text = fields.slice(place, end).join(separator === "\t" ? " " : separator);
     const joined = [...fields.slice(0, place), text, ...fields.slice(end)];
     const field = (column: string) => joined[names.indexOf(column)]?.trim() ?? "";
-    const amounts = ["debit", "credit", "montant"].map(field);
+    const amounts = amountColumns.map(field);
     const fits =
       readDay(field("ecrituredate")) !== null &&
       /^[1-8]\d/.test(field("comptenum")) &&
