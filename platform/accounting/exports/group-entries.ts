@@ -17,9 +17,14 @@ function isEntry(lines: readonly FileLine[]): boolean {
   return sum(lines) === 0 && new Set(lines.map(({ date }) => date)).size === 1;
 }
 
-/** Opening balances are known by their journal, wherever they stand. */
+/**
+ * Opening balances are known by their journal, wherever they stand. "Achats divers" are none, nor is the
+ * journal of a "nouveau magasin".
+ */
 export function isOpening({ journal, journalLabel }: FileLine): boolean {
-  return /^(AN|ANO|RAN|AD|OUV)$/.test(journal) || /nouveau/i.test(journalLabel);
+  if (journal === "AD" && /achat/i.test(journalLabel)) return false;
+  const isNamed = /(^|\W)[aà]\W*nouveau|nouveaux?\W*\d*$/i.test(journalLabel);
+  return isNamed || /^(AN|ANO|RAN|AD|OUV)$/.test(journal);
 }
 
 /** Opening balances often keep the days on which their pieces were written. */

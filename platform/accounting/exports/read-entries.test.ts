@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { toEuros } from "../records/money";
 import { decode } from "./decode";
-import { groupEntries } from "./group-entries";
+import { groupEntries, isOpening } from "./group-entries";
 import { closingBalances } from "./opening-balances";
 import { readEntries } from "./read-entries";
 
@@ -107,6 +107,17 @@ describe("files of other programs", () => {
 });
 
 test("a year leaves its open invoices one by one, and its result", () => {
+test.each([
+  ["AN", "À-nouveaux", true],
+  ["R1", "REPORT A NOUVEAU 2025", true],
+  ["AD", "Définitifs", true],
+  ["AD", "Achats divers", false],
+  ["B2", "Banque, nouveau compte", false],
+])("the journal %s %s opens the year: %s", (journal, name, expected) => {
+  const lines = readEntries(file(sale, { journal }).replaceAll("\tVentes\t", `\t${name}\t`));
+  expect(lines.map(isOpening)).toEqual(lines.map(() => expected));
+});
+
   const lines = readEntries(
     file([
       ...["411 F-1 120,00 0,00", "706 F-1 0,00 120,00", "411 F-2 60,00 0,00", "706 F-2 0,00 60,00"],
