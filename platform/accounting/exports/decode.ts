@@ -4,8 +4,15 @@ const dosLetters =
 
 /** The text of a file that another program wrote, in whichever letters. */
 export function decode(content: Uint8Array): string {
-  const text = readUtf8(content) ?? readShortenedUtf8(content) ?? readOldLetters(content);
+  const text =
+    readWide(content) ?? readUtf8(content) ?? readShortenedUtf8(content) ?? readOldLetters(content);
   return mendTwiceRead(text.replace(/^\ufeff/, ""));
+}
+
+/** Spreadsheets save "Unicode text" with two bytes for each letter, and a mark before them. */
+function readWide(content: Uint8Array): string | undefined {
+  const isWide = content[0] === 0xff && content[1] === 0xfe;
+  return isWide ? new TextDecoder("utf-16le").decode(content) : undefined;
 }
 
 function readUtf8(content: Uint8Array): string | undefined {

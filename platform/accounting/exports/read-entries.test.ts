@@ -99,6 +99,7 @@ describe("files of other programs", () => {
     ["UTF-8", Buffer.from("\ufeffpréparé")],
     ["Windows", Buffer.from([0x70, 0x72, 0xe9, 0x70, 0x61, 0x72, 0xe9])],
     ["DOS", Buffer.from([0x70, 0x72, 0x82, 0x70, 0x61, 0x72, 0x82])],
+    ["a spreadsheet's", Buffer.from("\ufeffpréparé", "utf16le")],
     ["twice read", Buffer.from("prÃ©parÃ©")],
     ["UTF-8 with half a letter", Buffer.from("préparéé").subarray(0, -1)],
   ])("keep their accents: %s", (_, content) => {
