@@ -11,10 +11,13 @@ export interface FileEntry {
   readonly lines: readonly FileLine[];
 }
 
-const sum = (lines: readonly FileLine[]) => add(...lines.map(({ amount }) => amount));
+/** One by one: a year of entries has more lines than a call may have arguments. */
+export function sumOf(lines: readonly Pick<FileLine, "amount">[]): Cents {
+  return lines.reduce((sum, { amount }) => add(sum, amount), noCents);
+}
 
 function isEntry(lines: readonly FileLine[]): boolean {
-  return sum(lines) === 0 && new Set(lines.map(({ date }) => date)).size === 1;
+  return sumOf(lines) === 0 && new Set(lines.map(({ date }) => date)).size === 1;
 }
 
 /**

@@ -1,8 +1,8 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { addDays, type Day } from "../records/days";
-import { add, negate, noCents, toEuros } from "../records/money";
-import { isOpening } from "./group-entries";
+import { negate, noCents, toEuros } from "../records/money";
+import { isOpening, sumOf } from "./group-entries";
 import { addAccounts, addParties, type FileExercise } from "./import-targets";
 import { closingBalances, summedUp } from "./opening-balances";
 import type { FileLine } from "./read-entries";
@@ -22,7 +22,7 @@ export async function openingPiece(
   if (balances.length === 0) {
     throw new Refusal("Ce fichier ne contient pas d’écriture d’à-nouveaux.");
   }
-  if (add(...balances.map(({ amount }) => amount)) !== 0) {
+  if (sumOf(balances) !== 0) {
     throw new Refusal("Les soldes de ce fichier ne sont pas équilibrés. Rien n’a été importé.");
   }
   await addAccounts(tx, balances);

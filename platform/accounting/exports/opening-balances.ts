@@ -1,6 +1,7 @@
 import { resultAccount } from "../core/accounts";
 import { groupBy } from "../records/group";
-import { add, type Cents } from "../records/money";
+import type { Cents } from "../records/money";
+import { sumOf } from "./group-entries";
 import type { FileLine } from "./read-entries";
 
 interface OpeningLine {
@@ -23,15 +24,13 @@ export function closingBalances(lines: readonly FileLine[]): OpeningLine[] {
         letteredAs,
       ),
     ]
-      .filter(([, group]) => add(...group.map(({ amount }) => amount)) === 0)
+      .filter(([, group]) => sumOf(group) === 0)
       .map(([key]) => key),
   );
   const kept = lines.filter(
     (line) => /^[1-5]/.test(line.account) && !(line.lettering && settled.has(letteredAs(line))),
   );
-  const result = add(
-    ...lines.filter(({ account }) => /^[67]/.test(account)).map(({ amount }) => amount),
-  );
+  const result = sumOf(lines.filter(({ account }) => /^[67]/.test(account)));
   const balances = summedUp(kept);
   const account = resultAccount(result);
   return result === 0
@@ -52,7 +51,7 @@ export function summedUp(lines: readonly FileLine[]): OpeningLine[] {
   );
   return [...groups.values()].flatMap((group) => {
     const [first] = group;
-    const amount = add(...group.map((line) => line.amount));
+    const amount = sumOf(group);
     if (!first || amount === 0) return [];
     const isItem = byItem.test(first.account);
     return [

@@ -107,7 +107,6 @@ describe("files of other programs", () => {
   });
 });
 
-test("a year leaves its open invoices one by one, and its result", () => {
 test.each([
   ["AN", "À-nouveaux", true],
   ["R1", "REPORT A NOUVEAU 2025", true],
@@ -119,6 +118,13 @@ test.each([
   expect(lines.map(isOpening)).toEqual(lines.map(() => expected));
 });
 
+test("a year may have more lines than a call has arguments", () => {
+  const [line] = readEntries(file(["706 F-1 0,00 1,00"]));
+  const year = Array.from({ length: 200_000 }, () => line ?? expect.fail());
+  expect(closingBalances(year)).toMatchObject([{ account: "120", amount: -20_000_000 }]);
+});
+
+test("a year leaves its open invoices one by one, and its result", () => {
   const lines = readEntries(
     file([
       ...["411 F-1 120,00 0,00", "706 F-1 0,00 120,00", "411 F-2 60,00 0,00", "706 F-2 0,00 60,00"],
