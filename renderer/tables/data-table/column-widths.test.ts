@@ -55,6 +55,19 @@ test("amounts give up what their cells don't need before a text is cut", () => {
   ]);
 });
 
+test("days and tags keep what their cells need, and a name takes the rest", () => {
+  const open: ColumnShape[] = [
+    { key: "doc_date", label: "Date", needed: 98 },
+    { key: "state", label: "Statut", tag: true, needed: 130 },
+    { key: "client", label: "Client", grow: true },
+  ];
+  const widthsIn = (width: number) => fitColumnWidths(open, [124, 140, 240], width, 0);
+  expect([widthsIn(440), widthsIn(300)]).toEqual([
+    [98, 130, 212],
+    [98, 130, 96],
+  ]);
+});
+
 test("the longest amount is the highest or the lowest, or a text", () => {
   const rows = [{ a: 5, b: "12,50 €" }, { a: -1234.5, b: null }, { a: 99 }];
   expect([longestAmount(rows, "a"), longestAmount(rows, "b")]).toEqual([9, 7]);

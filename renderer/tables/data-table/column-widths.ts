@@ -51,9 +51,9 @@ export function longestAmount(rows: readonly object[], key: string): number {
 export function minColumnWidth(column: ColumnShape): number {
   // A number that is cut is another number.
   if (column.key === "__row") return column.width ?? DEFAULT_COLUMN_MIN_WIDTH;
-  if (isDateColumn(column)) return DATE_COLUMN_MIN_WIDTH;
+  if (isDateColumn(column)) return column.needed ?? DATE_COLUMN_MIN_WIDTH;
   if (isNumericColumn(column)) return column.needed ?? NUMBER_COLUMN_MIN_WIDTH;
-  if (isTagColumn(column)) return TAG_COLUMN_MIN_WIDTH;
+  if (isTagColumn(column)) return column.needed ?? TAG_COLUMN_MIN_WIDTH;
   return column.grow ? GROW_COLUMN_MIN_WIDTH : DEFAULT_COLUMN_MIN_WIDTH;
 }
 
@@ -106,11 +106,10 @@ function shrinkColumnWidths(
   const priorities = columns.map(columnShrinkPriority);
   const next = [...widths];
   let excess = sumWidths(widths) - available;
-  // Amounts and what takes the rest have room to spare before any text has to be cut.
-  const needed = columns.map((column, index) => {
-    if (isNumericColumn(column)) return column.needed ?? widths[index];
-    return column.grow ? GROW_COLUMN_WIDTH : widths[index];
-  });
+  // Days, amounts, tags and what takes the rest have room to spare before any text has to be cut.
+  const needed = columns.map(
+    (column, index) => column.needed ?? (column.grow ? GROW_COLUMN_WIDTH : widths[index]),
+  );
   excess = shrinkColumnWidthsForPriority(next, needed, excess, () => true);
   for (const priority of [...new Set(priorities)].sort()) {
     const takesPart = (index: number) => priorities[index] === priority;

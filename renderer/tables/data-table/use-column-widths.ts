@@ -11,6 +11,7 @@ import {
   DEFAULT_COLUMN_WIDTH,
   fitColumnWidthsWithLocks,
   GROUP_COLUMN_WIDTH,
+  isDateColumn,
   isNumericColumn,
   longestAmount,
   minColumnWidth,
@@ -88,8 +89,9 @@ export function useColumnWidths(options: {
     const { needed, signs } = measures();
     return options.columns().map((column, index) => {
       const width = needed[index];
-      if (!rows || width === undefined || !isNumericColumn(column)) return column;
-      // Longer amounts may come into sight later, and none may be cut.
+      const isWhole = column.tag || isDateColumn(column) || isNumericColumn(column);
+      if (!rows || width === undefined || !isWhole) return column;
+      // Longer ones may come into sight later, and none may be cut.
       const more = longestAmount(rows, column.key) - (signs[index] ?? 0);
       return { ...column, needed: width + SIGN_WIDTH * Math.max(0, more) };
     });
@@ -147,9 +149,10 @@ export function useColumnWidths(options: {
     // It scrolls sideways anyway: columns may then be as wide as one reads them well.
     return columns().map((column, index) => {
       const width = fitted[index] ?? 0;
-      // Half a tag reads as a fault.
-      const most = column.tag ? Number.POSITIVE_INFINITY : preferredColumnWidth(column, undefined);
-      const readable = Math.min(measured()[index] ?? 0, most);
+      const most = preferredColumnWidth(column, undefined);
+      // Squeezed into the table, names were measured at a word to the line.
+      const least = column.grow ? DEFAULT_COLUMN_WIDTH : 0;
+      const readable = Math.min(Math.max(measured()[index] ?? 0, least), most);
       return locks().has(index) ? width : Math.max(width, readable);
     });
   });
