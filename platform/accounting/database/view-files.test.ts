@@ -195,6 +195,12 @@ describe("in the books that the tools keep", () => {
     const month = contextOf(periods.find(({ periodType }) => periodType === "TVA"));
     for (const context of [everything, exercise, month]) await checkAll(context);
 
+    // An entry is told by its first line, which seldom is that of the third party.
+    const [journal] = await read("journal", exercise);
+    const purchases = journal?.rows.filter((row) => row.journal_code === "AC") ?? [];
+    expect(purchases.length).toBeGreaterThan(0);
+    expect(purchases.filter((row) => !row.third_party_name)).toEqual([]);
+
     const [balance] = await read("balance", exercise);
     const held = (accounts: RegExp) =>
       toEuros(
