@@ -93,19 +93,21 @@ export function PlanRow(props: PlanRowProps) {
                 </Show>
                 {props.title}
               </button>
-              <Show when={props.count}>
-                {(count) => <small class="plan-count">{count()}</small>}
-              </Show>
-              <button
-                type="button"
-                class="plan-row-ask"
-                data-always={props.place.isNow && !props.isNested ? "true" : undefined}
-                aria-label={`Demander à l'agent : ${props.title}`}
-                title="Demander à l'agent"
-                onClick={props.onAsk}
-              >
-                <OutlineIcon name="message-circle" size={14} />
-              </button>
+              <div class="plan-row-aside">
+                <Show when={props.count}>
+                  {(count) => <small class="plan-count">{count()}</small>}
+                </Show>
+                <button
+                  type="button"
+                  class="plan-row-ask"
+                  data-always={props.place.isNow && !props.isNested ? "true" : undefined}
+                  aria-label={`Demander à l'agent : ${props.title}`}
+                  title="Demander à l'agent"
+                  onClick={props.onAsk}
+                >
+                  <OutlineIcon name="message-circle" size={14} />
+                </button>
+              </div>
             </div>
             <Show when={props.subtitle}>
               {(subtitle) => <p class="plan-row-subtitle">{subtitle()}</p>}
