@@ -4,7 +4,7 @@ import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
-import { sellAsset, takeBackSale } from "../entries/depreciation-plan";
+import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
@@ -42,13 +42,13 @@ export async function rejectPiece(call: ChangeCall, id: string, reason: string):
     [id],
   );
   await releasePiece(call, id);
-  await takeBackSale(tx, id);
   await tx.run(
     `UPDATE document SET stage = 'rejected',
        metadata = metadata - 'settled_through' || jsonb_build_object('rejection_reason', $2::text)
      WHERE id = $1`,
     [id, reason],
   );
+  await takeBackSales(tx);
 }
 
 type Answerer = (call: ChangeCall, id: string, resolution: unknown) => Promise<void>;

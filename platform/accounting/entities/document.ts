@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { takeBackSale } from "../entries/depreciation-plan";
+import { takeBackSales } from "../entries/depreciation-plan";
 import { findPiece, refuseLocked } from "../pieces/data";
 import { refuseGap } from "../pieces/invoice-series";
 import { deleteStatementMovements } from "../pieces/movements";
@@ -35,8 +35,8 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   await deleteStatementMovements(tx, id);
   await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
   await releasePiece(call, id);
-  await takeBackSale(tx, id);
   await tx.run("DELETE FROM document WHERE id = $1", [id]);
+  await takeBackSales(tx);
   if (source_file_id) await removeFile(call, source_file_id);
 }
 

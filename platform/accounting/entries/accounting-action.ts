@@ -42,10 +42,15 @@ export const accountingAction = {
       label: "Pièce contrepassée",
       params: z.object({ document_id: text, date_piece: day }),
       run: async ({ document_id, date_piece }, call) => {
+        // With a sale goes the entry that took what it sold out of the books.
         const entries = await findEntries(
           call.tx,
           `(source_doc_id = $1
-            OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1))
+            OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
+            OR source_doc_id IN (
+              SELECT leaving.id FROM document leaving
+              JOIN fixed_asset asset ON asset.id = leaving.metadata->>'removes'
+              WHERE asset.metadata->>'sold_by' = $1))
            AND decision = 'APPROVED' AND NOT EXISTS (
              SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`,
           [document_id],

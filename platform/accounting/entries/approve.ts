@@ -3,7 +3,7 @@ import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
 import { endedStages } from "../records/stages";
-import { takeBackSale } from "./depreciation-plan";
+import { takeBackSales } from "./depreciation-plan";
 import { letterPieces, letterReversal } from "./lettering";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
@@ -104,7 +104,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   const original = await findEntry(tx, originalId);
   await letterReversal(tx, original, reversal);
   // A piece without any entry left has come to its end; a statement only when all of it was meant.
-  const ended = await tx.first<{ id: string }>(
+  const ended = await tx.first(
     `UPDATE document SET stage = 'reversed'
      WHERE id = $1 AND (nature <> 'RELEVE_BANCAIRE' OR EXISTS (
          SELECT 1 FROM document reversal
@@ -115,7 +115,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
      RETURNING id`,
     [original.source_doc_id, reversal.source_doc_id],
   );
-  if (ended) await takeBackSale(tx, ended.id);
+  if (ended) await takeBackSales(tx);
   // What the next year would take back is gone already.
   await tx.run(
     `UPDATE document mirror SET stage = 'cancelled' FROM document

@@ -53,16 +53,27 @@ export async function sellAsset(
   await planDepreciation(tx, await findAsset(tx, id));
 }
 
-/** An invoice that comes to nothing sold nothing; what left the books by an entry stays out. */
-export async function takeBackSale(tx: Transaction, piece: string): Promise<void> {
+/** Condition in SQL on `asset`: the invoice that sold it came to nothing. */
+const isUnsold = `asset.metadata ? 'sold_by' AND NOT EXISTS (
+  SELECT 1 FROM document sale
+  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages})`;
+
+/** What such invoices sold belongs to the company again; an approved exit is reversed first. */
+export async function takeBackSales(tx: Transaction): Promise<void> {
+  await tx.run(
+    `UPDATE document leaving SET stage = 'cancelled' FROM fixed_asset asset
+     WHERE leaving.metadata->>'removes' = asset.id AND leaving.stage NOT IN ${endedStages}
+       AND ${isUnsold} AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_header
+         WHERE source_doc_id = leaving.id AND decision = 'APPROVED')`,
+  );
   const kept = await tx.all<{ id: string }>(
     `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,
        metadata = metadata - 'sold_by'
-     WHERE metadata->>'sold_by' = $1 AND NOT EXISTS (
+     WHERE ${isUnsold} AND NOT EXISTS (
        SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
          AND stage NOT IN ${endedStages})
      RETURNING id`,
-    [piece],
   );
   for (const { id } of kept) await planDepreciation(tx, await findAsset(tx, id));
 }

@@ -52,9 +52,15 @@ test("equipment that is sold leaves the books with what was left of its price", 
   ]);
 });
 
-test.each(["reversed", "deleted"])("an invoice that was %s sold nothing", async (end) => {
+test.each([
+  "reversed",
+  "reversed while its exit waited",
+  "reversed after its exit was booked",
+  "deleted",
+])("an invoice that was %s sold nothing", async (end) => {
   const machine = { useful_life_months: 60, account_code: "2154", acquisition_amount: 900 };
-  const params = { ...machine, label: `Tour ${end}`, acquisition_date: `${desk.year}-01-01` };
+  const label = `Tour ${end}`;
+  const params = { ...machine, label, acquisition_date: `${desk.year}-01-01` };
   const asset = { entity: "fixed_asset", action: "CREATE", params };
   const { id } = await desk.books.done("entity_action", asset);
   const sale = await desk.bring("FACTURE_CLIENT", {
@@ -69,14 +75,30 @@ test.each(["reversed", "deleted"])("an invoice that was %s sold nothing", async 
   const state = () =>
     desk.books.rows("SELECT status, disposal_date FROM fixed_asset WHERE id = $1", [id]);
   expect(await state()).toEqual([{ status: "DISPOSED", disposal_date: `${desk.year}-07-31` }]);
-  if (end === "reversed") {
-    await desk.approveAll();
-    const reversal = { document_id: sale, date_piece: `${desk.year}-08-01` };
-    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
-    await desk.approveAll();
-  } else {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  const exits = () =>
+    desk.books.rows<{ amount: number | null }>(
+      `SELECT sum(debit - credit) AS amount FROM journal_entry_header header
+       JOIN journal_entry_line ON header_id = header.id
+       WHERE account_code = '657' AND header.label LIKE $1`,
+      [`%Sortie ${label}`],
+    );
+  if (end === "deleted") {
     const removal = { entity: "document", action: "DELETE", params: { id: sale } };
     await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
+  } else {
+    await desk.approve(sale);
+    if (end !== "reversed") {
+      await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id }, "LLM");
+      expect(await exits()).toEqual([{ amount: 795 }]);
+    }
+    if (end === "reversed after its exit was booked") await desk.approveAll();
+    const reversal = { document_id: sale, date_piece: `${desk.year}-12-31` };
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
   }
   expect(await state()).toEqual([{ status: "ACTIVE", disposal_date: null }]);
+  expect((await exits())[0]?.amount ?? 0).toBe(0);
 });
