@@ -1,9 +1,9 @@
-import { createResource, onCleanup, Show } from "solid-js";
+import { Match, Switch } from "solid-js";
 import { useDatabase } from "../data/context";
 import type { DocumentHistoryEntry } from "../data/queries/histories";
 import { joined } from "../foundation/values";
-import { listen } from "../foundation/window-events";
 import { TolvoHistoryCardList } from "../history/history-cards";
+import { UnreadHistory } from "../history/unread-history";
 import { PlaceState } from "../kit/place-state/place-state";
 import { formatAmount } from "../tables/amount";
 
@@ -23,15 +23,14 @@ function movementsOf({ subjects }: DocumentHistoryEntry): readonly string[] {
 /** Everything that was done to a piece, newest first. */
 export function DocumentHistory(props: { readonly docId: string }) {
   const database = useDatabase();
-  const [entries, { refetch }] = createResource(
-    () => props.docId,
-    (id) => database.loadDocumentHistory(id),
+  const entries = database.reading(
+    () => JSON.stringify(["document-history", props.docId]),
+    () => database.loadDocumentHistory(props.docId),
   );
-  onCleanup(listen("tolvo-db-changed", () => void refetch()));
   const touchesOthers = (entities: readonly unknown[]) =>
     entities.some((one) => /^document:/.test(String(one)) && one !== `document:${props.docId}`);
   const cards = () =>
-    (entries.latest ?? []).map((entry) => ({
+    (entries.value() ?? []).map((entry) => ({
       id: entry.correlationId,
       title: entry.summary,
       actor: entry.actor,
@@ -46,16 +45,16 @@ export function DocumentHistory(props: { readonly docId: string }) {
       ),
     }));
   return (
-    <Show
-      when={cards().length > 0}
-      fallback={
-        <PlaceState
-          state={entries.loading ? "waiting" : "empty"}
-          message={entries.loading ? "Chargement..." : "Aucune action enregistrée."}
-        />
-      }
-    >
-      <TolvoHistoryCardList cards={cards()} />
-    </Show>
+    <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
+      <Match when={cards().length > 0}>
+        <TolvoHistoryCardList cards={cards()} />
+      </Match>
+      <Match when={entries.value()}>
+        <PlaceState state="empty" message="Aucune action enregistrée." />
+      </Match>
+      <Match when={entries.failure()}>
+        <UnreadHistory reading={entries} />
+      </Match>
+    </Switch>
   );
 }

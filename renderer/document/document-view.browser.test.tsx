@@ -602,3 +602,13 @@ test("equipment that was sold tells when and for how much instead of a value", a
   await button(/^Immobilisation/).click();
   await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
 });
+
+test("a history that can't be read says so, and is there once it can", async () => {
+  let answer: object = { status: "ERROR", message: "Base arrêtée" };
+  await openPiece({ tools: { view: () => answer } });
+  await button("Historique").click();
+  await expect.element(page.getByText("Historique illisible")).toBeVisible();
+  answer = { status: "OK", rows: [{ correlation_id: "c1", summary: "Pièce importée" }] };
+  await button("Réessayer").click();
+  await expect.element(page.getByText("Pièce importée")).toBeVisible();
+});

@@ -3,6 +3,7 @@ import { useDatabase } from "../data/context";
 import type { WorkflowHistoryEntry } from "../data/queries/histories";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { TolvoHistoryCardList } from "./history-cards";
+import { UnreadHistory } from "./unread-history";
 import { workflowCards } from "./workflow-cards";
 import "./workflow-history.css";
 
@@ -41,16 +42,20 @@ export function TolvoWorkflowHistory(props: { readonly periodId: string | null }
     };
   });
   const cards = createMemo(() => workflowCards(shown()?.entries ?? []));
+  const isUnread = () => !newest.value() && newest.failure() !== undefined;
 
   return (
     <section class="workflow-history" aria-label="Historique">
       <Show
-        when={cards().length > 0}
+        when={cards().length > 0 || isUnread()}
         fallback={<p>{shown() ? "Aucune action enregistrée." : "Chargement..."}</p>}
       >
         <TolvoHistoryCardList cards={cards()} />
       </Show>
-      <Show when={shown()?.hasMore}>
+      <Show when={isUnread()}>
+        <UnreadHistory reading={newest} />
+      </Show>
+      <Show when={shown()?.hasMore && !isUnread()}>
         <TolvoButton
           variant="ghost"
           size="small"

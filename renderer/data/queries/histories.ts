@@ -83,14 +83,11 @@ function toSubjects(value: unknown): WorkflowHistorySubject[] {
     .filter(({ entityType, entityId, label }) => entityType && entityId && label);
 }
 
-/** What was done, newest first. A read that fails shows an empty history. */
+/** What was done, newest first. */
 export function createHistories(books: Books, boundSessionId: () => string | null) {
-  const empty = { rows: [] };
-
   return {
     async loadDocumentHistory(docId: string): Promise<DocumentHistoryEntry[]> {
-      const read = readView(books, "audit-document-history", { doc_id: docId });
-      const { rows } = await read.catch(() => empty);
+      const { rows } = await readView(books, "audit-document-history", { doc_id: docId });
       return rows.map((row) => ({
         ...toAction(row),
         inScopeCount: numberOf(row.in_scope_count),
@@ -106,14 +103,13 @@ export function createHistories(books: Books, boundSessionId: () => string | nul
       sessionId,
     }: PageOptions = {}): Promise<HistoryPage<WorkflowHistoryEntry>> {
       const session = sessionId ?? (periodId ? boundSessionId() : undefined);
-      const read = readView(books, "audit-history", {
+      const { rows } = await readView(books, "audit-history", {
         // One row more tells whether another page follows.
         limit: limit + 1,
         ...(periodId && { period_id: periodId }),
         ...(session && { session_id: session }),
         ...(beforeTs && { before_ts: beforeTs }),
       });
-      const { rows } = await read.catch(() => empty);
       return { entries: rows.slice(0, limit).map(toAction), hasMore: rows.length > limit };
     },
   };
