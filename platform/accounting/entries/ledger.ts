@@ -12,6 +12,7 @@ import { loadChart } from "./load-chart";
 import { loadEmployer } from "./load-employer";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
+import { isOfFormerBooks } from "./rules/written-debt";
 
 /** What the rules need to know to book these pieces. */
 export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<Books> {
@@ -20,7 +21,10 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
   );
   const parties = await tx.all<{ id: string; name: string }>(
     `SELECT id, name FROM third_party WHERE id = ANY ($1) OR $2 ORDER BY created_at, id`,
-    [pieces.flatMap(({ thirdPartyId }) => thirdPartyId ?? []), written.length > 0],
+    [
+      pieces.flatMap(({ thirdPartyId }) => thirdPartyId ?? []),
+      written.length > 0 || pieces.some(isOfFormerBooks),
+    ],
   );
   const names = new Map(parties.map(({ id, name }) => [id, name]));
   const ids = new Map(parties.toReversed().map(({ id, name }) => [plainName(name), id]));

@@ -95,8 +95,9 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        entry_date
      FROM paid JOIN payment USING (id, place)
      WHERE doc_id = ANY ($1) AND paid.amount = abs(payment.amount)
-       -- Opening balances belong to nobody, their lines do.
-       AND (paid.third_party_id = payment.third_party_id OR nature = 'OPENING_BALANCES')
+       -- Opening balances and former books belong to nobody, their lines do.
+       AND (paid.third_party_id = payment.third_party_id
+         OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
      UNION ALL
      SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit, entry_date
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id

@@ -4,7 +4,7 @@ import { contributionsAccount } from "./rules/employer";
 import { loanPayment } from "./rules/loan";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
-import { debtPaid, vatOfDebt } from "./rules/written-debt";
+import { debtPaid, isOfFormerBooks, vatOfDebt } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
 import { ready, type Work } from "./work";
 
@@ -50,7 +50,11 @@ function pieceItem(
   if (!piece || !understood.has(piece.stage)) return undefined;
   const amount = toCents(item.amount);
   const booked = work.booked(piece);
-  const written = piece.facts.kind === "entry" ? (booked.entry?.lines ?? []) : [];
+  const written = isOfFormerBooks(piece)
+    ? work.formerDebts
+    : piece.facts.kind === "entry"
+      ? (booked.entry?.lines ?? [])
+      : [];
   const { account, thirdPartyId = null } =
     debtPaid(
       written,

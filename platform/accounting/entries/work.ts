@@ -1,8 +1,11 @@
 import type { Reader } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { toCents } from "../records/money";
 import { loadBooks } from "./ledger";
+import { debit, type Line } from "./rules/entry";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
+import { isOfFormerBooks } from "./rules/written-debt";
 import {
   loadItems,
   loadPaymentProgress,
@@ -20,6 +23,8 @@ export interface Work {
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, PaymentProgress>;
   readonly books: Books;
+  /** What was still owed in the books of another program, which have no pieces. */
+  readonly formerDebts: readonly Line[];
   /** Pieces of corrections that were written on the way, to be evaluated too. */
   readonly corrections: string[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
@@ -50,10 +55,20 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     entries,
     progress: await loadPaymentProgress(tx, paid),
     books,
+    formerDebts: pieces.some(isOfFormerBooks) ? await loadFormerDebts(tx) : [],
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => bookPiece(piece, asThen(books, approved.get(piece.id))),
   };
+}
+
+async function loadFormerDebts(tx: Reader): Promise<Line[]> {
+  const debts = await tx.all<{ account: string; party: string; owed: number }>(
+    "SELECT account_code AS account, third_party_id AS party, owed FROM v_former_debt",
+  );
+  return debts.map(({ account, party, owed }) =>
+    debit(account, toCents(owed), { thirdPartyId: party }),
+  );
 }
 
 function isOfInvoice({ journal_code }: StoredEntry): boolean {

@@ -82,6 +82,40 @@ OD|Divers|4|YYYY0301|512100|Banque|||X|YYYY0301|Frais|0,00|9,00|||||`;
   expect(await readFile(output_path, "utf8")).toContain("Papeterie Durand");
 });
 
+test("what was owed when another program's entries end is paid here", async () => {
+  const bills = `AC|Achats|21|YYYY1212|607|Vins|||V-1|YYYY1212|Vins|100,00|0,00|||||
+AC|Achats|21|YYYY1212|401000|Fournisseurs|F002|Cave Bonnet|V-1|YYYY1212|Vins|0,00|100,00|||||
+VE|Ventes|22|YYYY1213|411000|Clients|C001|Cave Bonnet|R-1|YYYY1213|Repas|30,00|0,00|||||
+VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
+  expect(await bring("bills.txt", bills, "DIFF")).toMatchObject({ status: "OK" });
+  const open = () =>
+    desk.books.rows<{ document_id: string; party: string; open: number }>(
+      `SELECT document_id, third_party_id AS party, account_code, open FROM v_former_debt
+       JOIN v_open_invoices invoice ON invoice.id = document_id AND open_balance = abs(open)
+       ORDER BY account_code`,
+    );
+  const [bill, meal] = await open();
+  expect([bill, meal]).toMatchObject([
+    { account_code: "401", open: -100 },
+    { account_code: "411", open: 30 },
+  ]);
+  const pay = async (month: string, amount: number) => {
+    const { statement, txn_id } = await desk.movement(month, amount);
+    const metadata = { third_party_id: bill?.party };
+    const amount_eur = Math.abs(amount);
+    const item = { role: "PAYMENT", amount_eur, document_id: bill?.document_id, metadata };
+    const params = { txn_id, items: [item], justification: "Facture de décembre" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", params);
+    await desk.approve(statement);
+    return (await desk.entriesOf(statement))[0]?.lines;
+  };
+  expect(await pay("10", -60)).toEqual(["512 -60", "401 60"]);
+  expect(await open()).toMatchObject([{ open: -40 }, { open: 30 }]);
+  expect(await pay("11", -40)).toEqual(["512 -40", "401 40"]);
+  expect(await pay("12", 30)).toEqual(["512 30", "411 -30"]);
+  expect(await open()).toEqual([]);
+});
+
 test("the year before leaves its balances as a piece to approve", async () => {
   const former = year.replaceAll("|AA|YYYY0116", "||").replaceAll("YYYY", desk.year);
   const answer = await bring("e.txt", `${former}`, "OPENING_ONLY");

@@ -44,6 +44,17 @@ WITH position AS (
   ) AS opening (id, direction, third_party_name, nature, doc_date, due_date, amount, lettered,
       storage_url)
   WHERE abs(amount) - lettered > 0.01
+  UNION ALL
+  SELECT document_id, side.direction, tp.name, debt.nature, day, NULL, side.sign * owed,
+    side.sign * open, sf.storage_url, 'A_NOUVEAU'
+  FROM v_former_debt debt
+  JOIN third_party tp ON tp.id = debt.third_party_id
+  JOIN document d ON d.id = document_id
+  LEFT JOIN source_file sf ON sf.id = d.source_file_id
+  CROSS JOIN LATERAL (SELECT
+    CASE WHEN account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
+    CASE WHEN account_code LIKE '41%' THEN 1 ELSE -1 END AS sign) AS side
+  WHERE open * owed > 0
 ),
 due AS (
   SELECT id, direction, third_party_name, nature, doc_date,

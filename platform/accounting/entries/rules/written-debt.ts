@@ -1,4 +1,5 @@
 import { accounts } from "../../core/accounts";
+import type { Piece } from "../../pieces/facts";
 import { isNamed } from "../../reconciliation/matching";
 import { add, type Cents, noCents, share, subtract } from "../../records/money";
 import { credit, debit, type Line } from "./entry";
@@ -13,6 +14,11 @@ interface PaidPart {
   readonly text: string;
   /** Whose debt it was, if somebody said so. */
   readonly party: string | null;
+}
+
+/** The file of another program's entries stands for what was owed in them. */
+export function isOfFormerBooks({ nature }: Pick<Piece, "nature">): boolean {
+  return nature.startsWith("FEC_");
 }
 
 /** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
