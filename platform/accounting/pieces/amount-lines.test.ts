@@ -101,6 +101,16 @@ test.each([
   ]);
 });
 
+test("a deposit is taken off once where the total is all that an invoice without VAT tells", () => {
+  const deposit = { montant_ht: -300, accounting_category: "acompte_fournisseur" };
+  const read = invoice({ ttc: 1000, has_taxes: false }, { lignes_economiques: [deposit] });
+  expect(read).toMatchObject({
+    total: 70_000,
+    gap: 0,
+    lines: [{ net: 100_000 }, { net: -30_000 }],
+  });
+});
+
 test("a foreign invoice has no euros before its rate, and adds up after it", () => {
   const montants = { ttc: 99.99, has_taxes: false };
   expect(invoice(montants, { devise: "USD" })).toMatchObject({

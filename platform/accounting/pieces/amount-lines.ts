@@ -70,8 +70,7 @@ const roundingTolerance = 2;
 export function amountLines(given: PrintedAmounts): Amounts {
   // Some suppliers print credit notes below zero; the nature of the piece says it already.
   const printed = withAdvances((given.ttc ?? 0) < 0 ? opposite(given) : given);
-  const { ttc = noCents, rate, advances } = printed;
-  const lines = [...withVat(netLines(printed), printed), ...advances];
+  const { ttc = noCents, rate, lines } = printed;
   const gap = subtract(ttc, sumOf(lines));
   const explained = Math.abs(gap) <= roundingTolerance;
   const exact = explained ? absorb(lines, gap) : lines;
@@ -97,12 +96,14 @@ export function amountLines(given: PrintedAmounts): Amounts {
  */
 function withAdvances(
   printed: PrintedAmounts,
-): PrintedAmounts & { readonly advances: readonly AmountLine[] } {
+): PrintedAmounts & { readonly lines: readonly AmountLine[] } {
   const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
     accounting_category === advanceCategory && (montant_ht ?? montant_ttc ?? 0) < 0;
   const taken = printed.economicLines.filter(isAdvance);
   const isInTotals = netLines(printed).some(({ category }) => category === advanceCategory);
-  if (taken.length === 0 || isInTotals) return { ...printed, advances: [] };
+  if (taken.length === 0 || isInTotals) {
+    return { ...printed, lines: withVat(netLines(printed), printed) };
+  }
   const nets = taken.map(({ description, montant_ht, montant_ttc = noCents, taux_tva }) => {
     const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? 0;
     const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
@@ -115,9 +116,14 @@ function withAdvances(
     economicLines: printed.economicLines.filter((line) => !isAdvance(line)),
   };
   const { ttc } = printed;
-  const whole = sumOf(withVat(netLines(invoiced), invoiced));
-  const isWhole = ttc !== undefined && Math.abs(subtract(ttc, whole)) <= roundingTolerance;
-  return { ...invoiced, advances, ttc: isWhole ? add(ttc, sumOf(advances)) : ttc };
+  // Without VAT the total may be all that is printed of them.
+  const lines = withVat(netLines(invoiced), invoiced);
+  const isWhole = ttc !== undefined && Math.abs(subtract(ttc, sumOf(lines))) <= roundingTolerance;
+  return {
+    ...invoiced,
+    lines: [...lines, ...advances],
+    ttc: isWhole ? add(ttc, sumOf(advances)) : ttc,
+  };
 }
 
 function opposite(printed: PrintedAmounts): PrintedAmounts {
