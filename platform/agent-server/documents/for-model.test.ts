@@ -148,10 +148,10 @@ test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken
   const book = await workbook({
     Mars: `<row r="1"><c r="A1" t="inlineStr"><is><t>Loyer</t></is></c><c r="C1"><v>850.5</v></c></row>
       <row r="2"><c r="A2" t="d"><v>1899-12-30T09:30:00Z</v></c><c r="C2"><v>11.110000000000001</v></c></row>`,
-    Avril: '<row r="1"><c r="A1"><v>7</v></c></row>',
+    Avril: '<row r="1"><c r="A1"><v>7</v></c><c r="B1" s="1"><v>46112</v></c></row>',
   });
   expect(await read("dépenses.xlsx", book)).toEqual({
-    text: "Feuille « Mars » :\nLoyer\t\t850.5\n09:30\t\t11.11\n\nFeuille « Avril » :\n7",
+    text: "Feuille « Mars » :\nLoyer\t\t850.5\n09:30\t\t11.11\n\nFeuille « Avril » :\n7\t2026-03-31",
   });
   await expect(read("pièces.pdf", await zip({ "a.pdf": "%PDF-1.4" }))).rejects.toThrow(
     /ne peut pas être lu/,
@@ -188,6 +188,9 @@ function workbook(sheets: Readonly<Record<string, string>>): Promise<Buffer> {
     "xl/_rels/workbook.xml.rels": relations(
       each((_name, id) => relation(id, "worksheet", `worksheets/${id}.xml`)),
     ),
+    "xl/styles.xml": `<styleSheet xmlns="${main}">
+      <numFmts><numFmt numFmtId="164" formatCode="yyyymmdd"/></numFmts>
+      <cellXfs><xf numFmtId="0"/><xf numFmtId="164" applyNumberFormat="1"/></cellXfs></styleSheet>`,
     "xl/workbook.xml": `<workbook xmlns="${main}" xmlns:r="${office}"><sheets>${each(
       (name, id) => `<sheet name="${name}" sheetId="${id}" r:id="r${id}"/>`,
     )}</sheets></workbook>`,

@@ -17,7 +17,8 @@ export async function readWorkbook(data) {
   if (!isReadable) throw new Error("Ce classeur est trop grand pour être lu.");
   const { default: readSheets } = await import("read-excel-file/universal");
   const content = data.buffer.slice(data.byteOffset, data.byteOffset + data.byteLength);
-  const sheets = await readSheets(content).catch(() => {
+  // The reader knows all other ways to write a day by their parts, which nothing divides here.
+  const sheets = await readSheets(content, { dateFormat: "yyyymmdd" }).catch(() => {
     throw new Error("Ce classeur est endommagé.");
   });
   return sheets
