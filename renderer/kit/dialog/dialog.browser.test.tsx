@@ -143,6 +143,20 @@ test("keys stay with a dialog whose focused control goes away or is disabled", a
   }
 });
 
+test("what comes up behind a fresh dialog doesn't take its focus", async () => {
+  await open(() => (
+    <Dialog title="Renommer">
+      <input aria-label="Nom" />
+    </Dialog>
+  ));
+  const field = page.getByRole("textbox", { name: "Nom" });
+  await expect.element(field).toHaveFocus();
+  const prompt = document.body.appendChild(document.createElement("textarea"));
+  prompt.focus();
+  await expect.element(field).toHaveFocus();
+  prompt.remove();
+});
+
 test("a dialog opened from a popover gives the focus back to the popover's trigger", async () => {
   function Opener() {
     const dialog = useDialog();

@@ -77,6 +77,10 @@ function goToEnd(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     ?.focus();
 }
 
+/** The control kit gives the focus back to what had it last in a dialog, but misses what has it first. */
+const tellFocus = () =>
+  document.activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+
 interface ModalContentProps extends ComponentProps<typeof KitDialog.Content<"div">> {
   closesBeside?: boolean | undefined;
 }
@@ -90,6 +94,10 @@ export function ModalContent(props: ModalContentProps) {
     <KitDialog.Content
       {...content}
       onKeyDown={goToEnd}
+      onOpenAutoFocus={(event) => {
+        content.onOpenAutoFocus?.(event);
+        queueMicrotask(tellFocus);
+      }}
       onPointerDownOutside={(event) => event.preventDefault()}
     />
   );

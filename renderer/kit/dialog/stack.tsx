@@ -203,10 +203,12 @@ export function useDialog() {
 
   const open =
     (change: (opening: Opening) => void) =>
-    (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) =>
-      startTransition(() =>
+    (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) => {
+      for (const layer of tolvoPopoverLayers) layer.letGoOfFocus?.();
+      return startTransition(() =>
         change({ element, onClose, options, owner: stack.owner() ?? caller, caller }),
       );
+    };
 
   return {
     /** The dialog in front; unset when none is up. */

@@ -114,6 +114,32 @@ test.each([
   },
 );
 
+test("a dialog that a shortcut opens while a menu is open is typed in, and the menu goes", async () => {
+  let search = () => {};
+  const Shortcut = () => {
+    const dialog = useDialog();
+    search = () => {
+      void dialog.show(() => (
+        <TolvoDialog title="Rechercher">
+          <input aria-label="Mots" />
+        </TolvoDialog>
+      ));
+    };
+    return null;
+  };
+  show(() => (
+    <DialogProvider>
+      <Shortcut />
+      <Menu />
+    </DialogProvider>
+  ));
+  await userEvent.click(trigger());
+  await expect.element(item("Exporter")).toBeVisible();
+  search();
+  await expect.element(page.getByRole("textbox", { name: "Mots" })).toHaveFocus();
+  await expect.element(item("Exporter")).not.toBeInTheDocument();
+});
+
 test("who writes elsewhere right after a choice isn't taken back to the menu", async () => {
   show(() => (
     <>

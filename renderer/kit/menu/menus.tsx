@@ -57,8 +57,8 @@ const asComponent = (part: unknown) => part as Component<Record<string, unknown>
 
 /**
  * The root of a menu, or of a submenu, which has no name. While it is open, it counts among the open
- * surfaces. It holds the focus until an item is chosen: what the item opens may take it then, and
- * keeps it; the trigger has it back only if nothing did.
+ * surfaces. It holds the focus until an item is chosen or a dialog opens: what comes then may take it,
+ * and keeps it; the trigger has it back only if nothing did.
  */
 function root<Part>(part: Part, component?: string): Part {
   const Kit = asComponent(part);
@@ -69,11 +69,11 @@ function root<Part>(part: Part, component?: string): Part {
     const [content, setContent] = createSignal<HTMLElement>();
     const [freeOpen, setFreeOpen] = createSignal(props.defaultOpen ?? false);
     const isOpen = createMemo(() => props.open ?? freeOpen());
-    trackPopoverLayer({ trigger, content, isPopup: true }, isOpen);
+    const letGoOfFocus = parent?.letGoOfFocus ?? (() => setHoldsFocus(false));
+    trackPopoverLayer({ trigger, content, isPopup: true, letGoOfFocus }, isOpen);
     createEffect(() => {
       if (isOpen()) setHoldsFocus(true);
     });
-    const letGoOfFocus = parent?.letGoOfFocus ?? (() => setHoldsFocus(false));
     return (
       <MenuRootContext.Provider value={{ setTrigger, setContent, letGoOfFocus }}>
         <Kit

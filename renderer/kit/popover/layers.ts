@@ -6,6 +6,8 @@ export interface PopoverLayer {
   trigger: () => HTMLElement | undefined;
   /** Set for the popup of a select or a menu: it closes on Escape before the popovers do. */
   isPopup?: boolean;
+  /** Set for what keeps the focus inside: a dialog that comes above it could not be typed in. */
+  letGoOfFocus?: () => void;
 }
 
 /**
