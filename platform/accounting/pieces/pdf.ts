@@ -36,8 +36,8 @@ function unpackedSize(data: Uint8Array, most: number): number {
 
 const tooLarge = "Ce PDF demande trop de mémoire. Enregistrez-le à nouveau, puis recommencez.";
 
-/** Milliseconds that a protected file may take. */
-const mostTime = 10_000;
+/** Milliseconds that a protected file may take: a busy machine needs many even for a small one. */
+const mostTime = 60_000;
 
 /**
  * Nobody sees how far a protected file swells before it is opened: it gets a thread of its own, with
