@@ -90,14 +90,18 @@ export interface PiecesDetectedEvent {
 }
 
 /** A copy of what the user dropped into the chat, where the agent can read it. */
-export type ChatDrop =
-  | { readonly path: string; readonly kind: "file" | "directory" }
+export type ChatDrop = {
+  readonly path: string;
+  /** Names of the files in a folder or archive that the agent doesn't get. */
+  readonly refused?: readonly string[];
+} & (
+  | { readonly kind: "file" | "directory" }
   | {
-      readonly path: string;
       readonly kind: "archive";
       /** Folder of the extracted files. */
       readonly extractedPath: string;
-    };
+    }
+);
 
 export interface FolderEntry {
   readonly name: string;

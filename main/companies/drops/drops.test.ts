@@ -48,11 +48,12 @@ test("files are saved under names of their own that stay readable", async () => 
   );
 });
 
-test("an archive gives its documents, and nothing outside its folder", async () => {
-  const names = ["a/b.pdf", "c.txt", "../../out.pdf", "__MACOSX/a.pdf", "in.zip", "run.exe"];
+test("an archive gives its documents, names the others, and nothing leaves its folder", async () => {
+  const names = ["a/b.pdf", "c.txt", "../../out.pdf", "__MACOSX/a.pdf", "in.zip", "a/b.xlsx"];
   const drop = await saveDroppedFile(base, "Pièces.ZIP", await archive(names));
   if (drop.kind !== "archive") throw new Error("no archive");
   expect((await filesIn(drop.extractedPath)).sort()).toEqual(["b.pdf", "c.txt"]);
+  expect(drop.refused).toEqual(["in.zip", "b.xlsx"]);
   expect(await readFile(join(drop.extractedPath, "a/b.pdf"), "utf8")).toBe("a/b.pdf");
   expect(existsSync(join(base, "out.pdf"))).toBe(false);
 });
@@ -105,8 +106,9 @@ test("an archive or folder without documents leaves no drop", async () => {
   );
   expect(await drops()).toEqual([]);
 
-  await writeFile(join(source, "a.pdf"), "");
-  const { path } = await saveDroppedPath(base, source);
+  for (const name of ["a.pdf", "b.xml", "Thumbs.db"]) await writeFile(join(source, name), "");
+  const { path, refused } = await saveDroppedPath(base, source);
+  expect(refused).toEqual(["b.xml"]);
   expect(await readdir(path)).toEqual(["a.pdf"]);
 });
 

@@ -36,14 +36,15 @@ export async function saveDroppedPath(base: string, source: string): Promise<Cha
   if (!stats.isDirectory()) throw new Error(`Chemin non supporté: ${source}`);
   const path = await takeEntry(base, basename(source), (path) => mkdir(path));
   try {
-    if ((await copyAcceptedFiles(source, path)) === 0) {
+    const refused: string[] = [];
+    if ((await copyAcceptedFiles(source, path, refused)) === 0) {
       throw new Error("Aucun fichier accepté trouvé dans le dossier");
     }
+    return { path, kind: "directory", refused };
   } catch (error) {
     await rm(path, { recursive: true, force: true });
     throw error;
   }
-  return { path, kind: "directory" };
 }
 
 /**
@@ -100,12 +101,16 @@ async function saveDroppedArchive(
     const folder = `${basename(name, extname(name)) || "archive"}-extrait`;
     const target = await takeEntry(base, folder, (path) => mkdir(path));
     extractedPath = target;
+    const refused: string[] = [];
     const extracted = await withArchive(path, async (entries) => {
       const files = entries
         .filter((entry) => !isFolder(entry))
         .flatMap((entry) => {
           const parts = safeParts(entry.name);
-          return parts && isDocument(parts.at(-1) ?? "") ? [{ entry, parts }] : [];
+          const name = parts?.at(-1) ?? "";
+          if (parts && isDocument(name)) return [{ entry, parts }];
+          if (isOfUser(name)) refused.push(name);
+          return [];
         });
       const wanted = files.map(({ entry }) => entry);
       const size = wanted.reduce((sum, entry) => sum + entry.size, 0);
@@ -121,7 +126,7 @@ async function saveDroppedArchive(
       return files.length;
     });
     if (extracted === 0) throw new Error("Aucun fichier accepté trouvé dans l'archive ZIP");
-    return { path, kind: "archive", extractedPath: target };
+    return { path, kind: "archive", extractedPath: target, refused };
   } catch (error) {
     if (extractedPath) await rm(extractedPath, { recursive: true, force: true });
     await rm(path, { force: true });
@@ -150,22 +155,31 @@ function safeParts(name: string): string[] | undefined {
   return unsafe ? undefined : parts;
 }
 
-async function copyAcceptedFiles(source: string, target: string): Promise<number> {
+async function copyAcceptedFiles(
+  source: string,
+  target: string,
+  refused: string[],
+): Promise<number> {
   let copied = 0;
   for (const entry of await readdir(source, { withFileTypes: true })) {
     if (entry.name.startsWith(".")) continue;
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
-    if (entry.isDirectory()) copied += await copyAcceptedFiles(from, to);
+    if (entry.isDirectory()) copied += await copyAcceptedFiles(from, to, refused);
     else if (entry.isFile() && isDocument(entry.name)) {
       await copyWhole(from, to);
       copied += 1;
-    }
+    } else if (isOfUser(entry.name)) refused.push(entry.name);
   }
   return copied;
 }
 
 function isDocument(name: string): boolean {
   return documents.has(extname(name).toLowerCase());
+}
+
+/** Systems leave files of their own in folders. */
+function isOfUser(name: string): boolean {
+  return name !== "" && !/^(\.|thumbs\.db$|desktop\.ini$)/i.test(name);
 }
 
 function lastPart(name: string): string {

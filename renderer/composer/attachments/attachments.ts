@@ -23,6 +23,9 @@ const TOLVO_CHAT_DROP_EXTENSIONS =
 /** Whoever sees nothing for longer drops their files once more. */
 const PATIENCE_MS = 800;
 
+/** A folder may hold hundreds that can't be taken. */
+const MOST_NAMES = 8;
+
 /** Files from outside, or a file of the company that becomes a pill. */
 export type DragKind = "image" | "@mention";
 
@@ -50,7 +53,9 @@ export function createPromptAttachments(editor: PromptEditor) {
     const refused: string[] = [];
     for (const { name, store } of files) {
       try {
-        references.push(tolvoChatDropReference(await store()));
+        const drop = await store();
+        references.push(tolvoChatDropReference(drop));
+        refused.push(...(drop.refused ?? []));
       } catch (error) {
         console.warn("A file could not be attached", error);
         refused.push(name);
@@ -66,8 +71,9 @@ export function createPromptAttachments(editor: PromptEditor) {
       draft.set(next.prompt, next.caret);
     }
     if (refused.length === 0) return;
+    const more = refused.length > MOST_NAMES ? ", …" : "";
     tellFailure(
-      `${t("prompt.toast.pasteUnsupported.description")} (${refused.join(", ")})`,
+      `${t("prompt.toast.pasteUnsupported.description")} (${refused.slice(0, MOST_NAMES).join(", ")}${more})`,
       t("prompt.toast.pasteUnsupported.title"),
     );
   }
