@@ -59,7 +59,9 @@ test("an archive gives its documents, names the others, and nothing leaves its f
 });
 
 test("an archive keeps accents, and both files of one name", async () => {
-  const bytes = await archive(["reçu.pdf", "reçu.pdf"]);
+  // Other systems count letters, where this one counts bytes.
+  const long = `${"é".repeat(130)}.pdf`;
+  const bytes = await archive(["reçu.pdf", "reçu.pdf", long]);
   // As programs write it that don't tell how they spell names.
   for (const [mark, flags] of [
     ["PK\u0003\u0004", 6],
@@ -71,7 +73,8 @@ test("an archive keeps accents, and both files of one name", async () => {
   }
   const drop = await saveDroppedFile(base, "a.zip", bytes);
   if (drop.kind !== "archive") throw new Error("no archive");
-  expect((await filesIn(drop.extractedPath)).sort()).toEqual(["reçu (2).pdf", "reçu.pdf"]);
+  const found = (await filesIn(drop.extractedPath)).sort();
+  expect(found).toEqual(["reçu (2).pdf", "reçu.pdf", `${"é".repeat(98)}.pdf`]);
 });
 
 test.each([

@@ -108,7 +108,7 @@ async function saveDroppedArchive(
         .flatMap((entry) => {
           const parts = safeParts(entry.name);
           const name = parts?.at(-1) ?? "";
-          if (parts && isDocument(name)) return [{ entry, parts }];
+          if (parts && isDocument(name)) return [{ entry, parts: parts.map(shortened) }];
           if (isOfUser(name)) refused.push(name);
           return [];
         });
