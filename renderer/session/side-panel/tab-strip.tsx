@@ -2,6 +2,7 @@ import { createEffect, For, type JSX, on, onCleanup, onMount, Show } from "solid
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { CutName } from "../../kit/cut-name/cut-name";
 import { FileIcon } from "../../kit/icons/file-icon";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { DropdownMenu } from "../../kit/menu/menus";
@@ -168,15 +169,17 @@ function TabVisual(props: { face: TabFace | undefined }) {
   return (
     <>
       <Show when={icon()}>{(name) => <OutlineIcon name={name()} />}</Show>
-      <Show when={file()}>
+      <Show when={file()} fallback={<span>{props.face?.label}</span>}>
         {(node) => (
-          <span data-slot="tab-file-icon">
-            <FileIcon node={node()} />
-            <FileIcon node={node()} mono />
-          </span>
+          <>
+            <span data-slot="tab-file-icon">
+              <FileIcon node={node()} />
+              <FileIcon node={node()} mono />
+            </span>
+            <CutName>{props.face?.label ?? ""}</CutName>
+          </>
         )}
       </Show>
-      <span>{props.face?.label}</span>
     </>
   );
 }
