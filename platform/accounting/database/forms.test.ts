@@ -417,13 +417,13 @@ test("accounts taken over with more digits go on in ours: nothing is owed and ow
     `INSERT INTO period (id, type, start_date, end_date)
      VALUES ('per_taken', 'EXERCICE', '2030-01-01', '2030-12-31')`,
     `INSERT INTO ref_account (code, label, is_added) VALUES ('512100', 'Banque', true),
-       ('445670', 'Crédit de TVA', true), ('431000', 'URSSAF', true)`,
+       ('445670', 'Crédit de TVA', true), ('431100', 'URSSAF', true), ('164100', 'Prêt', true)`,
   );
   await ledger.write(async (tx) => {
     const exercise = "per_taken";
-    const before = "512100 1384, 445670 200, 431000 -900, 101 -684";
+    const before = "512100 1384, 445670 200, 431100 -900, 164100 -600, 101 -84";
     await book(tx, { exercise, day: "2030-01-01", journal: "AN", lines: before });
-    const since = "44567 -200, 431 900, 627 1300, 512 -2000";
+    const since = "44567 -200, 431 900, 164 100, 627 1300, 512 -2100";
     const id = await enter(tx, { exercise, day: "2030-02-01", lines: since });
     const bank = await tx.insert("bank_account", { label: "Cale" });
     await tx.run(
@@ -434,5 +434,5 @@ test("accounts taken over with more digits go on in ours: nothing is owed and ow
     await approve(tx, id);
   });
   const sheet = await filled("per_taken", "2033A");
-  expect(sheet).toEqual({ 120: 684, 136: -1300, 142: -616, 156: 616, 176: 616 });
+  expect(sheet).toEqual({ 120: 84, 136: -1300, 142: -1216, 156: 1216, 176: 1216 });
 });

@@ -27,6 +27,11 @@ LANGUAGE sql STABLE AS $$
       bool_or(bank_account_id IS NULL AND balance <> 0) AS is_unnamed
     FROM line WHERE account_code LIKE '512%'
   ),
+  parted AS MATERIALIZED (
+    SELECT added.code, (SELECT max(near.code) FROM public.ref_account near
+      WHERE NOT near.is_added AND starts_with(added.code, near.code)) AS ours
+    FROM public.ref_account added WHERE is_added AND added.code ~ '^(16|43|44)'
+  ),
   held AS MATERIALIZED (
     SELECT account_code, movement, opening, balance, debits, credits, omitted,
       account_code ~ '^445([27]|6[26])' AND account_code !~ '^44578' AS is_undeclared
@@ -37,11 +42,13 @@ LANGUAGE sql STABLE AS $$
         -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits,
         sum(movement) FILTER (WHERE movement > 0
           AND fiscal_metadata ->> 'type_operation_tva' = 'deduction_omise') AS omitted
-      FROM line CROSS JOIN bank
+      FROM line CROSS JOIN bank LEFT JOIN parted ON code = account_code
       GROUP BY third_party_id, CASE WHEN NOT is_unnamed THEN bank_account_id END,
         -- Other programs fill up their accounts: 445670 is 44567, and all their banks are our 512.
+        -- Loans, funds and taxes that they part further go on in ours: what is paid back here was owed
+        -- there.
         CASE WHEN account_code LIKE '512%' AND is_named THEN '512'
-          ELSE rtrim(account_code, '0') END
+          ELSE coalesce(ours, rtrim(account_code, '0')) END
     ) AS sums
   ),
   account AS MATERIALIZED (
