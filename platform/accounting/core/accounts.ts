@@ -54,6 +54,11 @@ export const accounts = {
   depreciation: "6811",
 } as const;
 
+/** Other programs keep what partners lent one digit further down: split in two, it would seem both owed and due. */
+export function ourAccount(code: string): string {
+  return code === "4551" ? accounts.partner : code;
+}
+
 /** Where the result of a year goes: more charges than income is a loss. */
 export function resultAccount(balance: Cents): string {
   return balance > 0 ? "129" : "120";

@@ -67,12 +67,16 @@ test("the books of another program go on here", async () => {
   );
   const later = `${parted.replaceAll("|2|", "|12|")}
 OD|Divers|4|YYYY0301|627|Frais|||X|YYYY0301|Frais|9,00|0,00|||||
-OD|Divers|4|YYYY0301|512100|Banque|||X|YYYY0301|Frais|0,00|9,00|||||`;
+OD|Divers|4|YYYY0301|455100|Compte courant|||X|YYYY0301|Frais|0,00|9,00|||||`;
   expect(await bring("d.txt", later, "DIFF")).toMatchObject({
     ...{ status: "OK", imported_lines: 2 },
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
   expect(await entries()).toHaveLength(4);
+  // What the manager paid before and what he gets back here meet on one account.
+  const partners = "SELECT account_code FROM journal_entry_line WHERE account_code LIKE '455%'";
+  expect(await desk.books.rows(partners)).toEqual([{ account_code: "455" }]);
+  expect(await bring("d2.txt", `${later}\n`, "DIFF")).toMatchObject({ imported_lines: 0 });
 
   const output_path = join(desk.books.folder, "..", "back.txt");
   const days = { start_date: `${desk.year}-01-01`, end_date: `${desk.year}-12-31` };

@@ -161,9 +161,12 @@ async function unknownEntries(
 ): Promise<FileEntry[]> {
   const stored = await tx.all<{ key: string }>(
     `SELECT concat_ws('|', journal_code, entry_date, total_debit::numeric(14,2),
-       (SELECT string_agg(account_code || ' ' || (debit - credit)::numeric(14,2), ','
-          ORDER BY account_code COLLATE "C", debit - credit)
-        FROM journal_entry_line WHERE header_id = header.id)) AS key
+       (SELECT string_agg(code || ' ' || (debit - credit)::numeric(14,2), ','
+          ORDER BY code COLLATE "C", debit - credit)
+        FROM journal_entry_line,
+          -- Earlier imports left this one as it came.
+          LATERAL (SELECT regexp_replace(account_code, '^4551$', '455') AS code) AS ours
+        WHERE header_id = header.id)) AS key
      FROM journal_entry_header header WHERE exercise_id = $1 AND decision = 'APPROVED'`,
     [exercise.id],
   );

@@ -1,3 +1,4 @@
+import { ourAccount } from "../core/accounts";
 import { json, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { addExercise } from "../periods/plan";
@@ -78,7 +79,10 @@ export async function withOurAccounts(
     if (codes.has(account)) return account;
     return /^\d{3,}0$/.test(account) ? ours(account.slice(0, -1)) : undefined;
   };
-  return lines.map((line) => ({ ...line, account: ours(line.account) ?? line.account }));
+  return lines.map((line) => ({
+    ...line,
+    account: ourAccount(ours(line.account) ?? line.account),
+  }));
 }
 
 interface NamedAccount {

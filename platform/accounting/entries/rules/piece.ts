@@ -2,6 +2,7 @@ import {
   accounts,
   isKeptByThirdParty,
   type Journal,
+  ourAccount,
   ownerAccount,
   resultAccount,
 } from "../../core/accounts";
@@ -104,7 +105,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       const opening = piece.nature === "OPENING_BALANCES";
       // Other programs give their accounts more digits.
       const accountOf = (code: string) =>
-        opening ? books.chart.nearest(code) : books.chart.check(code);
+        opening ? ourAccount(books.chart.nearest(code)) : books.chart.check(code);
       const written = writtenLines(facts, accountOf, books);
       const lines =
         opening && books.firstDays.has(facts.date ?? "") ? withoutResult(written) : written;
