@@ -1,11 +1,11 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { decode, isText } from "../texts";
 import { locate } from "./agent/paths";
 import { previewOf } from "./client/previews";
 import type { FileContents, FileEntry } from "./client/records";
 import { forScreens } from "./documents/pictures";
 import { isRtf, readRtf } from "./documents/rtf";
-import { decode, isText } from "./documents/text";
 import { RequestError } from "./request-error";
 
 /** No page can show these as they are. */

@@ -11,7 +11,6 @@ import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
-import { decode } from "./decode";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
 import {
@@ -42,7 +41,8 @@ export async function importEntries(
   }
   const filename = nameOfFile(path);
   if (!otherCompany) await refuseOthers(tx, filename);
-  const read = await withOurAccounts(tx, readEntries(decode(await readFile(path))));
+  const { readText } = await import("./read-text");
+  const read = await withOurAccounts(tx, readEntries(readText(await readFile(path))));
   if (read.length === 0) throw new Refusal("Ce fichier ne contient aucune écriture.");
   const exercise = await exerciseOf(tx, read, mode === "OPENING_ONLY" ? "balances" : "entries");
   const lines = datedAtOpening(read, exercise.start);

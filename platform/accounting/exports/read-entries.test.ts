@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import { toEuros } from "../records/money";
-import { decode } from "./decode";
 import { groupEntries, isOpening } from "./group-entries";
 import { closingBalances } from "./opening-balances";
 import { readEntries } from "./read-entries";
+import { readText } from "./read-text";
 
 const head =
   "JournalCode\tJournalLib\tEcritureNum\tEcritureDate\tCompteNum\tCompteLib\tCompAuxNum\tCompAuxLib\t" +
@@ -103,7 +103,7 @@ describe("files of other programs", () => {
     ["twice read", Buffer.from("prÃ©parÃ©")],
     ["UTF-8 with half a letter", Buffer.from("préparéé").subarray(0, -1)],
   ])("keep their accents: %s", (_, content) => {
-    expect(decode(content)).toBe("préparé");
+    expect(readText(content)).toBe("préparé");
   });
 });
 

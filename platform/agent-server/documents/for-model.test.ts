@@ -125,12 +125,13 @@ test.each([
   ["the old Windows encoding", Buffer.from("D\xe9bit;12 \x80", "latin1")],
   ["UTF-8", Buffer.from("Débit;12 €")],
   ["UTF-8 with half a letter at its end", Buffer.from("Débit;12 €é").subarray(0, -1)],
+  ["that of other systems", Buffer.from("D\xe9bit;12 \xa4", "latin1")],
   ["that of DOS programs", Buffer.from("D\x82bit;12 \xd5", "latin1")],
   ["that of old Macs", Buffer.from("D\x8ebit;12 \xdb", "latin1")],
 ])("a text in %s keeps its letters", async (_what, content) => {
   // On a Mac, the general sign of money became that of the euro.
   expect(await read("relevé.csv", content)).toEqual({
-    text: expect.stringMatching(/^Débit;12 [€¤]\ufffd?$/),
+    text: expect.stringMatching(/^Débit;12 [€¤]$/),
   });
 });
 

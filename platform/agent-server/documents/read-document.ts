@@ -1,8 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
+import { decode, isText } from "../../texts";
 import { heavyWork } from "./heavy-work";
 import { isRtf, readRtf } from "./rtf";
-import { decode, isText } from "./text";
 
 export type ReadableDocument =
   | { readonly kind: "text"; readonly text: string; readonly utf8: boolean }

@@ -6,7 +6,10 @@ interface DecodedText {
   readonly utf8: boolean;
 }
 
-/** Banks still export in old encodings, and spreadsheets "Unicode text" in UTF-16. */
+/**
+ * How all programs read texts that others wrote. Banks still export in old encodings, and spreadsheets
+ * "Unicode text" in UTF-16.
+ */
 export function decode(data: Buffer): DecodedText {
   const wide = wideEncoding(data);
   if (wide) return { text: iconv.decode(data, wide), utf8: false };
@@ -14,25 +17,31 @@ export function decode(data: Buffer): DecodedText {
     const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data);
     return { text, utf8: true };
   } catch {
-    return { text: decodeOld(data), utf8: false };
+    return { text: decodeShortened(data) ?? decodeOld(data), utf8: false };
   }
 }
 
-/**
- * In the order in which they are met: Windows, programs of the DOS time, old Macs. In UTF-8, a label that
- * was shortened by bytes may end in half a letter.
- */
-const encodings = ["win1252", "cp858", "macintosh", "utf8"];
-/** French letters with accents, each beside one that is as large. */
-const accents =
-  /[a-z][àâçèéêëîïôùûü]|[àâçèéêëîïôùûü][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜ][A-Z]/g;
+const count = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
+
+/** In UTF-8, a label that was shortened by bytes may end in half a letter. */
+function decodeShortened(data: Buffer): string | undefined {
+  const text = data.toString();
+  const isUtf8 = count(text, /\ufffd/g) < count(text, /[\u0080-\ufffc]/g);
+  return isUtf8 ? text.replaceAll("\ufffd", "") : undefined;
+}
+
+/** In the order in which they are met: Windows, other systems, programs of the DOS time, old Macs. */
+const encodings = ["win1252", "iso-8859-15", "cp858", "macintosh"];
+/** French letters with accents, each beside one that is as large, and amounts in euros. */
+const french =
+  /[a-z][àâçèéêëîïôùûüœ]|[àâçèéêëîïôùûüœ][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜŒ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜŒ][A-Z]|\d ?€/g;
 
 /** None of them says what it is: read wrongly, words have other signs than accents in them. */
 function decodeOld(data: Buffer): string {
   let best = { text: "", words: -1 };
   for (const encoding of encodings) {
     const text = iconv.decode(data, encoding);
-    const words = text.match(accents)?.length ?? 0;
+    const words = count(text, french);
     if (words > best.words) best = { text, words };
   }
   return best.text;

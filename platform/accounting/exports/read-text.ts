@@ -1,0 +1,14 @@
+import { decode } from "../../texts";
+
+/** The text of another program's file, without the marks that its way here left in it. */
+export function readText(content: Buffer): string {
+  return mendTwiceRead(decode(content).text.replace(/^\ufeff/, ""));
+}
+
+/** "Ã©" is an é that was read as two letters, and written again. */
+function mendTwiceRead(text: string): string {
+  const isOneByte = [...text].every((letter) => letter <= "\u00ff");
+  if (!isOneByte || !/[ÃÂ][\u0080-\u00bf]/.test(text)) return text;
+  const once = decode(Buffer.from(text, "latin1"));
+  return once.utf8 ? once.text : text;
+}
