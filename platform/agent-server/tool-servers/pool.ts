@@ -19,6 +19,8 @@ interface PoolOptions {
 
 /** How long a page's start waits for tool servers. */
 const patience = 5000;
+/** No company opens without the accounting server: a slow machine gets the time to load it. */
+const accountingStartLimit = 60_000;
 
 /** The tool servers of all folders, each with a process of its own in each folder. */
 export class ToolServerPool {
@@ -85,6 +87,7 @@ export class ToolServerPool {
       command: /\.m?js$/.test(accounting) ? [process.execPath, accounting] : [accounting],
       directory,
       env: { ...env, TOLVO_WORKDIR: directory, ...(data && { TOLVO_DATA_DIR: data }) },
+      startLimit: accountingStartLimit,
     };
   }
 }

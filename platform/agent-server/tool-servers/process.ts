@@ -27,7 +27,7 @@ export interface ToolProcess {
 
 /** A long month-end may keep the books busy for minutes. */
 const callLimit = 10 * 60_000;
-const startLimit = 10_000;
+const usualStartLimit = 10_000;
 /** Of a list of tools; one without end would hold every turn up. */
 const mostPages = 50;
 
@@ -41,6 +41,7 @@ export async function startToolProcess(
     import("./transport"),
     import("@modelcontextprotocol/sdk/types.js"),
   ]);
+  const { startLimit = usualStartLimit } = program;
   const client = new Client({ name: "tolvo", version: "1" });
   const transport = new ProcessTransport(program);
   const state = { closed: false, retired: false, running: 0, lastUsed: performance.now() };

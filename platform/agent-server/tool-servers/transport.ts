@@ -9,6 +9,8 @@ export interface ToolProgram {
   readonly command: readonly string[];
   readonly directory: string;
   readonly env: Record<string, string>;
+  /** Milliseconds in which it has to come up, where these are not the usual ones. */
+  readonly startLimit?: number;
 }
 
 const closeLimit = 2_000;
