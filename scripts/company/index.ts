@@ -1,3 +1,4 @@
+import type { Day } from "../../platform/accounting/records/days";
 import type { CompanyProfile } from "./companies";
 import { BookKeeper, type CallTool } from "./keep-books";
 import { multiplyBooks } from "./multiply";
@@ -9,6 +10,8 @@ export interface BooksOptions {
   readonly pieces: number;
   /** The same books come of the same number on the same day. */
   readonly seed?: number;
+  /** Where the story ends. */
+  readonly today?: Day;
   /** Address of the database and working folder: needed above `mostByTools` pieces. */
   readonly place?: { readonly address: string; readonly folder: string };
   readonly report?: (done: number, of: number) => void;
@@ -20,10 +23,16 @@ const mostByTools = 600;
 /** Fills the empty books of a company, which the tools are connected with. */
 export async function fillBooks(
   callTool: CallTool,
-  { company, pieces, seed = 1, place, report }: BooksOptions,
+  {
+    company,
+    pieces,
+    seed = 1,
+    today = new Date().toISOString().slice(0, 10),
+    place,
+    report,
+  }: BooksOptions,
 ): Promise<void> {
   const times = Math.ceil(pieces / mostByTools);
-  const today = new Date().toISOString().slice(0, 10);
   const months = tellStory({ company, pieces: Math.round(pieces / times), seed, today });
   const keeper = new BookKeeper(callTool);
   await keeper.open(company, months[0]?.first ?? today);

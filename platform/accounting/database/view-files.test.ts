@@ -9,6 +9,7 @@ import {
 import { companies } from "../../../scripts/company/companies";
 import { fillBooks } from "../../../scripts/company/index";
 import { Database } from "../core/database";
+import { addDays, startOfMonth, todayIso } from "../records/days";
 import { toCents, toEuros, total } from "../records/money";
 import { type SourceContext, sourceRequest } from "../records/source-request";
 import { attributesOf, isElement, type MdxNode, parseMdx } from "../records/view-file";
@@ -189,7 +190,13 @@ describe("in the books that the tools keep", () => {
   });
 
   test("every file finds its columns, names its codes and agrees with the balance", async () => {
-    await fillBooks(books.call, { company: companies[0], pieces: 14 });
+    // Of last month, in the exercise that today is in: this month may just have begun.
+    const today = addDays(startOfMonth(todayIso()), -1);
+    const closing_month = Number(todayIso().slice(5, 7)) > 6 ? 12 : 6;
+    const closing = { closing_month, closing_day: closing_month === 12 ? 31 : 30 };
+    const call: TestBooks["call"] = (tool, args, options) =>
+      books.call(tool, tool === "init_fiscal_config" ? { ...args, ...closing } : args, options);
+    await fillBooks(call, { company: companies[0], pieces: 14, today });
     await readPeriods();
     const exercise = contextOf(periods.find(({ periodType }) => periodType === "EXERCICE"));
     const month = contextOf(periods.find(({ periodType }) => periodType === "TVA"));
@@ -210,7 +217,7 @@ describe("in the books that the tools keep", () => {
           ) ?? [],
         ),
       );
-    const earned = -held(/^[67]/);
+    const earned = 0 - held(/^[67]/);
     expect(earned).not.toBe(0);
     const told = await Promise.all([
       figures("sante-entreprise", "ca", exercise),
@@ -221,12 +228,12 @@ describe("in the books that the tools keep", () => {
       figures("situation.template", "tresorerie", exercise),
     ]);
     expect(told).toMatchObject([
-      { ca: -held(/^7/), charges: held(/^6/), resultat: earned, tresorerie: held(/^512/) },
-      { ventes: -held(/^70/), achats_directs: held(/^60/), resultat: earned },
+      { ca: 0 - held(/^7/), charges: held(/^6/), resultat: earned, tresorerie: held(/^512/) },
+      { ventes: 0 - held(/^70/), achats_directs: held(/^60/), resultat: earned },
       { tresorerie: held(/^512/), remuneration_versee: held(/^64[14]/), resultat: earned },
-      { produits: -held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
-      { dette_fiscale: -held(/^44/), dette_sociale: 0 - held(/^43/) },
-      { ca: -held(/^7/), resultat: earned, tresorerie: held(/^512/) },
+      { produits: 0 - held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
+      { dette_fiscale: 0 - held(/^44/), dette_sociale: 0 - held(/^43/) },
+      { ca: 0 - held(/^7/), resultat: earned, tresorerie: held(/^512/) },
     ]);
   });
 });

@@ -68,13 +68,18 @@ export async function openBookkeeping() {
         ...more,
       }),
     /** A statement with one movement; its month tells it from the others. */
-    async movement(month: string, amount: number, iban = "FR7630006000011234567890189") {
+    async movement(
+      month: string,
+      amount: number,
+      iban = "FR7630006000011234567890189",
+      inYear: string | number = year,
+    ) {
       const statement = await bring("RELEVE_BANCAIRE", {
         iban,
         operations: [
           {
             type: "MOUVEMENT",
-            date_operation: `${year}-${month}-20`,
+            date_operation: `${inYear}-${month}-20`,
             libelle: `Mouvement ${month}`,
             sens: amount < 0 ? "DEBIT" : "CREDIT",
             montant: Math.abs(amount),

@@ -148,9 +148,11 @@ test("months without movement, for which the bank sends nothing, aren't asked fo
   const { presentation } = await desk.books.done("workflow_status", {
     period_id: await periodOf(`Exercice ${year}`),
   });
-  const { quick_actions } = (presentation as WorkflowPresentation).action_plan;
+  // In the first months of a year its returns are still to come.
+  const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
+  const actions = [...quick_actions, ...soon, ...later];
   // Something happened in May or June: the balance isn't the same.
-  expect(quick_actions.find(({ family }) => family === "bank.import_statements")?.summary).toBe(
+  expect(actions.find(({ family }) => family === "bank.import_statements")?.summary).toBe(
     "2 relevés mensuels manquent.",
   );
 });
