@@ -327,6 +327,20 @@ test.each([
   await vi.waitFor(() => expect(changes).toEqual([answer]));
 });
 
+test("a list of answers stays open while somebody else changes the piece", async () => {
+  const extra = { extra_fields: { new_type: { type: "enum", label: "Nature", options: [] } } };
+  const schema = { resolution_schema: { ...choices("keep", "reject"), ...extra } };
+  const { rewrite } = await openPiece({
+    blockings: [question("classification_autre", "annotation", schema)],
+  });
+  await button(/Une question/).click();
+  await button(/^Action\W*$/).click();
+  rewrite({}, { third_party: { id: "t1", name: "Moulins", address: {} } });
+  await expect.element(button(/^Tiers.*Moulins/)).toBeVisible();
+  await page.getByRole("option", { name: "Oui, reject" }).click();
+  await expect.element(button(/^Action\W+Oui, reject/)).toBeVisible();
+});
+
 test("a deductible rate that the books refuse isn't shown as theirs", async () => {
   const rule = { key: "gift", title: "Cadeaux", default_rate: 1, enabled: true };
   const { changes } = await openPiece({

@@ -1,4 +1,5 @@
-import { createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import { replaceEqualDeep } from "@tanstack/solid-query";
+import { createMemo, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
@@ -255,7 +256,7 @@ function BlockingAnswer(props: {
   readonly onUnsent: (typed: string) => void;
 }) {
   const database = useDatabase();
-  const form = () => {
+  const read = () => {
     if (answeredByFields.includes(props.blocking.code)) return undefined;
     const { document, source_file } = props.detail;
     const spec = resolveBlockingContentSpec({
@@ -268,6 +269,8 @@ function BlockingAnswer(props: {
     });
     return spec.kind === "generic_form" && spec.config.fields.length > 0 ? spec : undefined;
   };
+  // The field in hand keeps the focus, and its open list, while the piece is read anew.
+  const form = createMemo<ReturnType<typeof read>>((before) => replaceEqualDeep(before, read()));
   const isOneClick = () => {
     const { layout, extra_fields = {} } = props.blocking.resolution_schema ?? {};
     return layout === "choice" && Object.keys(extra_fields).length === 0;
