@@ -104,15 +104,27 @@ test("a provider's switch hides all its models, also those that a search hides",
 
 test("a server is kept once it has answered; its new address follows it everywhere", async () => {
   let healthy = false;
+  let answer = () => {};
+  const isReached = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
   const setDefaultServer = vi.fn(async () => {});
   const { server, dialog } = await open(() => <DialogSelectServer />, {
-    answers: { "/global/health": () => ({ healthy, version: "1" }) },
+    answers: {
+      async "/global/health"() {
+        await isReached;
+        return { healthy, version: "1" };
+      },
+    },
     platform: { setDefaultServer },
   });
   await userEvent.click(button("Ajouter un serveur"));
   await page.getByLabelText("URL du serveur").fill("bureau.test");
   await userEvent.keyboard("{Enter}");
+  await expect.element(button("Vérification...")).toBeVisible();
+  answer();
   await expect.element(page.getByText("Impossible de se connecter au serveur")).toBeVisible();
+  await expect.element(page.getByLabelText("URL du serveur")).toHaveFocus();
   expect(server.list).toHaveLength(1);
 
   healthy = true;

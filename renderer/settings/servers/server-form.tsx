@@ -27,7 +27,8 @@ export function ServerForm(props: { controller: ServerManagement }) {
       label={t(`dialog.server.add.${text}`)}
       placeholder={placeholder}
       value={props.controller.form()?.[name]}
-      disabled={props.controller.busy()}
+      // A disabled field would lose the focus: whoever mistyped goes on in it.
+      readOnly={props.controller.busy()}
       error={name === "url" ? props.controller.error() : undefined}
       validationState={name === "url" && props.controller.error() ? "invalid" : "valid"}
       onChange={(typed) => props.controller.handleFormChange(name, typed)}
