@@ -38,6 +38,16 @@ test("a day corrected digit by digit stays as typed until the field is left", as
   await expect.poll(calendar).toBeNull();
 });
 
+test("a day that is half typed outlives a value that comes late", async () => {
+  const { value, setValue } = showKept("2026-11-10");
+  await userEvent.fill(field, "1/1/20");
+  setValue("");
+  await userEvent.keyboard("27");
+  expect(value()).toBe("2027-01-01");
+  setValue("");
+  await expect.element(field).toHaveValue("");
+});
+
 test("what is no day, or lies outside the limits, is told nobody and gives way on leaving", async () => {
   const { value, onCommit } = showKept("2026-11-10", { max: "2026-11-20" });
   for (const typed of ["31/04/2026", "21/11/2026"]) {

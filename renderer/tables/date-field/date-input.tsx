@@ -70,10 +70,13 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   const [view, setView] = createSignal(untrack(() => monthFromIso(value(), limits())));
   const selected = createMemo(() => parseDisplayDate(draft()) ?? value());
 
+  /** Text that the caller doesn't know yet: a late answer must not take it away. */
+  let isUntold = false;
+
   createEffect(
     on(value, (iso) => {
       // "2/11/2026" on its way to "25/11/2026" must not be completed under the user's hand.
-      if (parseDisplayDate(draft()) !== iso) setDraft(formatDisplay(iso));
+      if (!isUntold && parseDisplayDate(draft()) !== iso) setDraft(formatDisplay(iso));
     }),
   );
   createEffect(() => {
@@ -93,6 +96,7 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   }
 
   function commitDraft() {
+    isUntold = false;
     const iso = parseDisplayDate(draft());
     if (iso !== undefined && withinBounds(iso, limits())) commit(iso);
     else setDraft(formatDisplay(value()));
@@ -100,6 +104,7 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
 
   function choose(iso: string) {
     if (!withinBounds(iso, limits())) return;
+    isUntold = false;
     changeOpen(false);
     commit(iso);
   }
@@ -108,7 +113,9 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     own.onInput?.(event);
     setDraft(event.currentTarget.value);
     const iso = parseDisplayDate(draft());
-    if (iso !== undefined && withinBounds(iso, limits())) own.onValueChange?.(iso);
+    const isDay = iso !== undefined && withinBounds(iso, limits());
+    isUntold = !isDay || !own.onValueChange;
+    if (isDay) own.onValueChange?.(iso);
   };
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
