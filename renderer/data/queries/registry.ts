@@ -1,12 +1,11 @@
+import { createCurrentReads } from "../../foundation/current-reads";
+
 /** Names a read: its kind first, then what it reads. */
 export type QueryKey = readonly unknown[];
 
 export interface QueryEntry {
   key: QueryKey;
   reload: () => Promise<unknown>;
-  running?: Promise<unknown>;
-  /** Whether the books changed during the run: what it reads may be old already. */
-  pending: boolean;
 }
 
 export type QueryRegistry = Map<string, QueryEntry>;
@@ -22,38 +21,20 @@ export function registerTolvoQueryReload(
   key: QueryKey,
   reload: QueryEntry["reload"],
 ): QueryEntry {
-  const entry = registry.get(id) ?? { key, reload, pending: false };
+  const entry = registry.get(id) ?? { key, reload };
   registry.set(id, Object.assign(entry, { key, reload }));
   return entry;
 }
 
-async function reloadUntilCurrent(entry: QueryEntry): Promise<unknown> {
-  for (;;) {
-    entry.pending = false;
-    const outcome = await entry.reload().then(
-      (result) => () => result,
-      (error: unknown) => () => {
-        throw error;
-      },
-    );
-    if (entry.pending) continue;
-    entry.running = undefined;
-    return outcome();
-  }
-}
+const reloads = createCurrentReads(({ reload }: QueryEntry) => reload());
+
+export const isReloading = reloads.isRunning;
 
 /** One run at a time; any number of changes during it make exactly one more pass. */
-export function runTolvoQueryReload(
+export const runTolvoQueryReload = (
   entry: QueryEntry,
   { revalidate }: { readonly revalidate: boolean },
-): Promise<unknown> {
-  if (entry.running) {
-    if (revalidate) entry.pending = true;
-    return entry.running;
-  }
-  entry.running = reloadUntilCurrent(entry);
-  return entry.running;
-}
+) => reloads.start(entry, revalidate);
 
 /** The same text for records with the same fields, in whatever order. */
 export function stableStringifyTolvoPg(value: unknown): string {

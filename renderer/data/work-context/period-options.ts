@@ -3,7 +3,7 @@ import { errorText } from "../../foundation/values";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
 import { toldOrThrow } from "../calls/answers";
-import { runTolvoQueryReload } from "../queries/registry";
+import { isReloading, runTolvoQueryReload } from "../queries/registry";
 import { reconcileLoadedWorkContextOptions, sameOptions, toWorkContextOptions } from "./options";
 
 const WORK_CONTEXT_OPTIONS_FRESH_MS = 10_000;
@@ -68,7 +68,7 @@ export function createPeriodOptions(
       const entry = queries.registerQuery(query, () => read(includeClosed));
       const loaded = untrack(() => queries.queryState(query)?.updatedAt) ?? 0;
       const fresh = Date.now() - loaded < WORK_CONTEXT_OPTIONS_FRESH_MS;
-      if (!entry.running && !force && fresh && untrack(options).length > 0) return;
+      if (!isReloading(entry) && !force && fresh && untrack(options).length > 0) return;
       await runTolvoQueryReload(entry, { revalidate: force });
     },
     /** Nobody knows it while the whole list can't be read. */

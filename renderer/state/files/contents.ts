@@ -2,6 +2,7 @@ import { untrack } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { FileContents } from "../../../platform/agent-server/client";
 import { createAudience } from "../../foundation/audience";
+import { createCurrentReads } from "../../foundation/current-reads";
 import { getFilename } from "../../sync/requests/path-names";
 import { isNotFound } from "../../sync/requests/server-error";
 import { createContentCache } from "./content-cache";
@@ -25,14 +26,10 @@ export function createFileContents(input: {
   report: (error: unknown) => string;
 }) {
   const [files, setFiles] = createStore<Record<string, FileState>>({});
-  const loads = new Map<string, Promise<void>>();
-  /** Changed while they are read: the answer may be from before. */
-  const changed = new Set<string>();
   const audience = createAudience();
   const cache = createContentCache((path) => setFiles(path, { content: undefined, loaded: false }));
 
-  async function read(path: string) {
-    changed.delete(path);
+  const loads = createCurrentReads(async (path: string) => {
     setFiles(path, {
       path,
       name: getFilename(path),
@@ -51,9 +48,7 @@ export function createFileContents(input: {
         isMissing: isNotFound(error),
       });
     }
-    if (changed.has(path)) await read(path);
-    else loads.delete(path);
-  }
+  });
 
   return {
     /** Reading a content keeps it among those used last. */
@@ -70,10 +65,7 @@ export function createFileContents(input: {
     has: (path: string) => untrack(() => files[path]) !== undefined,
     load(path: string, { force = false } = {}): Promise<void> {
       if (!path || (!force && untrack(() => files[path]?.loaded))) return Promise.resolve();
-      if (force && loads.has(path)) changed.add(path);
-      const load = loads.get(path) ?? read(path);
-      loads.set(path, load);
-      return load;
+      return loads.start(path, force);
     },
   };
 }

@@ -1,6 +1,7 @@
 import { untrack } from "solid-js";
 import { createStore, produce } from "solid-js/store";
 import type { FileEntry } from "../../../platform/agent-server/client";
+import { createCurrentReads } from "../../foundation/current-reads";
 
 /** What the file tree shows of one folder. */
 interface DirectoryState {
@@ -22,9 +23,6 @@ export function createFileTreeStore(input: {
   report: (error: unknown) => string;
 }) {
   const [tree, setTree] = createStore<Tree>({ node: {}, dir: { "": { expanded: true } } });
-  const listings = new Map<string, Promise<void>>();
-  /** Changed while they are listed: the answer may be from before. */
-  const changed = new Set<string>();
 
   const change = (directory: string, fields: Partial<DirectoryState>) =>
     setTree("dir", directory, (state) => ({ expanded: state?.expanded ?? false, ...fields }));
@@ -50,29 +48,18 @@ export function createFileTreeStore(input: {
     change(directory, { loading: false, loaded: true, children });
   }
 
-  async function read(directory: string) {
-    changed.delete(directory);
+  const listings = createCurrentReads(async (directory: string) => {
     change(directory, { loading: true, error: undefined });
     try {
       place(directory, (await input.list(directory)) ?? []);
     } catch (error) {
       change(directory, { loading: false, error: input.report(error) });
     }
-    if (changed.has(directory)) await read(directory);
-    else listings.delete(directory);
-  }
+  });
 
-  function join(directory: string): Promise<void> {
-    const listing = listings.get(directory) ?? read(directory);
-    listings.set(directory, listing);
-    return listing;
-  }
-  function refresh(directory: string): Promise<void> {
-    if (listings.has(directory)) changed.add(directory);
-    return join(directory);
-  }
   const isLoaded = (directory: string) => untrack(() => tree.dir[directory]?.loaded) ?? false;
-  const list = (directory: string) => (isLoaded(directory) ? Promise.resolve() : join(directory));
+  const list = (directory: string) =>
+    isLoaded(directory) ? Promise.resolve() : listings.start(directory, false);
 
   function expand(directory: string) {
     change(directory, { expanded: true });
@@ -83,7 +70,7 @@ export function createFileTreeStore(input: {
 
   return {
     list,
-    refresh,
+    refresh: (directory: string) => listings.start(directory, true),
     isLoaded,
     isFolder: (path: string) => untrack(() => tree.node[path]?.type) === "directory",
     state,
