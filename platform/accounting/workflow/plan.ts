@@ -87,12 +87,15 @@ function markOf({ family, subject, period, form }: Draft, company: string): stri
 /** Days before its date from which an action presses more each day. */
 const notice = 30;
 
-function priorityOf({ blocking, dueDate, stage, matters = [] }: Draft, free: boolean, today: Day) {
+function priorityOf(draft: Draft, free: boolean, today: Day) {
+  const { blocking, dueDate, stage, matters = [] } = draft;
   // What has no date is asked for today.
   const days = dueDate ? daysBetween(today, dueDate) : 0;
   const urgency = Math.min(Math.max(notice - days, 0), 2 * notice);
   // Early work makes later work possible.
-  const workflow_weight = 10 * (PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage));
+  const stagesLeft = PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage);
+  // What was found in a year can't be mended once it is closed.
+  const workflow_weight = 10 * stagesLeft - (draft.family.endsWith(".generate_closing") ? 5 : 0);
   return {
     score: (blocking ? 100 : 0) + (free ? 50 : 0) + urgency + workflow_weight,
     urgency,

@@ -335,6 +335,22 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });
 
+test("odd balances come before the closing, after which it would be too late", () => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const account = { exercise_id: "2025", moved: true, nameless: 0 };
+  const { action_plan } = snapshotOf(
+    facts({ periods, balances: [{ ...account, account: "455", amount: 916 }] }),
+    undefined,
+  );
+  const scores = action_plan.quick_actions.flatMap(({ stage, family, priority }) =>
+    stage === "closing" ? [[family, priority.score]] : [],
+  );
+  expect(scores).toEqual([
+    ["closing.review_checks", 100],
+    ["closing_operations.generate_closing", 95],
+  ]);
+});
+
 test("interest counts for the days that have run since the last instalment", () => {
   const days = ["2025-11-10", "2025-12-10", "2026-01-10"];
   const loans = [{ label: "Prêt", days, interest: { "2025-12-10": 44.17, "2026-01-10": 43.33 } }];
