@@ -263,6 +263,21 @@ test("an asset is written off once for each year that the books hold", async () 
   expect(await desk.entriesOf(posted[0]?.id ?? "")).toMatchObject([
     { decision: "PENDING", lines: ["6811 600", "28183 -600"] },
   ]);
+
+  // Whoever sends one back later is told what stays.
+  const bought = await desk.invoice();
+  const screen = { ...asset, label: "Écran", source_doc_id: bought };
+  await desk.books.done("entity_action", {
+    entity: "fixed_asset",
+    action: "CREATE",
+    params: screen,
+  });
+  await desk.approve(bought);
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id });
+  const sentBack = { document_id: bought, date_piece: `${desk.year}-04-02` };
+  expect(await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", sentBack)).toMatchObject({
+    to_check: ["Ses amortissements restent dans les comptes\u00a0: retirez-les aussi."],
+  });
 });
 
 test("a sole trader's contributions are a charge, and his money is his own", async () => {

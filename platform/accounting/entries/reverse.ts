@@ -68,6 +68,9 @@ export async function reverseEntries(
       "Son extourne dans l’exercice suivant est déjà validée\u00a0: contrepassez-la aussi.",
     );
   }
+  if (await writtenOff(tx, entries)) {
+    to_check.push("Ses amortissements restent dans les comptes\u00a0: retirez-les aussi.");
+  }
   return {
     output: { data: { reversed_count: reversals.length } },
     ...(to_check.length > 0 && { to_check }),
@@ -83,6 +86,16 @@ async function takenBackTwice(tx: Reader, originals: readonly StoredEntry[]): Pr
     [originals.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
   );
   return approved !== undefined;
+}
+
+/** What went back to its seller lost its value in entries of their own. */
+async function writtenOff(tx: Reader, originals: readonly StoredEntry[]): Promise<boolean> {
+  const posted = await tx.first(
+    `SELECT 1 FROM fixed_asset asset JOIN depreciation_schedule ON fixed_asset_id = asset.id
+     WHERE source_doc_id = ANY ($1) AND posted_header_id IS NOT NULL LIMIT 1`,
+    [originals.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
+  );
+  return posted !== undefined;
 }
 
 /** VAT on services is told by the entry of their payment, which stands when the piece is taken back. */
