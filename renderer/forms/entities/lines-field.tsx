@@ -8,7 +8,11 @@ import { FieldControl } from "./field-control";
 import { emptyLine, hasEntityFieldValue } from "./form-values";
 
 /** In pixels; amounts and choices need less than words. */
-const widths: Readonly<Partial<Record<FieldWidget, number>>> = { text: 208, date: 148 };
+const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
+  text: 208,
+  date: 148,
+  "select-dynamic": 180,
+};
 
 /** The lines of a record: accounts of an entry, due dates of a contract. */
 export function LinesField(props: {
