@@ -1,6 +1,7 @@
 import { createSignal, Show } from "solid-js";
 import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
+import { newOne } from "../../foundation/plural";
 import type { Fields } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
@@ -39,7 +40,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const saving = createTask();
   const name = config.label.toLowerCase();
   const title = () =>
-    props.title ?? (config.action ? config.label : `${id ? "Modifier" : "Nouveau"} ${name}`);
+    props.title ?? (config.action ? config.label : id ? `Modifier ${name}` : newOne(name));
   const isUnchanged = () =>
     stored !== undefined && JSON.stringify(editor.data()) === JSON.stringify(stored.data);
 

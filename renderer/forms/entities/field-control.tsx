@@ -109,9 +109,9 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
 
 type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
-/** Numbers are written with a comma. */
+const withComma = (number: string | undefined) => number?.replace(".", ",");
 const typedText = (value: unknown) =>
-  typeof value === "number" ? String(value).replace(".", ",") : textOf(value);
+  typeof value === "number" ? withComma(String(value)) : textOf(value);
 
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   const isNumber = () => props.field.type === "number";
@@ -123,7 +123,7 @@ function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}
       unit={props.field.unit}
-      placeholder={props.field.placeholder}
+      placeholder={isNumber() ? withComma(props.field.placeholder) : props.field.placeholder}
       disabled={props.disabled}
       tone={props.tone}
       density={props.density}
