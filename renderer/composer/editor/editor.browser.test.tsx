@@ -17,8 +17,12 @@ async function open() {
     composer.close();
     host.remove();
   });
-  const { prompt } = composer.state;
-  await vi.waitFor(() => expect(prompt.ready()()).toBe(true));
+  const { prompt, sync } = composer.state;
+  // Whatever leaves the page ends what one undo takes back: the composer's first looks, too.
+  await vi.waitFor(() => {
+    expect(prompt.ready()()).toBe(true);
+    expect(sync.data).toMatchObject({ status: "complete", provider_ready: true });
+  });
   const field = host.querySelector<HTMLElement>("[role=textbox]");
   if (!field) throw new Error("no field");
   await userEvent.click(field);

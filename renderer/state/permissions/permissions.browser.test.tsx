@@ -16,11 +16,13 @@ const request = (id: string, sessionID = "ses_1"): PermissionRequest => ({
 
 async function open({ pending = [] as PermissionRequest[], refused = 0, permission = "ask" } = {}) {
   let refusals = refused;
+  let isLoaded = () => false;
   const window = await openState({
     providers: [PermissionProvider],
     use() {
       // The folder's screens load its configuration.
-      useServerSync().child(folder);
+      const [loaded] = useServerSync().child(folder);
+      isLoaded = () => loaded.status === "complete";
       return usePermission();
     },
     path: `/${base64Encode(folder)}/session/ses_1`,
@@ -38,7 +40,10 @@ async function open({ pending = [] as PermissionRequest[], refused = 0, permissi
       }),
     },
   });
-  await vi.waitFor(() => expect(window.connected() && window.state.ready()).toBe(true));
+  // What the folder still loads would be answered besides what a test asks.
+  await vi.waitFor(() =>
+    expect([window.connected(), window.state.ready(), isLoaded()]).toEqual([true, true, true]),
+  );
   return {
     ...window,
     ask: (asked: PermissionRequest) =>
