@@ -2,13 +2,40 @@
 const figure = /^[−-]?\d{1,3}(\s?\d{3})*(,\d+)?(\s[€%])?$/;
 
 /** Spreadsheets take "−1 234,50" for text: they know neither its sign nor its space. */
-const readable = (cell: string) =>
-  figure.test(cell)
-    ? cell
+const readable = (text: string) =>
+  figure.test(text)
+    ? text
         .replace("−", "-")
         .replace(/\s(?=\d)/g, "")
         .replace(/\s/, " ")
-    : cell.replaceAll("\u00ad", "");
+    : text.replaceAll("\u00ad", "");
+
+/** The table that all marked words stand in. */
+function markedTable(marked: Range): HTMLTableElement | null | undefined {
+  const start = marked.startContainer;
+  const table = (start instanceof Element ? start : start.parentElement)?.closest("table");
+  if (!table || table.contains(marked.endContainer)) return table;
+  const rest = marked.cloneRange();
+  rest.setStartAfter(table);
+  return String(rest).trim() === "" ? table : undefined;
+}
+
+/** Whether a part of what the cell says is marked; the pointer may only have touched its edge. */
+function isMarked(cell: HTMLElement, marked: Range): boolean {
+  if (!marked.intersectsNode(cell)) return false;
+  const part = marked.cloneRange();
+  if (!cell.contains(part.startContainer)) part.setStart(cell, 0);
+  if (!cell.contains(part.endContainer)) part.setEnd(cell, cell.childNodes.length);
+  return String(part).trim() !== "" || cell.textContent?.trim() === "";
+}
+
+/** The marked cells, row by row; half an amount would be another one. */
+const markedRows = (table: HTMLTableElement, marked: Range) =>
+  [...table.rows]
+    .map((row) => [...row.cells].filter((cell) => isMarked(cell, marked)))
+    .filter((cells) => cells.length > 0)
+    // biome-ignore lint/performance/useDomNodeTextContent: what stands on two lines are two words
+    .map((cells) => cells.map(({ innerText }) => readable(innerText.replace(/\s+/g, " ").trim())));
 
 function asTable(rows: readonly (readonly string[])[]): string {
   const table = document.createElement("table");
@@ -21,14 +48,18 @@ function asTable(rows: readonly (readonly string[])[]): string {
 
 /** What is marked in a table, or an amount anywhere, is copied as other programs read it. */
 export function copyReadably(event: ClipboardEvent) {
-  const selection = getSelection();
-  const text = String(selection);
   const { target, clipboardData, defaultPrevented } = event;
   const isTyped = target instanceof Element && target.matches("input, textarea");
-  const isOurs = selection?.anchorNode?.parentElement?.closest("table") || figure.test(text.trim());
-  if (defaultPrevented || isTyped || !isOurs) return;
-  const rows = text.split("\n").map((line) => line.split("\t").map(readable));
-  clipboardData?.setData("text/plain", rows.map((cells) => cells.join("\t")).join("\n"));
-  if (text.includes("\t")) clipboardData?.setData("text/html", asTable(rows));
+  const selection = getSelection();
+  if (defaultPrevented || isTyped || !selection?.rangeCount) return;
+  const marked = selection.getRangeAt(0);
+  const text = String(selection).trim();
+  const table = markedTable(marked);
+  const rows = table ? markedRows(table, marked) : [];
+  if (!table && !figure.test(text)) return;
+  if (rows.flat().length > 1) {
+    clipboardData?.setData("text/plain", rows.map((cells) => cells.join("\t")).join("\n"));
+    clipboardData?.setData("text/html", asTable(rows));
+  } else clipboardData?.setData("text/plain", readable(text));
   event.preventDefault();
 }

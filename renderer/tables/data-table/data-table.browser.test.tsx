@@ -78,12 +78,15 @@ test("in a narrow table no amount is cut, on no page", async () => {
 });
 
 test("what is copied from a table has no marks that keep other programs from reading it", () => {
-  const label = withHyphens("Immobilisations");
   const rows = [
-    { id: 0, label, amount: formatAmount(-1234567.5) },
-    { id: 1, label: "Écart −5 % en 2026", amount: "−1\u00a0200,00\u00a0€" },
+    { label: withHyphens("Immobilisations"), amount: formatAmount(-1234567.5) },
+    { label: "Écart −5 % en 2026", amount: "−1\u00a0200,00\u00a0€" },
   ];
-  show(() => <TolvoDataTable columns={columns as DataTableColumn[]} rows={rows} />);
+  const parted: DataTableColumn<(typeof rows)[number]>[] = [
+    { key: "label", label: "Libellé", render: ({ label }) => <p>{label}</p> },
+    { key: "amount", label: "Montant" },
+  ];
+  show(() => <TolvoDataTable columns={parted} rows={rows} />);
   const copied = (part: string) => {
     getSelection()?.selectAllChildren(document.querySelector(part) as Element);
     const clipboardData = new DataTransfer();
