@@ -241,6 +241,14 @@ test("a bank file in one line is read to its end", async () => {
   expect(read).toBe(movements.join(""));
 });
 
+test("an electronic invoice is read without the PDF that it encloses", async () => {
+  const pdf = Buffer.alloc(300_000, "%PDF").toString("base64");
+  const invoice = `<Invoice><Object>${pdf}</Object><PayableAmount>120.00</PayableAmount></Invoice>`;
+  writeFileSync(join(agent.directory, "facture.xml"), invoice);
+  const [state] = await call(["read", { filePath: "facture.xml" }]);
+  expect(state).toMatchObject({ output: expect.stringMatching(/omis ici.*>120\.00</) });
+});
+
 test("single pages of a long PDF can be read", async () => {
   const document = await PDFDocument.create();
   for (const text of ["Un", "Deux", "Trois", "Quatre"]) document.addPage().drawText(text);

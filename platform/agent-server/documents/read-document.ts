@@ -108,9 +108,20 @@ function isPicture(name: string): boolean {
 
 /** Files of banks often have one line alone: it is broken, where possible between two words or tags. */
 export function readableLines(text: string): string[] {
-  return text
+  return withoutEnclosed(text)
     .split("\n")
     .flatMap((line) =>
       line.length > 2000 ? (line.match(/.{1,1999}[\s>;,]|.{1,2000}/g) ?? []) : line,
     );
+}
+
+/** Electronic invoices hold their own PDF as letters, often before the amounts. */
+function withoutEnclosed(text: string): string {
+  const [start, ...tags] = text.split("<");
+  const shown = tags.map((tag) => {
+    const content = tag.slice(tag.indexOf(">") + 1);
+    const isFile = content.length > 4000 && !/[^A-Za-z0-9+/=\s]/.test(content);
+    return isFile ? `${tag.slice(0, -content.length)}[fichier joint, omis ici]` : tag;
+  });
+  return [start, ...shown].join("<");
 }
