@@ -3,6 +3,7 @@ import { buildPieceTree, readPieces } from "./piece-tree";
 
 const rows = [
   ["/books/pieces/2024/12/FACTURE_FOURNISSEUR/F-9.pdf", "F-9.pdf", "FACTURE_FOURNISSEUR", null],
+  ["pieces/2024/12/FEC_IMPORT_MANIFEST/a.txt", "a.txt", "FEC_IMPORT_MANIFEST", "2024-12-31"],
   ["pieces\\2025\\03\\AVIS_FISCAL\\avis.pdf", "", "AVIS_FISCAL", "2025-03-02"],
   {
     storage_url: "pieces/2025/01/RELEVE_BANCAIRE/r.csv",
@@ -22,7 +23,7 @@ test("pieces stand under their year, month and kind; statements under that of th
     year.folders.map((month) => [month.label, month.folders.map((kind) => kind.label)]),
   ]);
   expect(shape).toEqual([
-    ["2024", 1, [["Décembre", ["Factures fournisseur"]]]],
+    ["2024", 2, [["Décembre", ["Factures fournisseur", "Imports FEC"]]]],
     [
       "2025",
       3,

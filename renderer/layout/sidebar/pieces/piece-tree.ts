@@ -39,6 +39,8 @@ const CATEGORY_LABELS: Readonly<Record<string, string>> = {
   ENGAGEMENT: "Engagements",
   OD: "Opérations diverses",
   OPENING_BALANCES: "Balances d'ouverture",
+  FEC_IMPORT_MANIFEST: "Imports FEC",
+  FEC_IMPORT_UPDATE: "Mises à jour FEC",
 };
 
 const textOf = (value: unknown) => (value === undefined || value === null ? "" : String(value));
