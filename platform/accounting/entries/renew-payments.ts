@@ -13,7 +13,14 @@ import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
 import type { Settlement } from "./settlements";
-import { readLine, removePending, type StoredEntry, savePending, saysTheSame } from "./store";
+import {
+  besideReversal,
+  readLine,
+  removePending,
+  type StoredEntry,
+  savePending,
+  saysTheSame,
+} from "./store";
 import { isFinal, ready, type Work } from "./work";
 
 /** The entry of a bank movement; none while nothing explains it. */
@@ -47,7 +54,7 @@ export async function renewMovement(
     return;
   }
   const source = { source_doc_id: statement_id, source_txn_id: txn_id, basis };
-  const id = await savePending(tx, entry, source, pending);
+  const id = await savePending(tx, besideReversal(entry, stored), source, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
 }
 
@@ -181,6 +188,7 @@ export async function renewOutsideBank(
     if (stored) await removePending(tx, [stored]);
     return;
   }
+  const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
   const cash = source_kind === "CASH";
   const booked = work.booked(piece);
   const date = piece.facts.date ?? settled_on ?? "";
@@ -197,7 +205,7 @@ export async function renewOutsideBank(
   };
   const id = await savePending(
     tx,
-    await onOpenDay(tx, entry, settled_on),
+    await onOpenDay(tx, besideReversal(entry, before), settled_on),
     { source_doc_id: piece.id, source_txn_id: null },
     stored,
   );

@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
-import { removePending, savePending } from "./store";
+import { besideReversal, removePending, savePending } from "./store";
 import { isFinal, loadWork, ready, type Work } from "./work";
 
 interface Renewal {
@@ -58,7 +58,7 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   if (follows || own.some(isFinal)) return;
   const pending = own.filter(({ decision }) => decision === "PENDING");
   const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
-  const entries = booked ? await deductedLater(tx, booked) : [];
+  const entries = booked ? await deductedLater(tx, besideReversal(booked, own)) : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {
     const source = { source_doc_id: piece.id, source_txn_id: null };

@@ -71,7 +71,7 @@ export async function examine(
     today: context.today,
     company: context.company,
     missing: missingFields(piece, chargesVat),
-    period: approved > 0 ? "open" : await periodAt(tx, facts),
+    period: approved > 0 ? "open" : await periodAt(tx, piece),
     classification: classificationOf(piece.data),
     statement:
       filed && approved === 0

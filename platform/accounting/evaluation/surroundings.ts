@@ -1,6 +1,7 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
+import { takenBackLater } from "../core/reversed";
 import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
@@ -61,7 +62,10 @@ export function classificationOf(data: Piece["data"]): Surroundings["classificat
   return (confidence > 1 ? confidence / 100 : confidence) < 0.5 ? "unsure" : "sure";
 }
 
-export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["period"]> {
+export async function periodAt(
+  tx: Reader,
+  { id, facts }: Pick<Piece, "id" | "facts">,
+): Promise<Surroundings["period"]> {
   const { date } = facts;
   if (!date) return "open";
   const exercise = await tx.first<{ managed_externally: boolean }>(
@@ -71,7 +75,11 @@ export async function periodAt(tx: Reader, facts: Facts): Promise<Surroundings["
   );
   if (!exercise) return "none";
   if (exercise.managed_externally) return "elsewhere";
-  if (!(await closedPeriod(tx, date, bearsVat(facts)))) return "open";
+  const replaced = await tx.first<{ day: Day | null }>(
+    `SELECT max(${takenBackLater}) AS day FROM journal_entry_header header WHERE source_doc_id = $1`,
+    [id],
+  );
+  if (!(await closedPeriod(tx, replaced?.day ?? date, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   return isPurchase && (await laterDeduction(tx, date)) ? "open" : "closed";
 }

@@ -219,3 +219,30 @@ test("a closed year takes late invoices once it is open, and hands them on to th
     ),
   ).toEqual([{ decision: "APPROVED" }]);
 });
+
+test("a mistake of a closed year is put right where it was taken back, and counts once", async () => {
+  const [closed] = await desk.books.rows<{ id: string }>(
+    `SELECT source_doc_id AS id FROM journal_entry_header header
+     JOIN journal_entry_line ON header_id = header.id
+     WHERE account_code = '6132' AND entry_date = $1 LIMIT 1`,
+    [inYear("03-12")],
+  );
+  const document_id = closed?.id ?? "";
+  const date_piece = `${Number(desk.year) + 1}-02-03`;
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id, date_piece });
+  const montants = {
+    ...{ ttc: 132, has_taxes: true },
+    detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }],
+  };
+  await desk.correct(document_id, { montants });
+  expect(await desk.stageOf(document_id)).toBe("qualified");
+  const entries = await desk.books.rows(
+    `SELECT entry_date AS day, decision, total_debit AS total FROM journal_entry_header
+     WHERE source_doc_id = $1 ORDER BY created_at`,
+    [document_id],
+  );
+  expect(entries).toEqual([
+    { day: inYear("03-12"), decision: "APPROVED", total: 120 },
+    { day: date_piece, decision: "PENDING", total: 132 },
+  ]);
+});
