@@ -81,6 +81,13 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     onCleanup(() => cancelAnimationFrame(frame));
   });
 
+  /** Settings have their controls at the right, but lines of a form begin with one. */
+  function isAtRight() {
+    if (props.triggerStyle !== "settings") return false;
+    const { left = 0, right = 0 } = (isOpen() && trigger()?.getBoundingClientRect()) || {};
+    return left + right >= window.innerWidth;
+  }
+
   function changeOpen(open: boolean) {
     if (open === isOpen() || (open && props.disabled)) return;
     if (open) highlight.startAt(props.isChosen);
@@ -150,7 +157,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
       () => props.search?.text,
       () => {
         if (!isOpen()) return;
-        highlight.startAt(props.search?.isFound ?? props.isChosen);
+        highlight.startAt(props.search?.isMeant ?? props.isChosen);
         document
           .getElementById(highlight.activeRowId() ?? "")
           ?.scrollIntoView({ block: "nearest" });
@@ -164,7 +171,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
       open={isOpen()}
       onOpenChange={changeOpen}
       anchorRef={trigger}
-      placement={props.triggerStyle === "settings" ? "bottom-end" : "bottom-start"}
+      placement={isAtRight() ? "bottom-end" : "bottom-start"}
       gutter={4}
     >
       {props.children({

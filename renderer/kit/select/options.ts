@@ -1,10 +1,14 @@
 import { plainText, searchedText } from "../plain-text";
 
-/** Whether an option has the query in one of its texts; nothing for a blank query. */
-export function searchFor<Option>(query: string, texts: (option: Option) => string[]) {
+/** Whether an option has the query in one of its texts, or begins with it; nothing for a blank query. */
+export function searchFor<Option>(
+  query: string,
+  texts: (option: Option) => string[],
+  place: "includes" | "startsWith" = "includes",
+) {
   const needle = searchedText(query.trim());
   if (!needle) return undefined;
-  return (option: Option) => texts(option).some((text) => searchedText(text).includes(needle));
+  return (option: Option) => texts(option).some((text) => searchedText(text)[place](needle));
 }
 
 /**

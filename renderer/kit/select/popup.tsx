@@ -12,7 +12,7 @@ interface ChooserSearch<Option> {
   text: string;
   onInput: (text: string) => void;
   /** Nothing while the text is blank; a chosen option stays in the list without being found. */
-  isFound: ((option: Option) => boolean) | undefined;
+  isMeant: ((option: Option) => boolean) | undefined;
 }
 
 export interface PopupContent<Option> {

@@ -96,6 +96,18 @@ test("a search has its first find in sight, wherever the choice was", async () =
   await expect.element(option("600 Client 0")).toBeInViewport();
 });
 
+test("a typed number means the account that begins with it, not one above that holds it", async () => {
+  const onSelect = vi.fn();
+  const accounts = ["1512 — Provisions", "512 — Banques", "5121 — Banque du Port"];
+  show(() => <Select search options={accounts} onSelect={onSelect} />);
+  await userEvent.click(page.getByRole("button"));
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("512");
+  await expect.poll(rows).toEqual(accounts);
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith(accounts[1]);
+});
+
 test("where it may be cleared, choosing the choice again does so, unless it was searched for", async () => {
   const onSelect = vi.fn();
   show(() => <Month search clearable onSelect={onSelect} />);

@@ -92,9 +92,13 @@ export function Select<Option>(props: SelectProps<Option>) {
   const chosenKeys = createMemo(() => new Set(chosen().map(keyOf)));
   const isChosen = (option: Option) => chosenKeys().has(keyOf(option));
 
-  const isFound = createMemo(() =>
-    searchFor(query(), (option: Option) => [textOf(option), keyOf(option)]),
-  );
+  const textsOf = (option: Option) => [textOf(option), keyOf(option)];
+  const isFound = createMemo(() => searchFor(query(), textsOf));
+  /** Whoever types 512 means this account, not 1512 above it. */
+  const isMeant = () => {
+    const begins = searchFor(query(), textsOf, "startsWith");
+    return begins && local.options.some(begins) ? begins : isFound();
+  };
   const sections = createMemo(() => {
     const found = isFound();
     const options = found
@@ -104,7 +108,7 @@ export function Select<Option>(props: SelectProps<Option>) {
   });
 
   const search = createMemo(() =>
-    local.search ? { text: query(), onInput: setQuery, isFound: isFound() } : undefined,
+    local.search ? { text: query(), onInput: setQuery, isMeant: isMeant() } : undefined,
   );
 
   const text = () => {
