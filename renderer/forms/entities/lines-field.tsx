@@ -11,6 +11,7 @@ import { emptyLine, hasEntityFieldValue } from "./form-values";
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
   text: 208,
   date: 148,
+  number: 132,
   "select-dynamic": 180,
 };
 
