@@ -7,8 +7,7 @@ export function readText(content: Buffer): string {
 
 /** "Ã©" is an é that was read as two letters, and written again. */
 function mendTwiceRead(text: string): string {
-  const isOneByte = [...text].every((letter) => letter <= "\u00ff");
-  if (!isOneByte || !/[ÃÂ][\u0080-\u00bf]/.test(text)) return text;
+  if (/[\u0100-\uffff]/.test(text) || !/[ÃÂ][\u0080-\u00bf]/.test(text)) return text;
   const once = decode(Buffer.from(text, "latin1"));
   return once.utf8 ? once.text : text;
 }
