@@ -101,28 +101,31 @@ test("a long conversation opens at its end and stays there while the agent write
   expect(scroll.userScrolled()).toBe(false);
 });
 
-test("what is being marked stays in its place while the agent writes on", async () => {
-  const { pane, write, toGo, scroll } = await openTimeline(40);
-  write(1);
-  // All texts are drawn, and the list knows their heights.
-  await pause(500);
-  const row = [...pane.querySelectorAll("[data-timeline-row]")].at(-2) as HTMLElement;
-  const { top } = row.getBoundingClientRect();
-  row.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
-  write(10);
-  await frames(6);
-  expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
-  getSelection()?.selectAllChildren(row);
-  row.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
-  write(30);
-  await frames(6);
-  expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
+test.each([2, 40])(
+  "of %i messages, what is being marked stays in its place while the agent writes on",
+  async (count) => {
+    const { pane, write, toGo, scroll } = await openTimeline(count);
+    write(1);
+    // All texts are drawn, and the list knows their heights.
+    await pause(500);
+    const row = [...pane.querySelectorAll("[data-timeline-row]")].at(-2) as HTMLElement;
+    const { top } = row.getBoundingClientRect();
+    row.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    write(10);
+    await frames(6);
+    expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
+    getSelection()?.selectAllChildren(row);
+    row.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
+    write(30);
+    await frames(6);
+    expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
 
-  scroll.resume();
-  write(60);
-  await frames(6);
-  expect(toGo()).toBeLessThan(1);
-});
+    scroll.resume();
+    write(60);
+    await frames(6);
+    expect(toGo()).toBeLessThan(1);
+  },
+);
 
 test("answers that arrive whole are followed to their end", async () => {
   const { scroll, toGo, add } = await openTimeline(40);

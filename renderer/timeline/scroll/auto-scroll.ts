@@ -27,6 +27,7 @@ export function createAutoScroll(onHold: () => void) {
   let measuring: ReturnType<typeof setTimeout> | undefined;
   /** While a button of the pointer is down. */
   let press: { readonly wasFollowing: boolean } | undefined;
+  let isHolding = false;
 
   const room = ({ scrollHeight, clientHeight }: HTMLElement) => scrollHeight - clientHeight;
   const toGo = (element: HTMLElement) => room(element) - element.scrollTop;
@@ -104,11 +105,19 @@ export function createAutoScroll(onHold: () => void) {
     if (seen.contents < contents && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
   }
 
+  /** Where everything is in sight this leads back here, once. */
+  function hold() {
+    if (isHolding) return;
+    isHolding = true;
+    onHold();
+    isHolding = false;
+  }
+
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
   function resized() {
     if (!userScrolled() && isHeld()) {
       pause();
-      onHold();
+      hold();
     }
     if (!userScrolled()) toEnd();
     else
