@@ -32,6 +32,12 @@ describe("files of other programs", () => {
     ["with doubled line ends", file(sale, { ends: "\r\r\n" })],
     ["parted by other signs", file(sale).replaceAll("\t", "|")],
     [
+      "parted by commas",
+      file(sale)
+        .replace(/\d+,\d+/g, '"$&"')
+        .replaceAll("\t", ","),
+    ],
+    [
       "in capitals, with a separator too many",
       file(sale).toUpperCase().replaceAll("\r\n", "\t\r\n"),
     ],

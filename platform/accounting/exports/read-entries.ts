@@ -187,7 +187,8 @@ function readSheet(text: string): Sheet {
     knownIn(one) > knownIn(best) ? one : best,
   );
   const named = knownIn(separator) >= 3;
-  const quoted = named && /^\s*"/.test(first.line);
+  // Parted by commas, amounts stand in quotation marks, also where names don't.
+  const quoted = named && (separator === "," || /^\s*"/.test(first.line));
   const split = (line: string) => (quoted ? splitQuoted(line, separator) : line.split(separator));
   if (named) {
     // Some programs put one separator more behind each line.
