@@ -80,6 +80,10 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
       decision: actor === "USER" ? "APPROVED" : "PENDING",
       lines: ["6132 -100", "4458 -20", "401 120"],
     });
+    // Screens name today without asking: what is neither declared nor closed goes where it stood.
+    const dated = "SELECT entry_date AS day FROM journal_entry_header WHERE id = $1";
+    const day = actor === "USER" ? `${desk.year}-03-12` : date_piece;
+    expect(await desk.books.rows(dated, [mirrored?.id])).toEqual([{ day }]);
     if (actor === "LLM") {
       expect(await desk.stageOf(id)).toBe("done");
       await desk.approve(link?.id ?? "");
