@@ -106,6 +106,7 @@ describe("files of other programs", () => {
     ["Windows", Buffer.from([0x70, 0x72, 0xe9, 0x70, 0x61, 0x72, 0xe9])],
     ["DOS", Buffer.from([0x70, 0x72, 0x82, 0x70, 0x61, 0x72, 0x82])],
     ["a spreadsheet's", Buffer.from("\ufeffpréparé", "utf16le")],
+    ["DOS with its marks", Buffer.from("p\0r\x82par\x82\x1a", "latin1")],
     ["twice read", Buffer.from("prÃ©parÃ©")],
     ["UTF-8 with half a letter", Buffer.from("préparéé").subarray(0, -1)],
   ])("keep their accents: %s", (_, content) => {

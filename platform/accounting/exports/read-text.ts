@@ -1,8 +1,12 @@
 import { decode } from "../../texts";
 
+/** Old programs fill fields with zeros, and write a sign behind the last line. */
+const signsOfPrograms = /[^\P{Cc}\s]+/gu;
+
 /** The text of another program's file, without the marks that its way here left in it. */
 export function readText(content: Buffer): string {
-  return mendTwiceRead(decode(content).text.replace(/^\ufeff/, ""));
+  const text = mendTwiceRead(decode(content).text.replace(/^\ufeff/, ""));
+  return text.replace(signsOfPrograms, "");
 }
 
 /** "Ã©" is an é that was read as two letters, and written again. */
