@@ -1,4 +1,4 @@
-import { createEffect } from "solid-js";
+import { createEffect, onCleanup } from "solid-js";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
@@ -55,11 +55,15 @@ export function PieceTab(props: PieceTabProps) {
 function nameAfterPiece(tab: OpenTab, docId: () => string) {
   const database = useDatabase();
   createEffect(async () => {
+    let isLate = false;
+    onCleanup(() => {
+      isLate = true;
+    });
     const { storage_url, filename } = database.documentDetail(docId())?.source_file ?? {};
     if (!storage_url || storage_url.startsWith(WITHOUT_FILE)) return;
     const path = normalizeTolvoPiecePath(storage_url);
-    // Several pieces can have come in one file.
+    // Several pieces can have come in one file, and a former path still leads to its piece.
     const piece = await database.resolveDocumentByPath(path);
-    if (piece?.id === docId()) tab.rename(docTab(path, filename || getFilename(path)));
+    if (!isLate && piece?.id === docId()) tab.rename(docTab(path, filename || getFilename(path)));
   });
 }

@@ -55,12 +55,19 @@ test("a scan of several pages, which comes as a PDF, shows them all", async () =
 test("a piece that is filed elsewhere stays open under its new path; a deleted one is gone", async () => {
   await page.viewport(1000, 600);
   let place: string | undefined = "pieces/2026/01/AUTRE/releve.csv";
+  let answer = () => {};
+  const isFiled = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
   const { state } = await openDesk("ses_1", {
     screens: Panel,
     answers: {
-      "/database/mcp-call": ({ args }) => {
-        const isPiece = (args as { name?: string }).name === "document-by-path";
-        return { rows: isPiece ? [{ id: "d1" }] : [], presentation: {} };
+      async "/database/mcp-call"({ args }) {
+        const { name, params } = args as { name?: string; params?: { path?: string } };
+        const rows = name === "document-by-path" && place ? [{ id: "d1" }] : [];
+        // The books know a piece by its former path, too, but look longer for it.
+        if (rows.length > 0 && params?.path !== place) await isFiled;
+        return { rows, presentation: {} };
       },
       "/database/document/d1": () =>
         place ? madePiece(place) : new Response("Document introuvable", { status: 404 }),
@@ -73,12 +80,15 @@ test("a piece that is filed elsewhere stays open under its new path; a deleted o
   const cell = page.getByText("12,50").element();
 
   place = "pieces/2026/02/RELEVE_BANCAIRE/releve.csv";
+  const filed = docTab(place, "releve.csv");
   announce("tolvo-db-changed", {});
-  await vi.waitFor(() => expect(shown.tabs().all()).toEqual([docTab(place ?? "", "releve.csv")]));
-  expect(shown.tabs().active()).toBe(docTab(place, "releve.csv"));
+  await vi.waitFor(() => expect(shown.tabs().all()).toEqual([filed]));
+  answer();
+  expect(shown.tabs().active()).toBe(filed);
   expect(cell.isConnected).toBe(true);
 
   place = undefined;
   announce("tolvo-db-changed", {});
   await expect.element(page.getByText("Document introuvable.")).toBeVisible();
+  expect(shown.tabs().all()).toEqual([filed]);
 });
