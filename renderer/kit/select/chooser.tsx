@@ -60,6 +60,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   const [list, setList] = createSignal<HTMLElement>();
   const [field, setField] = createSignal<HTMLElement>();
   const [isOpen, setOpen] = createSignal(false);
+  const [isAtRight, setAtRight] = createSignal(false);
 
   const options = createMemo(() => props.sections.flatMap((section) => section.items));
   const highlight = createHighlight(options, props);
@@ -82,15 +83,17 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   });
 
   /** Settings have their controls at the right, but lines of a form begin with one. */
-  function isAtRight() {
-    if (props.triggerStyle !== "settings") return false;
-    const { left = 0, right = 0 } = (isOpen() && trigger()?.getBoundingClientRect()) || {};
-    return left + right >= window.innerWidth;
+  function findSide() {
+    const { left = 0, right = 0 } = trigger()?.getBoundingClientRect() ?? {};
+    setAtRight(props.triggerStyle === "settings" && left + right >= window.innerWidth);
   }
 
   function changeOpen(open: boolean) {
     if (open === isOpen() || (open && props.disabled)) return;
-    if (open) highlight.startAt(props.isChosen);
+    if (open) {
+      highlight.startAt(props.isChosen);
+      findSide();
+    }
     highlight.forgetLetters();
     setOpen(open);
     props.onOpenChange?.(open);
