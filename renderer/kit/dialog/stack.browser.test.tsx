@@ -1,5 +1,5 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { createContext, type JSX, useContext } from "solid-js";
+import { createContext, createSignal, type JSX, Show, useContext } from "solid-js";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -188,6 +188,25 @@ describe("dismissal by the user", () => {
     document.removeEventListener("keydown", onPageKey);
     tolvoPopoverLayers.clear();
   });
+});
+
+test("Escape leaves a page inside the dialog before the dialog itself", async () => {
+  const [isPageOpen, setPageOpen] = createSignal(true);
+  function InnerPage() {
+    useDialog().escapeBy(() => setPageOpen(false));
+    return <p>Nouveau véhicule</p>;
+  }
+  const inside = () => (
+    <Show when={isPageOpen()}>
+      <InnerPage />
+    </Show>
+  );
+  await dialog.show(content("a", inside));
+  await userEvent.keyboard("{Escape}");
+  expect([isPageOpen(), titles()]).toEqual([false, ["a"]]);
+  expect(dialog.active?.removal).toBeUndefined();
+  await userEvent.keyboard("{Escape}");
+  await gone();
 });
 
 test("the focus goes into the dialog and back to where it was", async () => {

@@ -73,6 +73,8 @@ function createDialogStack() {
   let isGone = false;
   /** True while an Escape meant for a popup travels on; the control kit would close the dialog on it. */
   let escapeForPopup = false;
+  /** Where Escape leads inside a dialog, with its id; the innermost page comes last. */
+  let backs: readonly { id: string; back: () => void }[] = [];
 
   const update = (next: DialogEntry[]) => {
     entries = next;
@@ -161,9 +163,19 @@ function createDialogStack() {
       });
       return;
     }
-    dismiss(top);
+    const page = backs.findLast(({ id }) => id === top?.id);
+    if (page) page.back();
+    else dismiss(top);
     event.preventDefault();
     event.stopPropagation();
+  }
+
+  function escapeBy(id: string, back: () => void) {
+    const page = { id, back };
+    backs = [...backs, page];
+    onCleanup(() => {
+      backs = backs.filter((other) => other !== page);
+    });
   }
 
   createEffect(() => {
@@ -177,7 +189,7 @@ function createDialogStack() {
     clear();
   });
 
-  return { shown, show, push, close, owner: () => entries.at(-1)?.owner };
+  return { shown, show, push, close, escapeBy, owner: () => entries.at(-1)?.owner };
 }
 
 const DialogContext = createContext<ReturnType<typeof createDialogStack>>();
@@ -219,6 +231,8 @@ export function useDialog() {
     show: open(stack.show),
     /** Puts a dialog in front of the open ones. */
     push: open(stack.push),
+    /** As long as the caller is there, Escape does this in place of closing the dialog around him. */
+    escapeBy: (back: () => void) => around && stack.escapeBy(around, back),
     /** Closes the dialog around the caller, or the last one that he opened: others belong to somebody else. */
     close: () => stack.close((entry) => entry.id === around || entry.caller === caller),
   };

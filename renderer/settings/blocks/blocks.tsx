@@ -1,7 +1,8 @@
-import { type JSX, type ParentProps, Show } from "solid-js";
+import { createEffect, type JSX, type ParentProps, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { IconButton } from "../../kit/button/icon-button";
 import { classNames } from "../../kit/classes";
+import { useDialog } from "../../kit/dialog/stack";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { BackButton } from "./back-button";
 import "./blocks.css";
@@ -36,6 +37,10 @@ export function SettingsHeader(props: {
   /** Leads from a part of the tab to its list. */
   onBack?: (() => void) | undefined;
 }) {
+  const dialog = useDialog();
+  createEffect(() => {
+    if (props.onBack) dialog.escapeBy(() => props.onBack?.());
+  });
   return (
     <header class="tolvo-settings-header">
       <div class="tolvo-settings-header-row">
