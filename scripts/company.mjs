@@ -12,6 +12,7 @@ const { values } = parseArgs({
     pieces: { type: "string", default: "300" },
     company: { type: "string", default: "1" },
     seed: { type: "string", default: "1" },
+    until: { type: "string" },
   },
 });
 
@@ -20,6 +21,7 @@ try {
   const { name, folder } = await installCompany(Number(values.company), {
     pieces: Number(values.pieces),
     seed: Number(values.seed),
+    ...(values.until && { today: values.until }),
     report: (/** @type {number} */ done, /** @type {number} */ months) =>
       process.stdout.write(`\r${done} mois sur ${months}`),
   });

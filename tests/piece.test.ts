@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { Client } from "pg";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { addDays, startOfMonth, todayIso } from "../platform/accounting/records/days";
 import { companies } from "../scripts/company/companies";
 import { type RunningApplication, startApplication } from "./support/application";
 import { copyCompany } from "./support/company";
@@ -18,7 +19,8 @@ let address: string;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-piece-"));
-  await copyCompany(home, 16);
+  // A whole month, whatever day it is: what is proposed for a payment depends on all pieces.
+  await copyCompany(home, 16, addDays(startOfMonth(todayIso()), -1));
   application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
   page = application.page;
   await page.getByRole("textbox", { name: /Demandez à Tolvo/ }).waitFor();

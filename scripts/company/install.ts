@@ -20,7 +20,7 @@ import type { CallTool } from "./keep-books";
 /** Makes a company with its books where the application that a developer starts finds it. */
 export async function installCompany(
   number: number,
-  options: Pick<BooksOptions, "pieces" | "seed" | "report">,
+  options: Pick<BooksOptions, "pieces" | "seed" | "today" | "report">,
 ): Promise<{ name: string; folder: string }> {
   const company = companies[number - 1];
   if (!company) throw new Error(`Il y a ${companies.length} sociétés d’essai.`);

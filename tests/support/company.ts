@@ -8,18 +8,22 @@ import { copyMade } from "./postgres";
 
 const sources = ["main/companies", "platform", "resources/database", "scripts/company"];
 
+const today = () => new Date().toISOString().slice(0, 10);
+
 const list = (home: string) => join(home, "data/tolvo-agent-dev/companies.json");
 
 /** Stands for the home in what is copied. */
 const nowhere = "/nowhere/at/home";
 
-/** Gives a home the company that `npm run company` makes, which takes as long as many a test. */
-export async function copyCompany(home: string, pieces: number): Promise<void> {
-  // Its books end today.
-  const state = fingerprint(sources, `${pieces} ${new Date().toDateString()}`);
+/**
+ * Gives a home the company that `npm run company` makes, which takes as long as many a test. Its books
+ * end today: early in a month that leaves little of it.
+ */
+export async function copyCompany(home: string, pieces: number, until = today()): Promise<void> {
+  const state = fingerprint(sources, `${pieces} ${until}`);
   await copyMade(home, state, async (draft) => {
     const env = { ...process.env, ...userFolders(draft) };
-    const make = [join(root, "scripts/company.mjs"), "--pieces", String(pieces)];
+    const make = [join(root, "scripts/company.mjs"), "--pieces", String(pieces), "--until", until];
     await promisify(execFile)(process.execPath, make, { env });
     await replace(list(draft), draft, nowhere);
   });
