@@ -10,7 +10,7 @@ import { copyCompany } from "./support/company";
 import { dropFiles } from "./support/drop-files";
 
 /** Before that, no press answers the agent. */
-const READING_MS = 1_000;
+const READING_MS = 600;
 
 const question = {
   question: "À quoi sert ce four ?",
@@ -74,6 +74,15 @@ afterAll(async () => {
 
 const prompt = () => page.getByRole("textbox", { name: /Demandez à Tolvo/ });
 
+/** Waits until one may answer: that time begins with the frame that shows what the agent asks. */
+async function readRequest(name: "permission" | "question") {
+  await page.locator(`[data-component=${name}-dock]`).waitFor();
+  await page.evaluate(
+    (time) => new Promise((done) => requestAnimationFrame(() => setTimeout(done, time))),
+    READING_MS,
+  );
+}
+
 /** In a narrow window, Escape is for the drawer over the conversation before it stops the agent. */
 async function closeDrawer() {
   await page.setViewportSize({ width: 900, height: 800 });
@@ -96,12 +105,12 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   for (const name of names) await expect.poll(() => prompt().innerText()).toContain(name);
   await page.keyboard.press("Enter");
 
+  await readRequest("permission");
   await page.getByText("echo permis").waitFor();
-  await page.waitForTimeout(READING_MS);
   for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key);
   await page.getByText(question.question).waitFor();
   await page.keyboard.type("Compte ");
-  await page.waitForTimeout(READING_MS);
+  await readRequest("question");
   for (const key of ["Tab", "ArrowDown", "Enter", "Control+Enter"]) await page.keyboard.press(key);
   await page.getByText("Vu : Au laboratoire").waitFor();
   for (const name of names) await page.getByTitle(name).waitFor();

@@ -51,8 +51,12 @@ test("an agent server that dies comes back, and knows the open company", async (
   expect(await deadlines()).toEqual([]);
   const server = agentServerPid();
   process.kill(server, "SIGKILL");
-  await vi.waitFor(() => expect(agentServerPid()).toBeGreaterThan(0));
-  expect(agentServerPid()).not.toBe(server);
+  // The killed one may take a moment to go.
+  await vi.waitFor(() => {
+    const next = agentServerPid();
+    expect(next).toBeGreaterThan(0);
+    expect(next).not.toBe(server);
+  });
   await vi.waitFor(async () => expect(await deadlines()).toEqual([]));
 });
 

@@ -56,7 +56,8 @@ beforeEach(async () => {
 afterEach(async () => {
   manager.stopAll();
   vi.unstubAllEnvs();
-  await rm(home, { recursive: true, force: true });
+  // A server may write until its end.
+  await rm(home, { recursive: true, force: true, maxRetries: 50 });
 });
 
 const runtimes = () => manager.getState().servers.map(({ runtime }) => runtime.kind);

@@ -123,7 +123,12 @@ test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: st
   ["goes on when the user returns", () => open(books.address), ["query", "task"]],
   [
     "ends at once when it is stopped",
-    (sessionID) => server.client.session.abort({ sessionID }),
+    async (sessionID) => {
+      const start = performance.now();
+      await server.client.session.abort({ sessionID });
+      // A stopped call that may have been carried out is waited for; this one can't have been.
+      expect(performance.now() - start).toBeLessThan(4000);
+    },
     ["query: Arrêté.", "task"],
   ],
   [
@@ -137,7 +142,6 @@ test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: st
     await open("");
     const query = { tool: "query", input: { sql: "SELECT name FROM company" } };
     const answers = [[delegate(what)], [query], "Atelier Lumen.", "C’est fait."];
-    let duration = 0;
     const done = await ask("Qui sommes-nous ?", answers, async (sessionID, events) => {
       const isWaiting = ({ payload }: (typeof events.events)[number]) =>
         payload.type === "session.status" &&
@@ -147,13 +151,9 @@ test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: st
       expect(payload).toMatchObject({
         properties: { status: { waiting: "En attente : cette société n'est pas ouverte." } },
       });
-      const start = performance.now();
       await end(sessionID);
-      duration = performance.now() - start;
     });
     expect(done).toEqual(calls);
-    // A stopped call that may have been carried out is waited for; this one can't have been.
-    expect(duration).toBeLessThan(4000);
     expect(Object.values((await server.client.session.status()).data)).toEqual(
       expect.not.arrayContaining([expect.objectContaining({ type: "busy" })]),
     );

@@ -3,7 +3,8 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 
-const START_LIMIT = 60_000;
+/** Where nobody waits for it, a machine may be many times slower. */
+const START_LIMIT = process.env.CI ? 240_000 : 60_000;
 
 /**
  * Each system keeps users' folders by other variables: all of them lead into one home.

@@ -198,6 +198,7 @@ test("automatic backups are written when due, and the newest three stay", async 
   await utimes(join(folder, "wrong-clock.zip"), 4e9, 4e9);
   expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
   companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
+  const begun = new Date();
   const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));
   expect(await Promise.all(checks)).toEqual([true, false]);
   expect(companies.backups.getAutoBackupSettings(siren)).toMatchObject({
@@ -205,8 +206,14 @@ test("automatic backups are written when due, and the newest three stay", async 
     frequency: "daily",
     lastBackup: expect.any(String),
   });
-  const today = new Date().toISOString().slice(0, 10).replaceAll("-", "");
-  expect(await readdir(folder)).toEqual(["1.zip", "2.zip", `tolvo-backup-${siren}-${today}.zip`]);
+  // Midnight may have passed.
+  const names = [begun, new Date()].map((date) => {
+    const day = date.toISOString().slice(0, 10).replaceAll("-", "");
+    return `tolvo-backup-${siren}-${day}.zip`;
+  });
+  const [written = "", ...others] = (await readdir(folder)).toReversed();
+  expect(others).toEqual(["2.zip", "1.zip"]);
+  expect(names).toContain(written);
 });
 
 test("a backup asked for during a restore holds what was restored", async () => {

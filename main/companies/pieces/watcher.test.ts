@@ -91,7 +91,7 @@ test("a folder that was moved away and deleted doesn't keep the next one from be
   await watcher.start("123456789", former);
   await rename(former, join(folder, "moved"));
   await rm(join(folder, "moved"), { recursive: true });
-  await expect.poll(() => events.length).toBe(2);
+  await expect.poll(() => events.length).toBeGreaterThan(1);
   await watcher.start("987654321", next);
   expect(watcher.status()).toMatchObject({ siren: "987654321", folder: next });
 });

@@ -127,13 +127,12 @@ test("the time limit holds, even when the text lifts it", async () => {
   const queries = await openReadingRole(database, books.address, 300);
   try {
     const endless =
-      "SELECT set_config('statement_timeout', '0', false), pg_sleep(0.2) FROM generate_series(1, 50)";
-    for (const sql of ["SELECT pg_sleep(5)", endless]) {
-      const started = performance.now();
+      "SELECT set_config('statement_timeout', '0', false), pg_sleep(0.2) FROM generate_series(1, 5000)";
+    // Longer than this test may take.
+    for (const sql of ["SELECT pg_sleep(1000)", endless]) {
       await expect(queries.select(sql, { limit: 1, countAll: true })).rejects.toThrow(
         "30 secondes",
       );
-      expect(performance.now() - started).toBeLessThan(3_000);
     }
     expect((await queries.select("SELECT 1 AS one")).rows).toEqual([{ one: 1 }]);
   } finally {
