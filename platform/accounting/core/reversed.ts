@@ -1,3 +1,6 @@
+import type { Day } from "../records/days";
+import type { Reader } from "./database";
+
 /** Condition in SQL: an approved entry took back the one with this id. */
 export function isReversed(id: string): string {
   // The last condition follows from the first: it spares PostgreSQL all entries but these few.
@@ -7,10 +10,25 @@ export function isReversed(id: string): string {
 }
 
 /**
- * In SQL: the day on which the entry `header` was taken back in a later month than its own. What takes its
- * place belongs there too: the month itself, its return and maybe its closed year still count the first one.
+ * The day of what takes the place of these entries. Where they were taken back in a later month, it belongs
+ * there too: the month itself, its return and maybe its closed year still count the first one. What was
+ * booked in a wrong year comes into its own.
  */
-export const takenBackLater = `(SELECT max(reversal.entry_date) FROM journal_entry_header reversal
-  WHERE reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED'
-    AND reversal.reversal_of_header_id IS NOT NULL
-    AND date_trunc('month', reversal.entry_date) > date_trunc('month', header.entry_date))`;
+export async function dayOfReplacement(
+  tx: Reader,
+  day: Day,
+  replaced: readonly string[],
+): Promise<Day> {
+  if (replaced.length === 0) return day;
+  const later = await tx.first<{ day: Day }>(
+    `SELECT greatest($1, max(reversal.entry_date)) AS day
+     FROM journal_entry_header header JOIN period ON period.id = header.exercise_id
+     JOIN journal_entry_header reversal ON reversal.reversal_of_header_id = header.id
+       AND reversal.decision = 'APPROVED'
+     WHERE header.id = ANY ($2)
+       AND date_trunc('month', reversal.entry_date) > date_trunc('month', header.entry_date)
+     HAVING bool_or($1 BETWEEN start_date AND end_date)`,
+    [day, replaced],
+  );
+  return later?.day ?? day;
+}

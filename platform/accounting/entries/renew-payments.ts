@@ -54,7 +54,7 @@ export async function renewMovement(
     return;
   }
   const source = { source_doc_id: statement_id, source_txn_id: txn_id, basis };
-  const id = await savePending(tx, besideReversal(entry, stored), source, pending);
+  const id = await savePending(tx, await besideReversal(tx, entry, stored), source, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
 }
 
@@ -205,7 +205,7 @@ export async function renewOutsideBank(
   };
   const id = await savePending(
     tx,
-    await onOpenDay(tx, besideReversal(entry, before), settled_on),
+    await onOpenDay(tx, await besideReversal(tx, entry, before), settled_on),
     { source_doc_id: piece.id, source_txn_id: null },
     stored,
   );

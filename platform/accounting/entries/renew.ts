@@ -58,7 +58,7 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   if (follows || own.some(isFinal)) return;
   const pending = own.filter(({ decision }) => decision === "PENDING");
   const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
-  const entries = booked ? await deductedLater(tx, besideReversal(booked, own)) : [];
+  const entries = booked ? await deductedLater(tx, await besideReversal(tx, booked, own)) : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {
     const source = { source_doc_id: piece.id, source_txn_id: null };

@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
-import { type Columns, json, type Transaction } from "../core/database";
-import { isReversed, takenBackLater } from "../core/reversed";
-import type { Day } from "../records/days";
+import { type Columns, json, type Reader, type Transaction } from "../core/database";
+import { dayOfReplacement, isReversed } from "../core/reversed";
 import { type Cents, negate, subtract, toCents, toEuros } from "../records/money";
 import { exerciseFor } from "./ledger";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
@@ -29,7 +28,6 @@ export interface StoredEntry extends Source {
   readonly created_at: string;
   /** An approved entry took it back. */
   readonly reversed: boolean;
-  readonly taken_back_later: Day | null;
   readonly lines: readonly StoredLine[];
 }
 
@@ -37,15 +35,19 @@ export interface StoredEntry extends Source {
 export const storedEntry = `header.id, header.decision, header.source_doc_id, header.source_txn_id,
   header.journal_code, header.entry_date, header.label, header.piece_ref, header.piece_date,
   header.reversal_of_header_id, header.basis, header.created_at,
-  ${isReversed("header.id")} AS reversed, ${takenBackLater} AS taken_back_later,
+  ${isReversed("header.id")} AS reversed,
   (SELECT coalesce(jsonb_agg(to_jsonb(line) - '{id,header_id,line_no,created_at}'::text[]
                              ORDER BY line_no), '[]')
    FROM journal_entry_line line WHERE header_id = header.id) AS lines`;
 
 /** Puts an entry beside the reversal of what it replaces. */
-export function besideReversal(entry: Entry, before: readonly StoredEntry[]): Entry {
-  const days = before.flatMap(({ taken_back_later }) => taken_back_later ?? []);
-  return { ...entry, date: [entry.date, ...days].sort().at(-1) ?? entry.date };
+export async function besideReversal(
+  tx: Reader,
+  entry: Entry,
+  before: readonly StoredEntry[],
+): Promise<Entry> {
+  const replaced = before.filter(({ reversed }) => reversed).map(({ id }) => id);
+  return { ...entry, date: await dayOfReplacement(tx, entry.date, replaced) };
 }
 
 /** Entries as they follow each other: on the same day a piece comes before its payment. */

@@ -1,7 +1,7 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
-import { takenBackLater } from "../core/reversed";
+import { dayOfReplacement, isReversed } from "../core/reversed";
 import { closedPeriod, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
@@ -75,13 +75,19 @@ export async function periodAt(
   );
   if (!exercise) return "none";
   if (exercise.managed_externally) return "elsewhere";
-  const replaced = await tx.first<{ day: Day | null }>(
-    `SELECT max(${takenBackLater}) AS day FROM journal_entry_header header WHERE source_doc_id = $1`,
+  const replaced = await tx.all<{ id: string }>(
+    `SELECT id FROM journal_entry_header header
+     WHERE source_doc_id = $1 AND ${isReversed("header.id")}`,
     [id],
   );
-  if (!(await closedPeriod(tx, replaced?.day ?? date, bearsVat(facts)))) return "open";
+  const day = await dayOfReplacement(
+    tx,
+    date,
+    replaced.map((entry) => entry.id),
+  );
+  if (!(await closedPeriod(tx, day, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
-  return isPurchase && (await laterDeduction(tx, date)) ? "open" : "closed";
+  return isPurchase && (await laterDeduction(tx, day)) ? "open" : "closed";
 }
 
 function bearsVat(facts: Facts): boolean {

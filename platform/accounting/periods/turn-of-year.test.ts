@@ -246,3 +246,25 @@ test("a mistake of a closed year is put right where it was taken back, and count
     { day: date_piece, decision: "PENDING", total: 132 },
   ]);
 });
+
+test("a purchase that was booked in the wrong year comes into its own", async () => {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [inYear("01-01")],
+  );
+  const reopening = { period_id: exercise?.id, reason: "Date mal lue" };
+  await desk.done("period_action", "REOPEN", reopening);
+  const next = Number(desk.year) + 1;
+  const montants = { ttc: 60, has_taxes: false };
+  const document_id = await desk.invoice({ date_facture: `${next}-01-12`, montants });
+  await desk.approve(document_id);
+  const reversal = { document_id, date_piece: `${next}-02-03` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.correct(document_id, { date_facture: inYear("12-01") });
+  const waiting = await desk.books.rows(
+    `SELECT entry_date AS day FROM journal_entry_header
+     WHERE source_doc_id = $1 AND decision = 'PENDING'`,
+    [document_id],
+  );
+  expect(waiting).toEqual([{ day: inYear("12-01") }]);
+});
