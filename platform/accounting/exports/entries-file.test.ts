@@ -7,14 +7,17 @@ import { brokenRules } from "./testing/legal-rules";
 let desk: Bookkeeping;
 beforeAll(async () => {
   desk = await openBookkeeping();
-  await desk.invoice({ description: "Loyer\tde mars | bureau" });
+  const march = await desk.invoice({ description: "Loyer\tde mars | bureau" });
   await desk.invoice({ numero_facture: "Ü 12\n", devise: "USD", booking_rate: 0.9 });
   const paid = await desk.invoice({ numero_facture: "L-9", date_facture: `${desk.year}-04-02` });
-  const { txn_id } = await desk.movement("05", -120);
-  await desk.done("reconciliation_action", "RECONCILE_DOC", {
-    doc_id: paid,
-    lignes: [{ type: "TXN", txn_id, amount: 120 }],
-  });
+  for (const [doc_id, month, amount] of [
+    [paid, "05", 120],
+    [march, "07", 50],
+  ] as const) {
+    const { txn_id } = await desk.movement(month, -amount);
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  }
   await desk.approveAll();
   // Waits for approval: it must stay out.
   await desk.invoice({ numero_facture: "L-10", date_facture: `${desk.year}-06-02` });
@@ -37,8 +40,11 @@ test("the legal entries file keeps every rule", async () => {
   const text = content.toString();
   expect(text.split("\r\n").length - 2).toBe(answer.rows);
   expect(text).not.toContain("L-10");
-  // The payment and its invoice bear the same code.
-  expect(text.match(/\tAA?\t\d{8}\t/g)?.length ?? 0).toBeGreaterThanOrEqual(2);
+  // The payment and its invoice bear the same code; what was paid in part has none.
+  expect(text.match(/\t[\d,]+\t[\d,]+\t[A-Z]+\t\d{8}\t/g)).toEqual([
+    expect.stringMatching(/^\t0,00\t120,00\tA[A-Z]\t/),
+    expect.stringMatching(/^\t120,00\t0,00\tA[A-Z]\t/),
+  ]);
   const notes = join(desk.books.folder, "..", `Descriptif 123456789 ${desk.year}1231.txt`);
   expect(await readFile(notes, "utf8")).toContain("Journal AC : Achats");
   // Half a year leaves the description of the whole one alone.
@@ -62,7 +68,7 @@ test.each([
 
 test("with its pieces it is an archive; dates without entries write nothing", async () => {
   const packed = await desk.done("fec_action", "EXPORT", wish("archive.zip", true));
-  expect(packed.pieces_included).toBe(4);
+  expect(packed.pieces_included).toBe(5);
   const nothing = { ...wish("rien.txt"), start_date: "2001-01-01", end_date: "2001-12-31" };
   expect(await desk.done("fec_action", "EXPORT", nothing)).toMatchObject({ rows: 0 });
   // The agent writes into the company's folder alone.

@@ -118,15 +118,16 @@ async function* writeEntries(
        line.entry_date, line.account_code, line.account_label, line.third_party_id,
        third_party_name, line.piece_ref, line.piece_date, line_no, line_label,
        header.label AS entry_label, debit, credit, currency, currency_amount,
-       -- A line that is settled in part has no code yet.
-       CASE WHEN lettered = debit + credit THEN lettering_code END AS lettering_code,
-       CASE WHEN lettered = debit + credit THEN lettering_date END AS lettering_date,
+       -- A debt that is settled in part has no code yet, nor has its payment.
+       CASE WHEN is_settled THEN lettering_code END AS lettering_code,
+       CASE WHEN is_settled THEN lettering_date END AS lettering_date,
        (line.approved_at AT TIME ZONE 'Europe/Paris')::date AS approved_on
      FROM v_ecritures_normalisees line
      JOIN journal_entry_header header ON header.id = line.header_id
      JOIN ref_journal journal ON journal.code = line.journal_code
      LEFT JOIN document ON document.id = source_doc_id
-     LEFT JOIN (SELECT entry_line_id, sum(amount) AS lettered FROM lettering_item
+     LEFT JOIN (SELECT entry_line_id, bool_and(is_balanced) AS is_settled FROM lettering_item
+       JOIN lettering_group lettered ON lettered.id = group_id
        GROUP BY entry_line_id) settled ON settled.entry_line_id = line_id
      CROSS JOIN LATERAL rtrim(line.ecriture_num, '0123456789') AS series
      WHERE ${exported}
