@@ -43,6 +43,8 @@ export function shouldUseFirstRowAsHeader(records: readonly (readonly string[])[
   if (!first || !second) return false;
   const fields = filledFields(first);
   if (fields.length === 0) return false;
+  // "Carte Total Essence" holds "sens", but on a day and with an amount it is a movement.
+  if (fields.some(looksLikeDate) && fields.some(looksLikeAmount)) return false;
   if (fields.some(isKnownHeader)) return true;
   if (fields.some((field) => looksLikeDate(field) || looksLikeAmount(field))) return false;
   return fields.filter((field) => /[a-z]/i.test(field)).length >= Math.ceil(0.75 * fields.length);

@@ -48,6 +48,7 @@ test.each<[string, string[][]]>([
 test.each([
   ["Date;Libellé;Montant\n2024-01-01;Achat;12,50", true],
   ["2024-01-01;Achat;12,50\n2024-01-02;Vente;3", false],
+  ["03/11/2026;CARTE TOTAL ESSENCE;-50,00\n04/11/2026;EDF;-12,30", false],
   ["Nom;Ville;Pays\na;b;c", true],
   ["Nom;Ville;42\na;b;c", false],
   ["Nom;Ville;Pays", false],
