@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { correlationOf, undo } from "../testing/recorder";
 
@@ -60,8 +61,8 @@ test("what waits in a period is approved in one go, for a month only what its VA
 });
 
 test("the user's reversal counts at once, the agent's once it is approved", async () => {
-  const date_piece = `${desk.year}-04-02`;
   for (const actor of ["USER", "LLM"] as const) {
+    const date_piece = actor === "USER" ? todayIso() : `${desk.year}-04-02`;
     const id = await desk.invoice();
     await desk.skipPayment(id);
     const [pending] = await desk.entriesOf(id);

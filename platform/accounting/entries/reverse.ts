@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { closedPeriod } from "../periods/locks";
-import type { Day } from "../records/days";
+import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { approveEntries, findEntries } from "./approve";
 import { saveGeneratedPiece } from "./generated-piece";
@@ -21,12 +21,13 @@ export async function reverseEntries(
   wholePiece?: string,
 ) {
   const { tx, caller } = call;
+  const isDayAsked = caller.actor !== "USER" || date !== todayIso();
   const reversals: string[] = [];
   for (const original of entries) {
     await refuseIrreversible(tx, original);
     const entry: Entry = {
       journal: "OD",
-      date: caller.actor === "USER" ? await dayWithinReach(tx, original, date) : date,
+      date: isDayAsked ? date : await dayWithinReach(tx, original, date),
       label: `Contrepassation ${original.label}`,
       reference: original.piece_ref ?? natureLabel("OD"),
       voucherDate: original.piece_date,
