@@ -1,6 +1,6 @@
 import type { ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { docTab } from "../../data/tabs";
 import { FileComponentProvider } from "../../foundation/file-component";
 import { announce } from "../../foundation/window-events";
@@ -35,6 +35,22 @@ test("a text file comes back to where it was left in its session", async () => {
   await vi.waitFor(() => expect(pane()).toBeNull());
   go(addressOf("ses_1"));
   await vi.waitFor(() => expect(pane()?.scrollTop).toBe(700));
+});
+
+test("the Tab key gets past tabs that don't all fit", async () => {
+  await page.viewport(1000, 600);
+  const { state } = await openDesk("ses_1", { screens: Panel });
+  for (const place of Array(8).keys()) state.openTab(`file://note-de-frais-${place}.txt`);
+  const strip = () => document.querySelector('[data-slot="session-tabs"]');
+  await vi.waitFor(() =>
+    expect(strip()?.scrollWidth).toBeGreaterThan(strip()?.clientWidth ?? Number.POSITIVE_INFINITY),
+  );
+  state.shown.tabs().setActive("review");
+  const review = document.querySelector<HTMLElement>('[role="tab"][data-key="review"]');
+  await vi.waitFor(() => expect(review?.ariaSelected).toBe("true"));
+  review?.focus();
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.id).toBe("session-tabs-actions");
 });
 
 test("a scan of several pages, which comes as a PDF, shows them all", async () => {

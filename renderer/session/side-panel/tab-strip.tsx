@@ -65,6 +65,8 @@ export function TabStrip(props: TabStripProps) {
         </PanelTab>
         <div
           data-slot="session-tabs"
+          // Tabs are reached by arrows. A browser also stops at what scrolls, and would not get past it.
+          tabIndex={-1}
           ref={(element) => {
             list = element;
             fadeSideways(element);
