@@ -421,9 +421,9 @@ test("accounts taken over with more digits go on in ours: nothing is owed and ow
   );
   await ledger.write(async (tx) => {
     const exercise = "per_taken";
-    const before = "512100 1384, 445670 200, 431100 -900, 164100 -600, 101 -84";
+    const before = "512100 1384, 445670 200, 431100 -900, 164100 -600, 4551 -50, 101 -34";
     await book(tx, { exercise, day: "2030-01-01", journal: "AN", lines: before });
-    const since = "44567 -200, 431 900, 164 100, 627 1300, 512 -2100";
+    const since = "44567 -200, 431 900, 164 100, 455 20, 627 1300, 512 -2120";
     const id = await enter(tx, { exercise, day: "2030-02-01", lines: since });
     const bank = await tx.insert("bank_account", { label: "Cale" });
     await tx.run(
@@ -434,5 +434,5 @@ test("accounts taken over with more digits go on in ours: nothing is owed and ow
     await approve(tx, id);
   });
   const sheet = await filled("per_taken", "2033A");
-  expect(sheet).toEqual({ 120: 84, 136: -1300, 142: -1216, 156: 1216, 176: 1216 });
+  expect(sheet).toEqual({ 120: 34, 136: -1300, 142: -1266, 156: 1236, 173: 30, 176: 1266 });
 });

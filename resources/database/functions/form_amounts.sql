@@ -31,6 +31,8 @@ LANGUAGE sql STABLE AS $$
     SELECT added.code, (SELECT max(near.code) FROM public.ref_account near
       WHERE NOT near.is_added AND starts_with(added.code, near.code)) AS ours
     FROM public.ref_account added WHERE is_added AND added.code ~ '^(16|43|44)'
+    -- Other programs keep what partners lent one digit further down than ours.
+    UNION ALL SELECT '4551', '455'
   ),
   held AS MATERIALIZED (
     SELECT account_code, movement, opening, balance, debits, credits, omitted,
