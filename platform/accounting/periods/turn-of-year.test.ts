@@ -259,7 +259,8 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
   const document_id = await desk.invoice({ date_facture: `${next}-01-12`, montants });
   await desk.approve(document_id);
   const reversal = { document_id, date_piece: `${next}-02-03` };
-  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
+  await desk.approveAll();
   await desk.correct(document_id, { date_facture: inYear("12-01") });
   const waiting = await desk.books.rows(
     `SELECT entry_date AS day FROM journal_entry_header
