@@ -51,7 +51,19 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
  * something else.
  */
 export async function renewClaims(call: ChangeCall): Promise<void> {
-  for (const gone of await goneClaims(call.tx)) await renewYear(call, gone);
+  for (const gone of await goneClaims(call.tx)) {
+    if (!(await addsUp(call.tx, gone))) await renewYear(call, gone);
+  }
+}
+
+/** Without the last claim that was made, the others still have what they added. */
+async function addsUp(tx: Reader, year: ClaimPlace): Promise<boolean> {
+  const claims = await claimsOfYear(tx, year);
+  if (claims.length === 0) return true;
+  const vehicle = await findVehicle(tx, year.vehicle_id);
+  const scale = await scaleFor(tx, vehicle, `${year.period}-01`);
+  const driven = claims.reduce((sum, { km }) => sum + km, 0);
+  return total(claims.map(({ amount }) => amount)) === yearlyAllowance(driven, vehicle, scale);
 }
 
 /** Claims that wait for approval follow what is corrected on their vehicle. */
@@ -167,7 +179,7 @@ async function refuseOther(tx: Reader, id: string): Promise<void> {
   if (!claim) throw notFound("Cette indemnité n’existe pas.");
 }
 
-function scaleFor(tx: Transaction, vehicle: Vehicle, date: Day): Promise<Bracket[]> {
+function scaleFor(tx: Reader, vehicle: Vehicle, date: Day): Promise<Bracket[]> {
   return tx.all(
     `SELECT km_from, km_to, rate, fixed_amount FROM ref_mileage_scale
      WHERE vehicle_type = $1 AND $2 BETWEEN cv_from AND coalesce(cv_to, $2) AND valid_from = (

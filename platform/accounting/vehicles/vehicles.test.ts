@@ -29,6 +29,10 @@ test("a year's kilometres come to the official allowance, whatever the order of 
   const january = await month("01", 4000);
   // 3000 km × 0.636; then 7000 km × 0.357 + 1395, less what March got.
   expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1908 });
+  const { presentation } = await month("05", 500);
+  const { _correlation_id: correlation_id } = Object(presentation);
+  await keeper.done("undo_action", "UNDO", { correlation_id });
+  expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1908 });
   await ik("UPDATE", { vehicle_id, km: 1000, period: `${keeper.year}-03`, id: march.id });
   // 5000 km × 0.636, less what January got.
   expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1194 });
