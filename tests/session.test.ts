@@ -92,11 +92,12 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
     .getByRole("tab", { name: /^Activité/ })
     .click();
   await panel().getByRole("button", { name: "nouvelle.pdf", exact: true }).click();
+  await panel().getByRole("tab", { name: "nouvelle.pdf" }).waitFor();
   await ask("Merci");
   await prompt().fill("Brouillon");
   const first = await shown();
   expect(first).toMatchObject({ scope: "Global", draft: "Brouillon" });
-  expect(first.tabs).toContain("nouvelle.pdf");
+  expect(first.tabs.join()).toContain("nouvelle.pdf");
 
   await page.reload();
   await expect.poll(shown).toEqual(first);
@@ -115,4 +116,19 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
   await expect.poll(shown).toEqual(second);
   await page.getByRole("treeitem", { name: "Facture" }).click();
   await expect.poll(shown).toEqual(first);
+});
+
+test("a window whose conversation is archived in another one shows the next", async () => {
+  await page.getByText("Nouvelle session", { exact: true }).click();
+  await ask("Bonsoir", undefined, "Ancienne");
+  const opening = page.context().waitForEvent("page");
+  await page.keyboard.press("Control+Shift+N");
+  const second = await opening;
+  const heading = second.getByRole("heading", { name: "Ancienne", exact: true });
+  await heading.waitFor();
+  await page.bringToFront();
+  await page.keyboard.press("Control+Shift+Backspace");
+  await heading.waitFor({ state: "detached" });
+  await second.getByText("Chargement de la session").waitFor({ state: "detached" });
+  await second.close();
 });

@@ -40,7 +40,12 @@ export function createSessionOperations(
   const { event } = useGlobalSDK();
   onCleanup(
     event.listen(({ details }) => {
-      if (details.type === "session.deleted") removal.leaveDeleted(details.properties.info);
+      const isDeleted = details.type === "session.deleted";
+      if (!isDeleted && details.type !== "session.updated") return;
+      const { info } = details.properties;
+      // One that works on in the archive is left once.
+      const isArchived = info.time.archived !== undefined && info.id === params.id;
+      if (isDeleted || isArchived) removal.leaveRemoved(info);
     }),
   );
 

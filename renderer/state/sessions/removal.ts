@@ -60,8 +60,8 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
       leave(session, withDescendants(sessions, session.id), sessionAfter(sessions, session));
       return true;
     },
-    /** For one that somebody else deleted; those below it are told one by one. */
-    leaveDeleted(session: Session): void {
+    /** For one that another window deleted or archived; those below it are told one by one. */
+    leaveRemoved(session: Session): void {
       leave(session, [session.id], sessionAfter(listed(session), session));
     },
   };
