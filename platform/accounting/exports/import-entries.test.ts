@@ -103,9 +103,9 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
     { account_code: "401", open: -100 },
     { account_code: "411", open: 30 },
   ]);
-  const pay = async (month: string, amount: number) => {
+  const pay = async (month: string, amount: number, third_party_id = bill?.party) => {
     const { statement, txn_id } = await desk.movement(month, amount);
-    const metadata = { third_party_id: bill?.party };
+    const metadata = third_party_id ? { third_party_id } : {};
     const amount_eur = Math.abs(amount);
     const item = { role: "PAYMENT", amount_eur, document_id: bill?.document_id, metadata };
     const params = { txn_id, items: [item], justification: "Facture de décembre" };
@@ -113,7 +113,8 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
     await desk.approve(statement);
     return (await desk.entriesOf(statement))[0]?.lines;
   };
-  expect(await pay("10", -60)).toEqual(["512 -60", "401 60"]);
+  // Where nobody says whose debt it is, the likeliest one is paid.
+  expect(await pay("10", -60, "")).toEqual(["512 -60", "401 60"]);
   expect(await open()).toMatchObject([{ open: -40 }, { open: 30 }]);
   expect(await pay("11", -40)).toEqual(["512 -40", "401 40"]);
   expect(await pay("12", 30)).toEqual(["512 30", "411 -30"]);

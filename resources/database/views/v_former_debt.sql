@@ -2,13 +2,7 @@
 -- file stands for them. Debits count up; "open" is what was neither paid nor cleared since.
 CREATE VIEW v_former_debt AS
 SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
-  CASE WHEN cleared THEN 0 ELSE owed - coalesce((
-    SELECT sum(item.amount * sign(txn.amount))
-    FROM reconciliation_item item JOIN document piece ON piece.id = item.doc_id
-    JOIN reconciliation_group settlement ON settlement.id = item.group_id
-    JOIN bank_transaction txn ON txn.id = txn_id
-    WHERE piece.nature LIKE 'FEC_%' AND item.metadata ->> 'third_party_id' = debt.third_party_id
-      AND sign(txn.amount) = sign(owed)), 0) END AS open
+  CASE WHEN cleared THEN 0 ELSE owed - coalesce(paid, 0) END AS open
 FROM (
   SELECT id, nature FROM document
   WHERE nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
@@ -26,4 +20,18 @@ CROSS JOIN LATERAL (
     AND h.id NOT IN (SELECT repeated_balances())
   GROUP BY account_code, third_party_id
   HAVING sum(debit - credit) <> 0
-) AS debt;
+) AS debt
+LEFT JOIN (
+  SELECT sign(txn.amount) AS side, sum(item.amount * sign(txn.amount)) AS paid,
+    -- Where nobody said whose debt it was, the payment's entry does.
+    coalesce(item.metadata ->> 'third_party_id', (
+      SELECT third_party_id
+      FROM journal_entry_header payment JOIN journal_entry_line line ON header_id = payment.id
+      WHERE source_txn_id = txn.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
+      LIMIT 1)) AS party
+  FROM reconciliation_item item JOIN document piece ON piece.id = item.doc_id
+  JOIN reconciliation_group settlement ON settlement.id = item.group_id
+  JOIN bank_transaction txn ON txn.id = txn_id
+  WHERE piece.nature LIKE 'FEC_%'
+  GROUP BY side, party
+) AS payment ON party = third_party_id AND side = sign(owed);
