@@ -1,5 +1,5 @@
-/** An amount or a rate, as screens write it. */
-const figure = /^[−-]?\d{1,3}(\s?\d{3})*(,\d+)?(\s[€%])?$/;
+/** An amount or a rate, as screens write it; numbers on lines of their own are several. */
+const figure = /^[−-]?\d{1,3}([ \u00a0\u202f]?\d{3})*(,\d+)?(\s[€%])?$/;
 
 /** Spreadsheets take "−1 234,50" for text: they know neither its sign nor its space. */
 const readable = (text: string) =>
@@ -35,7 +35,7 @@ const markedRows = (table: HTMLTableElement, marked: Range) =>
     .map((row) => [...row.cells].filter((cell) => isMarked(cell, marked)))
     .filter((cells) => cells.length > 0)
     // biome-ignore lint/performance/useDomNodeTextContent: what stands on two lines are two words
-    .map((cells) => cells.map(({ innerText }) => readable(innerText.replace(/\s+/g, " ").trim())));
+    .map((cells) => cells.map(({ innerText }) => readable(innerText.trim()).replace(/\s+/g, " ")));
 
 function asTable(rows: readonly (readonly string[])[]): string {
   const table = document.createElement("table");

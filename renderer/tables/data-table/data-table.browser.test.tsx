@@ -86,7 +86,12 @@ test("what is copied from a table has no marks that keep other programs from rea
     { key: "label", label: "Libellé", render: ({ label }) => <p>{label}</p> },
     { key: "amount", label: "Montant" },
   ];
-  show(() => <TolvoDataTable columns={parted} rows={rows} />);
+  show(() => (
+    <>
+      <pre>{"120\n300\t450"}</pre>
+      <TolvoDataTable columns={parted} rows={rows} />
+    </>
+  ));
   const copied = (part: string) => {
     getSelection()?.selectAllChildren(document.querySelector(part) as Element);
     const clipboardData = new DataTransfer();
@@ -95,6 +100,8 @@ test("what is copied from a table has no marks that keep other programs from rea
   };
   expect(copied("tbody")).toBe("Immobilisations\t-1234567,50\nÉcart −5 % en 2026\t-1200,00 €");
   expect(copied("td:last-child")).toBe("-1234567,50");
+  // Two numbers are not one: the browser copies them as they stand.
+  expect(copied("pre")).toBe("");
 });
 
 test("columns that a narrow table folds away find their widths once they are back", async () => {
