@@ -179,6 +179,7 @@ test("selected lines are kept from the first to the last, for each session", asy
   expect(file.selectedLines(`${folder}/a.md`)).toEqual(lines);
   go(path.replace("ses_1", "ses_2"));
   await vi.waitFor(() => expect(file.selectedLines("a.md")).toBeUndefined());
+  await vi.waitFor(() => expect(JSON.stringify(items)).toContain("a.md"));
   close();
 
   const next = await open({}, items);
