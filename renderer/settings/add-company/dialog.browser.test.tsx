@@ -6,9 +6,10 @@ import { openSettings } from "../testing/open-settings";
 import DialogAddCompany from "./dialog";
 
 test.each([
-  ["gets the former books back after it", false, ["back to 552100554", "listed"]],
-  ["keeps the books opened since", true, ["listed"]],
-])("whoever leaves while a company is made %s, and finds both", async (_, opensOther, last) => {
+  ["gets the former books back after it", false, false, ["back to 552100554", "listed"]],
+  ["gets them back also from its first moment", false, true, ["back to 552100554", "listed"]],
+  ["keeps the books opened since", true, false, ["listed"]],
+])("whoever leaves while a company is made %s, and finds both", async (_, other, soon, last) => {
   const steps: string[] = [];
   let dbReady = true;
   let start = () => {};
@@ -20,7 +21,10 @@ test.each([
     host: document.body.appendChild(document.createElement("div")),
     platform: {
       dbReady: () => dbReady,
-      getLastSessionSiren: async () => "552100554",
+      async getLastSessionSiren() {
+        if (soon) await database;
+        return "552100554";
+      },
       createCompany: async (siren, name) => {
         steps.push("registered");
         return { siren, name, workdir: `/books/${siren}`, pieces_folder: null, created_at: "" };
@@ -28,6 +32,7 @@ test.each([
       startPostgresServer: async () => {
         dbReady = false;
         await database;
+        dbReady = other;
         steps.push("started");
         return "postgresql://";
       },
@@ -48,7 +53,6 @@ test.each([
   await expect.element(page.getByRole("button", { name: "Création..." })).toBeVisible();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
-  dbReady = opensOther;
   start();
   await expect.poll(() => steps).toEqual(["registered", "started", ...last]);
 });

@@ -144,7 +144,6 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     }
     setError(undefined);
     setCreating(true);
-    if (former === undefined) former = await platform.getLastSessionSiren().catch(() => null);
     try {
       const company = {
         identity: { ...identity },
@@ -152,7 +151,11 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
         tvaIntra: tvaIntra(),
         fiscal: { ...fiscal },
       };
-      const made = createCompany(platform, company, registration);
+      const make = async () => {
+        if (former === undefined) former = await platform.getLastSessionSiren().catch(() => null);
+        return createCompany(platform, company, registration);
+      };
+      const made = make();
       making = made;
       setWorkdir(await made);
       setStep("prior_declarations");
