@@ -158,3 +158,13 @@ test("opening balances that a question holds up aren't brought a second time", a
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
 });
+
+test("entries that wait here and come with the file are told", async () => {
+  await desk.invoice({ date_facture: `${desk.year}-09-05` });
+  const rent = `AC|Achats|90|YYYY0905|613200|Loyer|||Q-9|YYYY0905|Loyer|120,00|0,00|||||
+AC|Achats|90|YYYY0905|401000|Fournisseurs|F009|SCI des Quais|Q-9|YYYY0905|Loyer|0,00|120,00|||||`;
+  expect(await bring("i.txt", rent, "DIFF")).toMatchObject({
+    ...{ status: "OK", imported_lines: 2 },
+    to_check: [expect.stringContaining("en double")],
+  });
+});

@@ -100,14 +100,32 @@ export async function importEntries(
     doc_date: exercise.end,
   });
   detail(`${fresh.length} écritures, ${count} lignes`);
-  return {
-    ...{ id, imported_lines: count },
-    ...(fresh.length < unknown.length && {
-      to_check: [
-        `${exercise.label} a déjà ses à-nouveaux\u00a0: ceux du fichier n’ont pas été importés. Vérifiez que les soldes concordent.`,
-      ],
-    }),
-  };
+  const to_check: string[] = [];
+  if (fresh.length < unknown.length) {
+    to_check.push(
+      `${exercise.label} a déjà ses à-nouveaux\u00a0: ceux du fichier n’ont pas été importés. Vérifiez que les soldes concordent.`,
+    );
+  }
+  const twins = await countWaitingTwins(tx, exercise);
+  if (twins > 0) {
+    to_check.push(
+      `Des écritures en attente (${twins}) ont la date et le montant d’écritures importées\u00a0: validées, elles compteraient en double.`,
+    );
+  }
+  return { id, imported_lines: count, ...(to_check.length > 0 && { to_check }) };
+}
+
+/** Pieces that were read here before the other program's books came are often in these too. */
+async function countWaitingTwins(tx: Transaction, { id }: FileExercise): Promise<number> {
+  const found = await tx.first<{ count: number }>(
+    `SELECT count(*)::int AS count FROM journal_entry_header waiting
+     WHERE exercise_id = $1 AND decision = 'PENDING' AND (entry_date, total_debit) IN (
+       SELECT entry_date, total_debit FROM journal_entry_header
+       WHERE exercise_id = $1 AND decision = 'APPROVED'
+         AND source_doc_id IS NULL AND source_txn_id IS NULL)`,
+    [id],
+  );
+  return found?.count ?? 0;
 }
 
 async function refuseOthers(tx: Transaction, filename: string): Promise<void> {
