@@ -38,6 +38,10 @@ describe("files of other programs", () => {
         .replaceAll("\t", ","),
     ],
     [
+      "parted by commas, with inches",
+      file(sale).replaceAll(",", ".").replace("Vente", 'Écran 24"').replaceAll("\t", ","),
+    ],
+    [
       "in capitals, with a separator too many",
       file(sale).toUpperCase().replaceAll("\r\n", "\t\r\n"),
     ],

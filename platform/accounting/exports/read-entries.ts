@@ -219,7 +219,9 @@ function splitQuoted(line: string, separator: string): string[] {
     // A mark that belongs to the text is written twice.
     const isText = inside && line.startsWith('""', index);
     if (isText) index += 1;
-    if (letter === '"' && !isText) inside = !inside;
+    // Inside an unquoted text it stands for inches.
+    const isQuote = letter === '"' && !isText && (inside || !fields.at(-1)?.trim());
+    if (isQuote) inside = !inside;
     else if (letter === separator && !inside) fields.push("");
     else fields[fields.length - 1] += letter;
   }
