@@ -280,6 +280,14 @@ test("an asset is written off once for each year that the books hold", async () 
   await desk.approve(bought);
   await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id });
   const sentBack = { document_id: bought, date_piece: `${desk.year}-04-02` };
+  const cash = { doc_id: bought, amount_settled: 120 };
+  await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", cash);
+  await desk.approveAll();
+  const payment = (await desk.entriesOf(bought)).find(({ lines }) => lines[0] === "530 -120");
+  const unpaid = { header_id: payment?.id, date_piece: sentBack.date_piece };
+  expect(await desk.done("accounting_action", "REVERSE_ENTRY", unpaid)).not.toHaveProperty(
+    "to_check",
+  );
   expect(await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", sentBack)).toMatchObject({
     to_check: ["Ses amortissements restent dans les comptes\u00a0: retirez-les aussi."],
   });

@@ -112,10 +112,12 @@ async function takenBackTwice(tx: Reader, originals: readonly StoredEntry[]): Pr
 
 /** What went back to its seller lost its value in entries of their own. */
 async function writtenOff(tx: Reader, originals: readonly StoredEntry[]): Promise<boolean> {
+  // Whoever takes back its payment alone still has it.
+  const purchases = originals.filter(({ journal_code }) => journal_code === "AC");
   const posted = await tx.first(
     `SELECT 1 FROM fixed_asset asset JOIN depreciation_schedule ON fixed_asset_id = asset.id
      WHERE source_doc_id = ANY ($1) AND posted_header_id IS NOT NULL LIMIT 1`,
-    [originals.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
+    [purchases.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
   );
   return posted !== undefined;
 }
