@@ -114,7 +114,9 @@ function loadItems(
      LEFT JOIN bank_transaction txn ON txn.id = recon.txn_id
      LEFT JOIN v_doc_payment payment ON payment.id = item.id
      LEFT JOIN document ON document.id = item.doc_id
-     LEFT JOIN third_party ON third_party.id = third_party_id
+     -- Former books and opening balances hold the debts of many.
+     LEFT JOIN third_party ON third_party.id =
+       coalesce(item.metadata->>'third_party_id', document.third_party_id)
      LEFT JOIN source_file file ON file.id = source_file_id
      WHERE item.group_id = ANY ($1) ORDER BY item.group_id, item_no`,
     [groupIds, documentId],
