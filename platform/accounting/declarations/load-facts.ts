@@ -69,6 +69,9 @@ export async function loadFacts(
          IN ('acquisition_intracom', 'importation')), false) AS foreign_goods,
        coalesce(-sum(movement) FILTER (
          WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
+       coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
+         AND fiscal_metadata ->> 'taux_tva' IS NULL
+         AND charged_rate(header_id, -movement) IS NULL), 0) AS unrated_vat,
        count(DISTINCT header_id) FILTER (WHERE movement <> 0
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count

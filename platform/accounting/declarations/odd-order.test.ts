@@ -123,3 +123,11 @@ test("an instalment of nothing is asked for after all once a higher tax is decla
   await desk.done("fiscal_action", "PREPARE", params);
   expect(await outcome()).toEqual({ payable: 1247, state: "PREPARED", exempt: false });
 });
+
+test("VAT of several rates in one line is told, for its sales can't be parted by rate", async () => {
+  await write("11-10", ["530", 4500], ["707", -1000], ["706", -3000], ["44571", -500]);
+  const { remarks } = await file("TVA 12", "CA3");
+  expect(remarks).toMatch(
+    /500.€ de TVA collectée viennent d’écritures qui ne disent pas leur taux/,
+  );
+});

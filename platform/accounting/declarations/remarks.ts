@@ -22,6 +22,8 @@ export interface ReturnFacts {
   readonly foreign_goods: boolean;
   /** VAT on the accounts that the return counts: owed above 0. */
   readonly vat_in_books: number;
+  /** Collected VAT of entries that tell no rate, as when one line holds that of several. */
+  readonly unrated_vat: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
   /** What was to pay by the version that this one corrects; null without one. */
@@ -67,6 +69,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
         creditToRefund(amount("25_TAXE"), facts.end_date),
         gapWithBooks(facts),
+        unratedVat(facts),
         paidBefore(facts, amount("32_TAXE")),
       );
       break;
@@ -79,6 +82,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         !facts.instalments_declared &&
           "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
         !facts.foreign_goods && gapWithBooks(facts),
+        unratedVat(facts),
         paidBefore(facts, amount("56_TAXE")),
       );
       break;
@@ -235,6 +239,13 @@ function creditToRefund(credit: number, end: string): string | false {
   return (
     credit >= least &&
     `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
+  );
+}
+
+function unratedVat({ unrated_vat: vat }: ReturnFacts): string | false {
+  return (
+    Math.abs(vat) >= 1 &&
+    `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20 %. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
   );
 }
 
