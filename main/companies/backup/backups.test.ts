@@ -197,6 +197,8 @@ test("automatic backups are written when due, and the newest three stay", async 
   await writeFile(join(folder, "wrong-clock.zip"), "");
   await utimes(join(folder, "wrong-clock.zip"), 4e9, 4e9);
   expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
+  // Another window may just have closed the company that asks.
+  expect(await companies.backups.checkAutoBackup("987654321")).toBe(false);
   companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
   const begun = new Date();
   const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));

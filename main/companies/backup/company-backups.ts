@@ -80,8 +80,6 @@ export class CompanyBackups {
   /** Writes the automatic backup when it is due; answers whether it did. */
   checkAutoBackup(siren: string): Promise<boolean> {
     return this.runs.run(async () => {
-      checkSiren(siren);
-      this.options.databases.current(siren);
       const now = new Date();
       if (!isBackupDue(this.getAutoBackupSettings(siren), now.getTime())) return false;
       const folder = this.options.folders.backups(siren);
