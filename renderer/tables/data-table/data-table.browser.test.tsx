@@ -104,22 +104,25 @@ test("what is copied from a table has no marks that keep other programs from rea
   expect(copied("pre")).toBe("");
 });
 
-test("columns that a narrow table folds away find their widths once they are back", async () => {
-  const [width, setWidth] = createSignal(300);
-  show(() => (
-    <div style={{ "container-type": "inline-size", width: `${width()}px`, height: "400px" }}>
-      <style>{"@container (width < 400px) { thead { display: none } }"}</style>
-      <TolvoDataTable columns={columns} rows={[{ id: 0, label: "Farine", amount: 1234567.89 }]} />
-    </div>
-  ));
-  await expect.element(page.getByText("Farine")).toBeVisible();
-  // Long enough for the first measure.
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  setWidth(600);
-  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
-  const cell = document.querySelector("td[data-align=right]") as HTMLElement;
-  expect(cell.scrollWidth).toBeLessThanOrEqual(cell.clientWidth);
-});
+test.each(["thead { display: none }", "th { display: flex }"])(
+  "columns that a narrow table folds away by %s find their widths once they are back",
+  async (fold) => {
+    const [width, setWidth] = createSignal(300);
+    show(() => (
+      <div style={{ "container-type": "inline-size", width: `${width()}px`, height: "400px" }}>
+        <style>{`@container (width < 400px) { ${fold} }`}</style>
+        <TolvoDataTable columns={columns} rows={[{ id: 0, label: "Farine", amount: 1234567.89 }]} />
+      </div>
+    ));
+    await expect.element(page.getByText("Farine")).toBeVisible();
+    // Long enough for the first measure.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    setWidth(600);
+    await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+    const cell = document.querySelector("td[data-align=right]") as HTMLElement;
+    expect(cell.scrollWidth).toBeLessThanOrEqual(cell.clientWidth);
+  },
+);
 
 test("a head asks for its order, by pointer and by key; pulling its edge doesn't", async () => {
   const onSort = vi.fn();

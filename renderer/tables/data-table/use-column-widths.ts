@@ -111,8 +111,9 @@ export function useColumnWidths(options: {
     // The table is laid out by then, and not yet painted.
     frame = requestAnimationFrame(() => {
       const element = scroller();
+      const head = element?.querySelector("th[data-column]");
       // A narrow table may have folded its columns away: they are measured once they are back.
-      if (!element?.querySelector("th[data-column]")?.clientWidth) return;
+      if (!element || !head?.clientWidth || getComputedStyle(head).display !== "table-cell") return;
       const drawn = options.rows().slice(0, cells("[data-index]").length);
       const signs = options.columns().map(({ key }) => longestAmount(drawn, key));
       setMeasures({ ...measureHeads(element), signs });
