@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { createReadStream } from "node:fs";
+import { createReadStream, existsSync } from "node:fs";
 import { mkdir, open, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 /**
@@ -34,6 +34,18 @@ export function copyWhole(source: string, target: string): Promise<void> {
 /** Opens the file only when somebody reads it, who then closes it too. */
 export async function* contentOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path, { highWaterMark: 2 ** 20 });
+}
+
+/**
+ * The path as the disk spells it. Macs write an accent as a sign of its own, and a model that is given
+ * such a name writes it with the letter.
+ */
+export function asSpelt(path: string): string {
+  const parent = dirname(path);
+  if (parent === path || existsSync(path)) return path;
+  const same = join(asSpelt(parent), basename(path));
+  const others = ["NFC", "NFD"].map((form) => join(dirname(same), basename(same).normalize(form)));
+  return others.find((other) => existsSync(other)) ?? same;
 }
 
 /** Gives a file its name, and writes that to disk with the names of the folders that are new. */

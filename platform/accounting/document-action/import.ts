@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { asSpelt } from "../../files";
 import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -17,7 +18,8 @@ interface ImportedFile {
 /** Takes a copy of a file into the books; the original stays where it is. */
 export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const { tx } = call;
-  const { path, doc_date, nature = "FACTURE_FOURNISSEUR" } = given;
+  const { doc_date, nature = "FACTURE_FOURNISSEUR" } = given;
+  const path = asSpelt(given.path);
   const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
   if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
   if (found.size === 0) throw new Refusal("Ce fichier est vide.");

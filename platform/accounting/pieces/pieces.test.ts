@@ -154,9 +154,9 @@ test("a piece is found by the path that its file had, wherever it was filed sinc
   expect(await find(relative_path)).toBeUndefined();
 });
 
-test("an empty file is no piece", async () => {
-  const path = join(books.folder, "../vide.pdf");
-  await writeFile(path, "");
+test("an empty file is no piece, found however its accents are written", async () => {
+  const path = join(books.folder, "../abîmé.pdf");
+  await writeFile(path.normalize("NFD"), "");
   expect(await act("IMPORT", { path })).toMatchObject({ message: "Ce fichier est vide." });
 });
 

@@ -1,5 +1,6 @@
 import { readlink, realpath } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
+import { asSpelt } from "../../files";
 
 export interface Place {
   /** Where the file really is, links followed. */
@@ -14,7 +15,7 @@ export async function locate(
   folders: readonly string[],
   path: string,
 ): Promise<Place & { inside: boolean }> {
-  const found = await realPath(resolve(directory, path));
+  const found = await realPath(asSpelt(resolve(directory, path)));
   const [home, ...roots] = await Promise.all(
     [directory, ...folders].map((folder) => realPath(resolve(folder))),
   );

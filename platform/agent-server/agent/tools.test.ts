@@ -241,6 +241,13 @@ test("a bank file in one line is read to its end", async () => {
   expect(read).toBe(movements.join(""));
 });
 
+test("a file that a Mac has named is found however its accents are written", async () => {
+  mkdirSync(join(agent.directory, "reçus".normalize("NFD")));
+  writeFileSync(join(agent.directory, "reçus/été.txt".normalize("NFD")), "Soleil");
+  const [state] = await call(["read", { filePath: "reçus/été.txt".normalize() }]);
+  expect(state).toMatchObject({ output: expect.stringContaining("Soleil") });
+});
+
 test("an electronic invoice is read without the PDF that it encloses", async () => {
   const pdf = Buffer.alloc(300_000, "%PDF").toString("base64");
   const invoice = `<Invoice><Object>${pdf}</Object><PayableAmount>120.00</PayableAmount></Invoice>`;
