@@ -124,13 +124,15 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
 });
 
 test("the year before leaves its balances as a piece to approve", async () => {
-  const former = year.replaceAll("|AA|YYYY0116", "||").replaceAll("YYYY", desk.year);
+  const flour = `AC|Achats|4|YYYY0203|607|Farine|||M-1|YYYY0203|Farine|30,00|0,00|||||
+AC|Achats|4|YYYY0203|401000|Fournisseurs|F009|Moulin Riva|M-1|YYYY0203|Farine|0,00|30,00|||||`;
+  const former = `${year}\n${flour}`.replaceAll("|AA|YYYY0116", "||").replaceAll("YYYY", desk.year);
   const answer = await bring("e.txt", `${former}`, "OPENING_ONLY");
   expect(answer).toMatchObject({ status: "OK" });
   const [entry] = await desk.entriesOf(String(answer.id));
   expect(entry).toMatchObject({ decision: "PENDING" });
   expect(entry?.lines).toEqual(
-    expect.arrayContaining(["512100 4880", "401 -120", "129 100", "44566 20"]),
+    expect.arrayContaining(["512100 4880", "401 -120", "129 130", "44566 20"]),
   );
 
   // They wait for approval when the file of the next year brings its own.
@@ -142,6 +144,15 @@ test("the year before leaves its balances as a piece to approve", async () => {
     status: "ERROR",
     message: expect.stringContaining("a déjà ses à-nouveaux"),
   });
+
+  // What a later file paid of them is no longer owed.
+  await desk.approve(String(answer.id));
+  const open = "SELECT open_balance FROM v_open_invoices WHERE third_party_name = 'Moulin Riva'";
+  expect(await desk.books.rows(open)).toEqual([{ open_balance: 30 }]);
+  const payment = `B1|Banque du Port|9|YYYY0120|401000|Fournisseurs|F009|Moulin Riva|VIR|YYYY0120|Virement|30,00|0,00|||||
+B1|Banque du Port|9|YYYY0120|512100|Banque|||VIR|YYYY0120|Virement|0,00|30,00|||||`;
+  await bring("i.txt", payment.replaceAll("YYYY", `${Number(desk.year) + 1}`), "DIFF");
+  expect(await desk.books.rows(open)).toEqual([]);
 });
 
 test("opening balances that a question holds up aren't brought a second time", async () => {

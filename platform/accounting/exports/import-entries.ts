@@ -6,6 +6,7 @@ import { addFile, digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
+import { letterPieces } from "../entries/lettering";
 import { nameOfFile, placeFor } from "../pieces/storage";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
@@ -86,6 +87,14 @@ export async function importEntries(
     ? unknown.filter(({ lines }) => !lines.some(isOpening))
     : unknown;
   const count = await book(tx, fresh, exercise);
+  // It may have paid what was owed when the books began.
+  const openings = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
+  );
+  await letterPieces(
+    tx,
+    openings.map(({ id }) => id),
+  );
   const nature = mode === "DIFF" ? "FEC_IMPORT_UPDATE" : "FEC_IMPORT_MANIFEST";
   const source = await file(nature, exercise.end);
   const source_file_id = await tx.insert("source_file", {
