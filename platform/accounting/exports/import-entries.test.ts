@@ -111,7 +111,7 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
     const params = { txn_id, items: [item], justification: "Facture de décembre" };
     await desk.done("reconciliation_action", "CREATE_GROUP", params);
     const shown = JSON.stringify(await desk.books.done("database_document", { id: statement }));
-    expect(shown).toContain('"doc_label":"Cave Bonnet"');
+    expect(shown).toContain(`"doc_label":"${third_party_id ? "Cave Bonnet" : "b.txt"}"`);
     await desk.approve(statement);
     return (await desk.entriesOf(statement))[0]?.lines;
   };
