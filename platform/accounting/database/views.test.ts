@@ -43,7 +43,7 @@ beforeAll(async () => {
       day,
       journal: "AN",
       document: "opening",
-      lines: "411 300, 401 -120, 512 820, 101 -1000",
+      lines: "411 300, 401 -120, 408 -50, 4191 -30, 512 820, 101 -920",
     });
     await book(tx, {
       day,
@@ -62,7 +62,7 @@ beforeAll(async () => {
 });
 afterAll(() => ledger.close());
 
-test("open invoices, with what older books left open", async () => {
+test("open invoices, with what older books left open but deposits and accruals", async () => {
   const rows = await ledger.rows(
     `SELECT id, direction, total_paid, open_balance, payment_status, days_overdue, due_bucket,
        relance_priority, source_origin FROM v_open_invoices ORDER BY id, direction`,
@@ -121,6 +121,7 @@ test("a movement has a row for each piece that it settles", async () => {
 test("lettering by account tells what is still open", async () => {
   expect(await ledger.rows("SELECT * FROM v_lettering_summary ORDER BY 1")).toMatchObject([
     { account_code: "401", unlettered_lines: 1, unlettered_credit: 120 },
+    { account_code: "408", unlettered_credit: 50 },
     {
       account_code: "411",
       total_lines: 2,
@@ -129,6 +130,7 @@ test("lettering by account tells what is still open", async () => {
       unlettered_lines: 1,
       unlettered_debit: 800,
     },
+    { account_code: "4191", unlettered_credit: 30 },
   ]);
 });
 

@@ -1,4 +1,5 @@
--- Invoices, and what third parties owed when the books began. What is left of each is worked out once:
+-- Invoices, and what third parties owed when the books began: without deposits (409, 419) and what nobody
+-- had billed yet (408, 418), which no payment settles. What is left of each is worked out once:
 -- without OFFSET 0 it would be again for every column and condition that uses it.
 CREATE VIEW v_open_invoices AS
 WITH position AS (
@@ -36,7 +37,7 @@ WITH position AS (
       sf.storage_url
     FROM document d
     JOIN journal_entry_header h ON h.source_doc_id = d.id AND h.decision <> 'REJECTED'
-    JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]'
+    JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]($|[^89])'
     LEFT JOIN source_file sf ON sf.id = d.source_file_id
     LEFT JOIN third_party tp ON tp.id = l.third_party_id
     WHERE d.nature = 'OPENING_BALANCES'
@@ -54,7 +55,7 @@ WITH position AS (
   CROSS JOIN LATERAL (SELECT
     CASE WHEN account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
     CASE WHEN account_code LIKE '41%' THEN 1 ELSE -1 END AS sign) AS side
-  WHERE open * owed > 0
+  WHERE open * owed > 0 AND account_code ~ '^4[01]($|[^89])'
 ),
 due AS (
   SELECT id, direction, third_party_name, nature, doc_date,
