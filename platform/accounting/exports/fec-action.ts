@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { asSpelt } from "../../files";
 import { boolean, choice, day, optional, verbatim } from "../core/fields";
 import { type ActionTool, changes, reads } from "../core/tool";
 import { exportEntries } from "./export-entries";
@@ -32,7 +33,7 @@ export const fecAction = {
         other_company: optional(boolean),
       }),
       run: ({ path, mode, other_company }, call) =>
-        importEntries(call, path, mode, other_company ?? false),
+        importEntries(call, asSpelt(path), mode, other_company ?? false),
     }),
   },
 } as const satisfies ActionTool;
