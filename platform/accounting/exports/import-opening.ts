@@ -7,6 +7,9 @@ import { addAccounts, addParties, type FileExercise } from "./import-targets";
 import { closingBalances, summedUp } from "./opening-balances";
 import type { FileLine } from "./read-entries";
 
+/** The books number the lines of an entry no further. */
+const mostLines = 32_767;
+
 /**
  * The opening balances that a file gives: those of its own exercise while that runs, else what its
  * exercise leaves to the next one. They become a piece, to be looked at before it is approved.
@@ -24,6 +27,11 @@ export async function openingPiece(
   }
   if (sumOf(balances) !== 0) {
     throw new Refusal("Les soldes de ce fichier ne sont pas équilibrés. Rien n’a été importé.");
+  }
+  if (balances.length > mostLines) {
+    throw new Refusal(
+      `Ce fichier laisse trop de factures et de paiements ouverts (${balances.length}). Lettrez-les dans l’autre logiciel, puis exportez le fichier à nouveau.`,
+    );
   }
   await addAccounts(tx, balances);
   await addParties(tx, balances);
