@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
 import type { Piece } from "../pieces/facts";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
@@ -34,13 +35,13 @@ export async function findTwin(
     case "invoice": {
       if (!thirdPartyId || !facts.total) return undefined;
       const theirs = plainNumber("other.metadata->>'invoice_number'");
-      return find(
+      const told = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
+      const twin = await find(
         `other.amount = $4 AND CASE WHEN ${theirs} <> '' AND ${plainNumber("$5")} <> ''
            THEN ${theirs} = ${plainNumber("$5")} ELSE other.doc_date = $6 END`,
-        toEuros(facts.total),
-        facts.number ?? "",
-        facts.date ?? null,
+        ...told,
       );
+      return twin ?? (await tx.first<{ id: string }>(inFormerBooks, [thirdPartyId, ...told]))?.id;
     }
     case "payslip":
       if (!thirdPartyId || !facts.date) return undefined;
@@ -56,3 +57,19 @@ export async function findTwin(
       return undefined;
   }
 }
+
+/** Another program's entries hold bills without their papers, which may be brought later. */
+const inFormerBooks = `
+  SELECT file.id FROM (
+    SELECT id FROM document WHERE nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
+      AND stage NOT IN ${uncountedStages} ORDER BY created_at, id LIMIT 1) file
+  WHERE EXISTS (
+    SELECT 1 FROM journal_entry_line owed JOIN journal_entry_header header ON header.id = header_id
+    WHERE third_party_id = $1 AND account_code ~ '^4[01]' AND debit + credit = $2::numeric
+      AND source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
+      AND NOT ${isReversed("header.id")}
+      AND (${plainNumber("piece_ref")} = nullif(${plainNumber("$3")}, '')
+        OR coalesce(piece_date, entry_date) = $4::date)
+      -- A payment has no charge or income beside it.
+      AND EXISTS (SELECT 1 FROM journal_entry_line WHERE header_id = header.id
+        AND account_code ~ '^[267]'))`;

@@ -121,6 +121,20 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
   expect(await pay("11", -40)).toEqual(["512 -40", "401 40"]);
   expect(await pay("12", 30)).toEqual(["512 30", "411 -30"]);
   expect(await open()).toEqual([]);
+
+  // The paper of such a bill comes later: it is in the books already.
+  const paper = async (numero_facture: string, date_facture: string) => {
+    const sender = { nom: "Cave Bonnet" };
+    const montants = { ttc: 100, has_taxes: false };
+    const id = await desk.invoice({ sender, montants, numero_facture, date_facture });
+    const [{ codes } = { codes: "" }] = await desk.books.rows<{ codes: string }>(
+      "SELECT coalesce(blocking_reasons::text, '') AS codes FROM document WHERE id = $1",
+      [id],
+    );
+    return codes.includes("duplicate_suspect");
+  };
+  expect(await paper("V 1", `${desk.year}-12-11`)).toBe(true);
+  expect(await paper("V-2", `${desk.year}-11-12`)).toBe(false);
 });
 
 test("the year before leaves its balances as a piece to approve", async () => {
