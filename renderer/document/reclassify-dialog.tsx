@@ -153,21 +153,21 @@ export function ReclassifyDialog(props: {
             Ajouter un segment
           </TolvoButton>
         </Show>
-        <TolvoDialogActions>
-          <Show when={problem()}>
-            <span class="tolvo-canon-message" data-tone="critical">
-              {problem()}
-            </span>
-          </Show>
-          <TolvoButton
-            variant="primary"
-            disabled={task.running() || problem() !== undefined || !isNews()}
-            onClick={() => void submit()}
-          >
-            {isCut() ? "Segmenter" : "Reclasser"}
-          </TolvoButton>
-        </TolvoDialogActions>
       </div>
+      <TolvoDialogActions>
+        <Show when={problem()}>
+          <span class="tolvo-canon-message" data-tone="critical">
+            {problem()}
+          </span>
+        </Show>
+        <TolvoButton
+          variant="primary"
+          disabled={task.running() || problem() !== undefined || !isNews()}
+          onClick={() => void submit()}
+        >
+          {isCut() ? "Segmenter" : "Reclasser"}
+        </TolvoButton>
+      </TolvoDialogActions>
     </TolvoDialog>
   );
 }
