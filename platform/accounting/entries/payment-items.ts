@@ -73,7 +73,7 @@ function pieceItem(
     vat:
       !progress || piece.stage === "reversed"
         ? []
-        : piece.nature === "OPENING_BALANCES"
+        : piece.nature === "OPENING_BALANCES" || isOfFormerBooks(piece)
           ? vatOfDebt(written, { moved, amount }, work.books.company?.standardVat ?? 20)
           : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents }),
   };

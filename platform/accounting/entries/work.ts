@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -63,8 +64,16 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
 }
 
 async function loadFormerDebts(tx: Reader): Promise<Line[]> {
-  const debts = await tx.all<{ account: string; party: string; owed: number }>(
-    "SELECT account_code AS account, third_party_id AS party, owed FROM v_former_debt",
+  // With the VAT on services that waits for these payments.
+  const debts = await tx.all<{ account: string; party: string | null; owed: number }>(
+    `SELECT account_code AS account, third_party_id AS party, owed FROM v_former_debt
+     UNION ALL
+     SELECT account_code, NULL, sum(debit - credit)
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE account_code = '${accounts.vatWaiting}' AND decision = 'APPROVED'
+       AND source_doc_id IS NULL AND source_txn_id IS NULL
+       AND header.id NOT IN (SELECT repeated_balances())
+     GROUP BY account_code`,
   );
   return debts.map(({ account, party, owed }) =>
     debit(account, toCents(owed), { thirdPartyId: party }),

@@ -90,7 +90,8 @@ test("what was owed when another program's entries end is paid here", async () =
   const bills = `AC|Achats|21|YYYY1212|607|Vins|||V-1|YYYY1212|Vins|100,00|0,00|||||
 AC|Achats|21|YYYY1212|401000|Fournisseurs|F002|Cave Bonnet|V-1|YYYY1212|Vins|0,00|100,00|||||
 VE|Ventes|22|YYYY1213|411000|Clients|C001|Cave Bonnet|R-1|YYYY1213|Repas|30,00|0,00|||||
-VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
+VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|25,00|||||
+VE|Ventes|22|YYYY1213|445800|TVA en attente|||R-1|YYYY1213|Repas|0,00|5,00|||||`;
   expect(await bring("bills.txt", bills, "DIFF")).toMatchObject({ status: "OK" });
   const open = () =>
     desk.books.rows<{ document_id: string; party: string; open: number }>(
@@ -119,7 +120,8 @@ VE|Ventes|22|YYYY1213|706|Repas|||R-1|YYYY1213|Repas|0,00|30,00|||||`;
   expect(await pay("10", -60, "")).toEqual(["512 -60", "401 60"]);
   expect(await open()).toMatchObject([{ open: -40 }, { open: 30 }]);
   expect(await pay("11", -40)).toEqual(["512 -40", "401 40"]);
-  expect(await pay("12", 30)).toEqual(["512 30", "411 -30"]);
+  // VAT on services is due once they are paid.
+  expect(await pay("12", 30)).toEqual(["512 30", "411 -30", "44571 -5", "4458 5"]);
   expect(await open()).toEqual([]);
 
   // The paper of such a bill comes later: it is in the books already.

@@ -32,7 +32,8 @@ export function debtPaid(
     (isNamed(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
     (Math.abs(line.amount) === amount ? 1 : 0);
   return lines
-    .filter((line) => line.account.startsWith("4") && line.amount > 0 === moved > 0)
+    .filter(({ account }) => account.startsWith("4") && account !== accounts.vatWaiting)
+    .filter((line) => line.amount > 0 === moved > 0)
     .toSorted((one, other) => likelihood(other) - likelihood(one))[0];
 }
 
