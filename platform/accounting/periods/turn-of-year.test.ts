@@ -254,11 +254,12 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
   );
   const reopening = { period_id: exercise?.id, reason: "Date mal lue" };
   await desk.done("period_action", "REOPEN", reopening);
-  const next = Number(desk.year) + 1;
+  // This year may have begun today.
+  const next = `${Number(desk.year) + 1}-01-01`;
   const montants = { ttc: 60, has_taxes: false };
-  const document_id = await desk.invoice({ date_facture: `${next}-01-12`, montants });
+  const document_id = await desk.invoice({ date_facture: next, montants });
   await desk.approve(document_id);
-  const reversal = { document_id, date_piece: `${next}-02-03` };
+  const reversal = { document_id, date_piece: next };
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
   await desk.approveAll();
   await desk.correct(document_id, { date_facture: inYear("12-01") });
