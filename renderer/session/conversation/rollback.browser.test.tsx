@@ -15,7 +15,9 @@ test("a question comes back with its answer, also when the conversation was summ
   });
   onTestFinished(close);
   const { shown, rollback } = state;
-  await vi.waitFor(() => expect(shown.lastUserMessage()?.id).toBe(question));
+  await vi.waitFor(() =>
+    expect([shown.info()?.id, shown.lastUserMessage()?.id]).toEqual(["ses_1", question]),
+  );
 
   void rollback.rollBack("ses_1", question ?? "");
   expect(rollback.rolledBack()).toMatchObject([{ id: question }]);
