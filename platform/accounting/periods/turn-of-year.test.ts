@@ -1,5 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { addDays, todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
@@ -248,25 +250,25 @@ test("a mistake of a closed year is put right where it was taken back, and count
 });
 
 test("a purchase that was booked in the wrong year comes into its own", async () => {
-  const [exercise] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
-    [inYear("01-01")],
-  );
-  const reopening = { period_id: exercise?.id, reason: "Date mal lue" };
-  await desk.done("period_action", "REOPEN", reopening);
-  // This year may have begun today.
-  const next = `${Number(desk.year) + 1}-01-01`;
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  // The year that today is in began months ago.
+  const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
+  const regime = { ...monthlyRegime, closing_month, closing_day };
+  const { exercises } = await own.books.done("init_fiscal_config", regime);
+  const [{ end_date }] = exercises as [{ end_date: string }];
   const montants = { ttc: 60, has_taxes: false };
-  const document_id = await desk.invoice({ date_facture: next, montants });
-  await desk.approve(document_id);
-  const reversal = { document_id, date_piece: next };
-  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
-  await desk.approveAll();
-  await desk.correct(document_id, { date_facture: inYear("12-01") });
-  const waiting = await desk.books.rows(
+  const document_id = await own.invoice({ date_facture: addDays(end_date, 12), montants });
+  await own.approve(document_id);
+  const reversal = { document_id, date_piece: addDays(end_date, 34) };
+  await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
+  await own.approveAll();
+  const day = addDays(end_date, -30);
+  await own.correct(document_id, { date_facture: day });
+  const waiting = await own.books.rows(
     `SELECT entry_date AS day FROM journal_entry_header
      WHERE source_doc_id = $1 AND decision = 'PENDING'`,
     [document_id],
   );
-  expect(waiting).toEqual([{ day: inYear("12-01") }]);
+  expect(waiting).toEqual([{ day }]);
 });
