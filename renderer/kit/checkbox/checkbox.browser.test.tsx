@@ -10,12 +10,12 @@ test("a checkbox answers to its label and to the keyboard, and shows its focus",
   const host = show(() => <Checkbox onChange={onChange}>Écritures validées</Checkbox>);
   const control = host.querySelector("[data-slot=checkbox-checkbox-control]");
 
-  await userEvent.click(page.getByText("Écritures validées"));
+  await userEvent.keyboard("{Tab} ");
   await expect.element(box).toBeChecked();
-  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift} ");
+  expect(control && getComputedStyle(control).boxShadow).toContain("3px");
+  await userEvent.click(page.getByText("Écritures validées"));
   await expect.element(box).not.toBeChecked();
   expect(onChange.mock.calls).toEqual([[true], [false]]);
-  expect(control && getComputedStyle(control).boxShadow).toContain("3px");
 });
 
 test("a hidden label still names the checkbox", async () => {

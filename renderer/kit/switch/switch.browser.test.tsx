@@ -9,10 +9,10 @@ test("a switch answers to the pointer and the keyboard, and shows its focus", as
   const control = host.querySelector<HTMLElement>("[data-slot=switch-control]");
   const item = page.getByRole("switch", { name: "Sauvegarde automatique" });
 
-  control?.click();
+  await userEvent.keyboard("{Tab} ");
   await expect.element(item).toBeChecked();
-  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift} ");
+  expect(control && getComputedStyle(control).boxShadow).toContain("3px");
+  control?.click();
   await expect.element(item).not.toBeChecked();
   expect(onChange.mock.calls).toEqual([[true], [false]]);
-  expect(control && getComputedStyle(control).boxShadow).toContain("3px");
 });
