@@ -188,6 +188,24 @@ test("opening balances that a question holds up aren't brought a second time", a
   });
 });
 
+test("long account numbers become one where a third party parts them, else it is told", async () => {
+  const lunch = `AC|Achats|95|YYYY1005|625700000001|Repas|||L-1|YYYY1005|Repas|10,00|0,00|||||
+AC|Achats|95|YYYY1005|625700000002|Cadeaux|||L-1|YYYY1005|Cadeaux|20,00|0,00|||||
+AC|Achats|95|YYYY1005|401000000001|Halles Roux|||L-1|YYYY1005|Repas|0,00|10,00|||||
+AC|Achats|95|YYYY1005|401000000002|Fleurs Blanc|||L-1|YYYY1005|Cadeaux|0,00|20,00|||||`;
+  expect(await bring("j.txt", lunch, "DIFF")).toMatchObject({
+    ...{ status: "OK", imported_lines: 4 },
+    to_check: [expect.stringContaining("(625700000001, 625700000002)")],
+  });
+  const owed = `SELECT account_code, name, credit FROM journal_entry_line
+    JOIN third_party party ON party.id = third_party_id
+    WHERE name IN ('Halles Roux', 'Fleurs Blanc') ORDER BY credit`;
+  expect(await desk.books.rows(owed)).toEqual([
+    { account_code: "401", name: "Halles Roux", credit: 10 },
+    { account_code: "401", name: "Fleurs Blanc", credit: 20 },
+  ]);
+});
+
 test("entries that wait here and come with the file are told", async () => {
   await desk.invoice({ date_facture: `${desk.year}-09-05` });
   const rent = `AC|Achats|90|YYYY0905|613200|Loyer|||Q-9|YYYY0905|Loyer|120,00|0,00|||||

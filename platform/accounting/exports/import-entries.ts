@@ -20,6 +20,7 @@ import {
   addParties,
   exerciseOf,
   type FileExercise,
+  joinedAccounts,
   withOurAccounts,
 } from "./import-targets";
 import { type FileLine, readEntries } from "./read-entries";
@@ -43,10 +44,19 @@ export async function importEntries(
   const filename = nameOfFile(path);
   if (!otherCompany) await refuseOthers(tx, filename);
   const { readText } = await import("./read-text");
-  const read = await withOurAccounts(tx, readEntries(readText(await readFile(path))));
+  const given = readEntries(readText(await readFile(path)));
+  const read = await withOurAccounts(tx, given);
   if (read.length === 0) throw new Refusal("Ce fichier ne contient aucune écriture.");
   const exercise = await exerciseOf(tx, read, mode === "OPENING_ONLY" ? "balances" : "entries");
   const lines = datedAtOpening(read, exercise.start);
+  const to_check: string[] = [];
+  const joined = joinedAccounts(given);
+  if (joined.length > 0) {
+    const shown = `${joined.slice(0, 5).join(", ")}${joined.length > 5 ? "…" : ""}`;
+    to_check.push(
+      `Un numéro de compte a ici dix caractères au plus\u00a0: des comptes du fichier ont été réunis (${shown}). Vérifiez leurs soldes.`,
+    );
+  }
 
   const file = async (
     nature: "OPENING_BALANCES" | "FEC_IMPORT_MANIFEST" | "FEC_IMPORT_UPDATE",
@@ -77,7 +87,7 @@ export async function importEntries(
       doc_date: day,
     });
     detail(`${data.lignes.length} soldes au ${formatDay(day)}`);
-    return { id, imported_lines: data.lignes.length };
+    return { id, imported_lines: data.lignes.length, ...(to_check.length > 0 && { to_check }) };
   }
 
   const entries = groupEntries(lines);
@@ -109,7 +119,6 @@ export async function importEntries(
     doc_date: exercise.end,
   });
   detail(`${fresh.length} écritures, ${count} lignes`);
-  const to_check: string[] = [];
   if (fresh.length < unknown.length) {
     to_check.push(
       `${exercise.label} a déjà ses à-nouveaux\u00a0: ceux du fichier n’ont pas été importés. Vérifiez que les soldes concordent.`,

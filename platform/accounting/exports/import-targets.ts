@@ -6,6 +6,7 @@ import { calendarRules, loadSettings } from "../periods/settings";
 import { plainName } from "../pieces/names";
 import { type Day, formatDay } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
+import { groupBy } from "../records/group";
 import { isOpening } from "./group-entries";
 import type { FileLine } from "./read-entries";
 
@@ -68,6 +69,19 @@ export async function addJournals(tx: Transaction, lines: readonly FileLine[]): 
   );
 }
 
+/** The chart has no longer numbers. */
+const longestAccount = 10;
+
+/** Accounts of a file that become one here, with nothing that tells their lines apart. */
+export function joinedAccounts(lines: readonly FileLine[]): string[] {
+  const kept = ({ account, party }: FileLine) =>
+    `${account.slice(0, longestAccount).replace(/0+$/, "")} ${keptByParty.test(account) ? party : ""}`;
+  return [...groupBy(lines, kept).values()].flatMap((group) => {
+    const accounts = new Set(group.map(({ account }) => account.replace(/0+$/, "")));
+    return accounts.size > 1 ? [...new Set(group.map(({ account }) => account))] : [];
+  });
+}
+
 /** Other programs fill numbers up with zeros: their 512000 is the account 512, unless it is one here too. */
 export async function withOurAccounts(
   tx: Transaction,
@@ -79,10 +93,10 @@ export async function withOurAccounts(
     if (codes.has(account)) return account;
     return /^\d{3,}0$/.test(account) ? ours(account.slice(0, -1)) : undefined;
   };
-  return lines.map((line) => ({
-    ...line,
-    account: ourAccount(ours(line.account) ?? line.account),
-  }));
+  return lines.map((line) => {
+    const account = line.account.slice(0, longestAccount);
+    return { ...line, account: ourAccount(ours(account) ?? account) };
+  });
 }
 
 interface NamedAccount {

@@ -119,13 +119,13 @@ function readLine(
   };
 }
 
-/** Some programs write the third party into the account: "411DUPONT". */
+/** Some programs write the third party into the account: "411DUPONT", "411000000012". */
 function readAccount(at: number, text: string): { code: string; party: boolean } {
   const code = text.toUpperCase().replace(/[^0-9A-Z]/g, "");
   if (!/^[1-8]\d/.test(code)) throw refuse(at, `le compte «\u00a0${text}\u00a0» n’existe pas.`);
   const inside = /^(4[012]\d*)[A-Z]/.exec(code)?.[1];
-  if (inside && inside.length >= 3) return { code: inside.slice(0, 10), party: true };
-  return { code: code.slice(0, 10), party: false };
+  if (inside && inside.length >= 3) return { code: inside, party: true };
+  return { code, party: /^4[012]\d{8,}[1-9]/.test(code) };
 }
 
 function amountOf(at: number, side: string, amount: (name: string) => Cents): Cents {
