@@ -1,5 +1,5 @@
 import { createSignal, type ParentProps } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { ActionPlan } from "../../platform/accounting/records/workflow-actions";
 import { DatabaseProvider } from "../data/context";
@@ -30,16 +30,18 @@ const done = (id: string, minute: number, ...pieces: string[]) => ({
   subjects: pieces.map((label) => ({ entity_type: "document", entity_id: label, label })),
 });
 
-test("what is open stays so, in its place, while the agent works on the plan", async () => {
-  let history = [done("first", 10, "a.pdf", "b.pdf")];
-  const [plan, setPlan] = createSignal<ActionPlan | null>(
-    actionPlan({ quick_actions: [bank, entries, read, piece("complete", "Compléter")] }),
-  );
+/** The page remembers of a company what other tests have told of it. */
+async function openPlan(
+  siren: string,
+  periodId: string | null,
+  plan: () => ActionPlan | null,
+  told: { readonly history?: () => readonly object[]; readonly contexts?: readonly object[] } = {},
+) {
+  const directory = `/books/${siren}`;
   const onPromptAgent = vi.fn();
-  // The page remembers of a company what other tests have told of it.
-  const directory = "/books/443061841";
   const host = document.createElement("div");
   document.body.append(host);
+  onTestFinished(() => host.remove());
   await openState({
     host,
     path: `/${base64Encode(directory)}/session/ses_1`,
@@ -51,7 +53,7 @@ test("what is open stays so, in its place, while the agent works on the plan", a
       (props: ParentProps) => (
         <>
           <ActionView
-            periodId="P1"
+            periodId={periodId}
             actionPlan={plan()}
             planProjection={null}
             mode="actions"
@@ -65,9 +67,34 @@ test("what is open stays so, in its place, while the agent works on the plan", a
     use: () => undefined,
     answers: {
       "/database/mcp-call": ({ tool }) =>
-        tool === "view" ? { status: "OK", rows: history } : { status: "OK", contexts: [] },
+        tool === "view"
+          ? { status: "OK", rows: told.history?.() ?? [] }
+          : { status: "OK", contexts: told.contexts ?? [] },
     },
   });
+  return onPromptAgent;
+}
+
+test("a company that is left, or whose periods aren't read yet, isn't told to be up to date", async () => {
+  const contexts = [{ period_id: "P1", stage: "open" }];
+  await openPlan("552100554", null, () => actionPlan({}), { contexts });
+  const upToDate = page.getByText("Les périodes suivies sont à jour");
+  const loading = page.getByRole("status", { name: "Chargement" });
+  await expect.element(loading).toBeVisible();
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  await expect.element(upToDate).toBeVisible();
+  await expect.element(page.getByText("1 période ouverte")).toBeVisible();
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
+  await expect.element(loading).toBeVisible();
+  await expect.element(upToDate).not.toBeInTheDocument();
+});
+
+test("what is open stays so, in its place, while the agent works on the plan", async () => {
+  let history = [done("first", 10, "a.pdf", "b.pdf")];
+  const [plan, setPlan] = createSignal<ActionPlan | null>(
+    actionPlan({ quick_actions: [bank, entries, read, piece("complete", "Compléter")] }),
+  );
+  const onPromptAgent = await openPlan("443061841", "P1", plan, { history: () => history });
   const row = page.getByRole("button", { name: "Valider les écritures", exact: true });
   await row.click();
   const element = row.element();

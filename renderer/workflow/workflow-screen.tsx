@@ -116,6 +116,7 @@ export function ActionView(props: ActionViewProps) {
   const snapshot = () =>
     props.periodId ? database.workflowDataForPeriod(props.periodId) : database.globalWorkflowData();
   const isLoading = () =>
+    (plan() !== null && actions().length === 0 && !database.hasReadPeriods()) ||
     shouldShowTolvoWorkflowLoading({
       hasRenderedActionPlan: plan() !== null,
       queryLoading: reading()?.loading ?? false,

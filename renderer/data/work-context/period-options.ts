@@ -61,6 +61,13 @@ export function createPeriodOptions(
   return {
     workContextOptions: options,
     workContextOptionsLoading: () => loading() > 0,
+    /** Until the first answer an empty list tells nothing, nor that of a company that was left. */
+    hasReadPeriods: () =>
+      options().length > 0 ||
+      [false, true].some((includeClosed) => {
+        const { updatedAt, error } = queries.queryState(queryOf(includeClosed)) ?? {};
+        return Boolean(updatedAt || error);
+      }),
     periodLabel: (id: string | null | undefined) =>
       options().find(({ periodId }) => periodId === id)?.label,
     async loadWorkContextOptions({ includeClosed = false, force = false }: LoadOptions = {}) {
