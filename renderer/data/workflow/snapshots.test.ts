@@ -64,6 +64,17 @@ test("after a change of one's own the plan of another scope is read again", asyn
   expect(database.globalWorkflowData().inventory).toEqual({ count: 4 });
 });
 
+test.each([
+  ["of open books is logged", true, 1],
+  ["of books that another window closed is not", false, 0],
+])("a failure %s", async (_, dbReady, logged) => {
+  const refusal = { status: "ERROR", message: "Base fermée" };
+  const { database } = openDatabase({ workflow_status: refusal }, "/j", dbReady);
+  await database.loadGlobalWorkflowSummary();
+  expect(database.queryState(["workflow", "__global__"])?.error).toBe("Base fermée");
+  expect(console.error).toHaveBeenCalledTimes(logged);
+});
+
 test("a read that fails leaves the snapshot and says why", async () => {
   let answer: object = counted(1);
   const { database } = openDatabase({ workflow_status: () => answer }, "/g");

@@ -23,7 +23,7 @@ interface Scope {
 }
 
 /** The state of the work, of each period and of the whole company, as it was read last. */
-export function createWorkflowSnapshots({ calls, company, queries }: Books, scope: Scope) {
+export function createWorkflowSnapshots({ road, calls, company, queries }: Books, scope: Scope) {
   const periods = new ReactiveMap<string, WorkflowSnapshot>();
   const [globalWorkflowData, setGlobal] = company.workflow;
   /** Those whose reading began after the last change of the books. */
@@ -63,7 +63,10 @@ export function createWorkflowSnapshots({ calls, company, queries }: Books, scop
     } catch (error) {
       if (!isSameCompany()) return;
       queries.failed(query, errorText(error));
-      console.error("[refreshWorkflowSnapshot]", error);
+      // Closed books are no fault: the window offers to open them again.
+      if (untrack(road.platform.dbReady) !== false) {
+        console.error("[refreshWorkflowSnapshot]", error);
+      }
     }
   }
 
