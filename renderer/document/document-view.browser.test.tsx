@@ -458,6 +458,41 @@ test("lines of a statement that were typed come back after Escape, until they ar
   await expect.element(amount).not.toBeInTheDocument();
 });
 
+test("lines of a statement that are being saved wait for that, also in a tab that was opened again", async () => {
+  const [isReady, answer] = later<void>();
+  const { changes, rewrite, showTab } = await openPiece({
+    nature: "RELEVE_BANCAIRE",
+    data: { operations },
+    tools: {
+      "entity_action PATCH": async ({ patch }) => {
+        await isReady;
+        rewrite(recordOf(recordOf(patch).extract_json));
+        return { status: "OK" };
+      },
+    },
+  });
+  const amount = page.getByRole("textbox", { name: "Montant, ligne 2" });
+  await button(/^Opérations/).click();
+  await button("Éditer le tableau").click();
+  await amount.fill("-15");
+  await button("Enregistrer").click();
+  await vi.waitFor(() => expect(changes).toHaveLength(1));
+  expect(amount.element().closest("[inert]")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Reprendre les corrections")).toBeDisabled();
+  showTab(false);
+  showTab(true);
+  await button(/^Opérations/).click();
+  await expect.element(button("Reprendre les corrections")).toBeDisabled();
+  answer();
+  await button("Éditer le tableau").click();
+  await expect.element(amount).toHaveValue("-15,00");
+  await amount.fill("-16");
+  await button("Enregistrer").click();
+  await expect.element(button("Éditer le tableau")).toHaveFocus();
+  expect(changes).toHaveLength(2);
+});
+
 test("a poste that was added, named and filled comes back after Escape and is saved with its balance", async () => {
   const { changes } = await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations } });
   await button(/^Opérations/).click();

@@ -1,11 +1,11 @@
 import { replaceEqualDeep } from "@tanstack/solid-query";
-import { createEffect, createMemo, createSignal } from "solid-js";
+import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
 import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
-import type { UnsavedWork } from "../../state/unsaved-work";
+import { createUnsavedWork } from "../../state/unsaved-work";
 import { formatDisplay } from "../../tables/date-field/days";
 import {
   type EditedOperation,
@@ -28,17 +28,37 @@ function toldChange(lost: readonly EditedOperation[]) {
   ].join(" ");
 }
 
+const createCorrections = (id: string) => ({
+  unsaved: createUnsavedWork(id),
+  task: createTask(),
+});
+type Corrections = ReturnType<typeof createCorrections>;
+
+/** Those whose tab was closed while they were saved, by their piece. */
+const leftCorrections = new Map<string, Corrections>();
+
+/** The corrections of a piece on screen. Whoever comes back while they are saved finds the same ones. */
+export function useCorrections(id: string): Corrections {
+  const left = leftCorrections.get(id);
+  leftCorrections.delete(id);
+  const corrections = left?.task.running() ? left : createCorrections(id);
+  onCleanup(() => {
+    if (corrections.task.running()) leftCorrections.set(id, corrections);
+  });
+  return corrections;
+}
+
 export interface CorrectedStatement {
   readonly file: SourceFileRecord;
   /** Lines behind approved entries. */
   readonly locked: ReadonlySet<number>;
-  readonly unsaved: UnsavedWork;
+  readonly corrections: Corrections;
 }
 
 /** A statement's lines while somebody corrects them: their corrections last until they are saved or left. */
 export function createOperationsDesk(statement: CorrectedStatement, onEnd: () => void) {
   const database = useDatabase();
-  const task = createTask();
+  const { unsaved, task } = statement.corrections;
   const read = () => statement.file.extract_json?.operations;
   let opened = read();
   const [stored, setStored] = createSignal(editedOperations(opened, statement.locked));
@@ -53,10 +73,10 @@ export function createOperationsDesk(statement: CorrectedStatement, onEnd: () =>
     setRows(now.rows);
     return now.lost;
   }
-  const lost = takeUp(statement.unsaved.read<readonly OperationEdit[]>(OPERATIONS) ?? []);
+  const lost = takeUp(unsaved.read<readonly OperationEdit[]>(OPERATIONS) ?? []);
   if (lost.length > 0) setError(toldChange(lost));
   const keep = (left: readonly OperationEdit[]) =>
-    statement.unsaved.write(OPERATIONS, left.length > 0 ? left : undefined);
+    unsaved.write(OPERATIONS, left.length > 0 ? left : undefined);
   createEffect(() => keep(edits()));
 
   /** Escape only leaves the window: what was typed comes back with it. */

@@ -112,7 +112,8 @@ export function OperationsDialog(props: CorrectedStatement) {
       size="x-large"
       focus="dialog"
     >
-      <TolvoDialogBody class="statement-lines">
+      {/* What is typed while they are saved would go with the window. */}
+      <TolvoDialogBody class="statement-lines" inert={desk.isSaving()}>
         <SectionLabel
           title="Opérations"
           count={rows().filter((row) => !isBlank(row)).length}

@@ -3,12 +3,11 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { createUnsavedWork } from "../../state/unsaved-work";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { operationRows } from "../records/operations";
 import { linkedPieces, statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
-import { OPERATIONS } from "./operations-desk";
+import { OPERATIONS, useCorrections } from "./operations-desk";
 import { OperationsDialog } from "./operations-dialog";
 import { statementColumns, toldInStatement } from "./statement-columns";
 
@@ -34,7 +33,8 @@ export function OperationsTable(props: {
   );
   type Row = ReturnType<typeof rows>[number];
   const hasPostes = createMemo(() => new Set(rows().map(({ poste }) => poste)).size > 1);
-  const unsaved = createUnsavedWork(props.detail.document.id);
+  const corrections = useCorrections(props.detail.document.id);
+  const { unsaved, task } = corrections;
   const locked = () =>
     statementAnnotationLockedOperationIndices(
       props.detail.bank_transactions,
@@ -44,7 +44,7 @@ export function OperationsTable(props: {
     const known = file();
     if (!known) return;
     dialog.show(() => (
-      <OperationsDialog file={file() ?? known} locked={locked()} unsaved={unsaved} />
+      <OperationsDialog file={file() ?? known} locked={locked()} corrections={corrections} />
     ));
   }
   return (
@@ -58,7 +58,7 @@ export function OperationsTable(props: {
         toolbarRight={
           <TolvoButton
             size="small"
-            disabled={!props.isEditable || !file() || !unsaved.ready()}
+            disabled={!props.isEditable || !file() || !unsaved.ready() || task.running()}
             onClick={edit}
           >
             <OutlineIcon name="pencil" />
