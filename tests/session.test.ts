@@ -118,6 +118,22 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
   await expect.poll(shown).toEqual(first);
 });
 
+test("a window that is loaded anew comes back to its own conversation", async () => {
+  const heading = (window: Page, name: string) =>
+    window.getByRole("heading", { name, exact: true }).waitFor();
+  await heading(page, "Facture");
+  const opening = page.context().waitForEvent("page");
+  await page.keyboard.press("Control+Shift+N");
+  const second = await opening;
+  await heading(second, "Facture");
+  await second.getByRole("treeitem", { name: /^Sessions/ }).click();
+  await second.getByRole("treeitem", { name: "Accueil" }).click();
+  await heading(second, "Accueil");
+  await page.reload();
+  await heading(page, "Facture");
+  await second.close();
+});
+
 test("a window whose conversation is archived in another one shows the next", async () => {
   await page.getByText("Nouvelle session", { exact: true }).click();
   await ask("Bonsoir", undefined, "Ancienne");

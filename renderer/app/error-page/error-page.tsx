@@ -5,6 +5,7 @@ import { usePlatform } from "../../foundation/platform/context";
 import { Button } from "../../kit/button/button";
 import { Logo } from "../../kit/marks/marks";
 import { TextField } from "../../kit/text-field/text-field";
+import { windowRoutes } from "../../state/sessions/remembered-routes";
 import { errorDescriptionKey, formatError } from "./format-error";
 import "./error-page.css";
 
@@ -17,6 +18,8 @@ export function ErrorPage(props: { error: unknown }) {
   let recorded: Promise<void> | undefined;
 
   onMount(() => {
+    // What failed may be the conversation: the window isn't to come back to it by itself.
+    windowRoutes.forget();
     const { version, platform: kind, os } = platform;
     const record = { error: details(), url: location.href, version, platform: kind, os };
     recorded = platform.recordFatalRendererError(record).catch(() => {});

@@ -4,7 +4,7 @@ import { pathKey } from "../../foundation/storage/keys";
 import { useLayout } from "../../state/layout/context";
 import { effectiveWorkspaceOrder } from "../../state/layout/workspace-order";
 import { latestRootSession } from "../../state/sessions/order";
-import { buildProjectSessionHref } from "../../state/sessions/remembered-routes";
+import { buildProjectSessionHref, windowRoutes } from "../../state/sessions/remembered-routes";
 import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
 import { useServer } from "../../sync/connections/context";
 import type { PageStore } from "./page-store";
@@ -48,8 +48,10 @@ export function createProjectNavigation({ page, setPage }: PageStore, place: Pla
     id?: string,
     root = activeProjectRoot(directory),
   ): string {
+    const route = { directory, ...(id && { id }), at: Date.now() };
     // A store lays records over one another: the session left before has to go by name.
-    setPage("lastProjectRoute", root, { directory, id: id || undefined, at: Date.now() });
+    setPage("lastProjectRoute", root, { id: undefined, ...route });
+    windowRoutes.keep(root, route);
     return root;
   }
 
@@ -83,7 +85,7 @@ export function createProjectNavigation({ page, setPage }: PageStore, place: Pla
         : false;
     }
 
-    const remembered = page.lastProjectRoute[root];
+    const remembered = windowRoutes.read()[root] ?? page.lastProjectRoute[root];
     if (remembered) {
       if (pathKey(remembered.directory) !== pathKey(root) && !canOpen(remembered.directory)) {
         const listed = await client.worktree.list({ directory: root }).then(

@@ -33,6 +33,20 @@ export function normalizeRememberedProjectRoutes(value: unknown): RememberedRout
   );
 }
 
+const WINDOW_ROUTES = "tolvo.windowRoutes";
+
+/** Where this window left its projects: loaded anew it goes on there, whatever others have opened since. */
+export const windowRoutes = {
+  read: (): RememberedRoutes =>
+    normalizeRememberedProjectRoutes(JSON.parse(sessionStorage.getItem(WINDOW_ROUTES) ?? "{}")),
+  keep: (project: string, route: RememberedProjectRoute) =>
+    sessionStorage.setItem(
+      WINDOW_ROUTES,
+      JSON.stringify({ ...windowRoutes.read(), [project]: route }),
+    ),
+  forget: () => sessionStorage.removeItem(WINDOW_ROUTES),
+};
+
 /** Older releases remembered a project's session under another name. */
 export function migrateLastProjectRoutes(value: unknown): unknown {
   if (!isRecord(value) || !("lastProjectRoute" in value || "lastProjectSession" in value)) {
