@@ -217,6 +217,25 @@ test("a reversed movement is booked again once it is explained anew", async () =
   ]);
 });
 
+test("a charge stays on its day when its payment is taken back in a later month", async () => {
+  const doc_id = await desk.invoice();
+  const paid = { doc_id, amount_settled: 120 };
+  const { group_id } = await desk.done("reconciliation_action", "MATCH_455_DOC_PAYMENT", paid);
+  const waiting = () =>
+    desk.books.rows<{ id: string; journal: string; day: string }>(
+      `SELECT id, journal_code AS journal, to_char(entry_date, 'MM-DD') AS day
+       FROM journal_entry_header WHERE source_doc_id = $1 AND decision = 'PENDING'
+       ORDER BY journal_code`,
+      [doc_id],
+    );
+  const header_id = (await waiting())[1]?.id;
+  await desk.done("accounting_action", "APPROVE_ENTRY", { header_id });
+  const reversal = { header_id, date_piece: `${desk.year}-05-04` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await waiting()).toMatchObject([{ journal: "AC", day: "03-12" }]);
+});
+
 test("an entry on an unknown account waits for a correction, and says so", async () => {
   const id = await desk.bring("OD", {
     type_od: "autre",

@@ -58,7 +58,11 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   if (follows || own.some(isFinal)) return;
   const pending = own.filter(({ decision }) => decision === "PENDING");
   const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
-  const entries = booked ? await deductedLater(tx, await besideReversal(tx, booked, own)) : [];
+  // Payments from the cash box or the manager's pocket were taken back for themselves.
+  const before = own.filter(
+    ({ journal_code }) => journal_code === booked?.journal || !["CA", "OD"].includes(journal_code),
+  );
+  const entries = booked ? await deductedLater(tx, await besideReversal(tx, booked, before)) : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {
     const source = { source_doc_id: piece.id, source_txn_id: null };
