@@ -217,6 +217,25 @@ test("a reversed movement is booked again once it is explained anew", async () =
   ]);
 });
 
+test("VAT of a payment that waits follows when another one is taken back", async () => {
+  const doc_id = await desk.invoice();
+  const pay = async (month: string) => {
+    const { statement, txn_id } = await desk.movement(month, -10.04);
+    const lignes = [{ type: "TXN", txn_id, amount: 10.04 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    return statement;
+  };
+  const approved = await pay("11");
+  await desk.approve(approved);
+  const waiting = await pay("10");
+  const vat = async () => (await desk.entriesOf(waiting))[0]?.lines[2];
+  expect(await vat()).toBe("44566 1.68");
+  const [payment] = await desk.entriesOf(approved);
+  const reversal = { header_id: payment?.id, date_piece: `${desk.year}-11-30` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  expect(await vat()).toBe("44566 1.67");
+});
+
 test("a charge stays on its day when its payment is taken back in a later month", async () => {
   const doc_id = await desk.invoice();
   const paid = { doc_id, amount_settled: 120 };

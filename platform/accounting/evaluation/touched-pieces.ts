@@ -106,6 +106,12 @@ const doublesOf = (ids: string) => `SELECT id FROM document
   WHERE jsonb_path_query_array(blocking_reasons, '$[*].details.context.other_document_id') ?| ${ids}
     AND blocking_reasons IS NOT NULL`;
 
+/** Pieces that other payments than these movements settle, too. */
+const paidBesides = (movements: string) => `SELECT item.doc_id FROM reconciliation_group recon
+  JOIN reconciliation_item item ON item.group_id = recon.id
+  JOIN reconciliation_item other ON other.doc_id = item.doc_id AND other.group_id <> recon.id
+  WHERE txn_id = ANY (${movements})`;
+
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
 type Tie = readonly [values: readonly unknown[], pieces: string];
 
@@ -136,16 +142,11 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
        WHERE txn_id = ANY ($)`,
     ],
     // VAT that falls due with the payments of a piece depends on their order.
-    [
-      valuesOf(["source_txn_id"]),
-      `SELECT item.doc_id FROM reconciliation_group recon
-       JOIN reconciliation_item item ON item.group_id = recon.id
-       JOIN reconciliation_item other ON other.doc_id = item.doc_id AND other.group_id <> recon.id
-       WHERE txn_id = ANY ($)`,
-    ],
+    [valuesOf(["source_txn_id"]), paidBesides("$")],
     [
       valuesOf(["reversal_of_header_id"]),
-      "SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)",
+      `SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)
+       UNION ${paidBesides("ARRAY(SELECT source_txn_id FROM journal_entry_header WHERE id = ANY ($))")}`,
     ],
     // Their double may be gone, or may have come.
     [pieces, doublesOf("$::text[]")],
