@@ -1,5 +1,6 @@
-import { createSignal, type JSX, Match, onMount, Switch } from "solid-js";
+import { createSignal, type JSX, Match, onCleanup, onMount, Switch } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { listen } from "../../foundation/window-events";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownFile } from "../../state/files/shown-file";
 import { CsvViewer } from "../../viewers/csv/csv-viewer";
@@ -25,14 +26,23 @@ interface KnownFileProps {
 export function KnownFile(props: KnownFileProps) {
   const database = useDatabase();
   const [record, setRecord] = createSignal<Record>();
-  onMount(async () => {
+  async function look() {
     const [declaration, piece] = await Promise.all([
       database.resolveDeclarationArtifactByPath(props.path),
       database.resolveDocumentByPath(props.path),
     ]);
     if (declaration) setRecord({ kind: "declaration", id: declaration.declarationId });
-    else setRecord(piece ? { kind: "piece", id: piece.id } : { kind: "file" });
-  });
+    else if (piece) setRecord({ kind: "piece", id: piece.id });
+    else setRecord((known) => known ?? { kind: "file" });
+  }
+  onMount(look);
+  // It may be a piece by now, or its company was closed when it was looked up.
+  onCleanup(
+    listen("tolvo-db-changed", () => {
+      const known = record();
+      if (!known || known.kind === "file") void look();
+    }),
+  );
   const idOf = (kind: Record["kind"]) => {
     const known = record();
     return known && known.kind === kind && "id" in known ? known.id : undefined;

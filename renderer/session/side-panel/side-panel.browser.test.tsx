@@ -68,6 +68,31 @@ test("a scan of several pages, which comes as a PDF, shows them all", async () =
   );
 });
 
+test("a file opened before the books knew it, or while they were closed, becomes its piece", async () => {
+  await page.viewport(1000, 600);
+  const path = "pieces/2026/01/AUTRE/releve.csv";
+  let isKnown = false;
+  const { state } = await openDesk("ses_1", {
+    screens: Panel,
+    answers: {
+      "/database/mcp-call": ({ args }) => {
+        const { name } = args as { name?: string };
+        const rows = name === "document-by-path" && isKnown ? [{ id: "d1" }] : [];
+        return { rows, presentation: {} };
+      },
+      "/database/document/d1": () => madePiece(path),
+      "file.read": () => ({ type: "text", mimeType: "text/csv", content: "Date;Montant\n1;12,50" }),
+    },
+  });
+  state.openTab(docTab(path, "releve.csv"));
+  await expect.element(page.getByText("12,50")).toBeVisible();
+  const actions = page.getByRole("button", { name: "Actions du document" });
+  await expect.element(actions).not.toBeInTheDocument();
+  isKnown = true;
+  announce("tolvo-db-changed", {});
+  await expect.element(actions).toBeVisible();
+});
+
 test("a piece that is filed elsewhere stays open under its new path; a deleted one is gone", async () => {
   await page.viewport(1000, 600);
   let place: string | undefined = "pieces/2026/01/AUTRE/releve.csv";
