@@ -77,11 +77,11 @@ async function openPlan(
 
 test("a company that is left, or whose periods aren't read yet, isn't told to be up to date", async () => {
   const contexts = [{ period_id: "P1", stage: "open" }];
-  await openPlan("552100554", null, () => actionPlan({}), { contexts });
+  await openPlan("512345671", null, () => actionPlan({}), { contexts });
   const upToDate = page.getByText("Les périodes suivies sont à jour");
   const loading = page.getByRole("status", { name: "Chargement" });
   await expect.element(loading).toBeVisible();
-  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "512345671" });
   await expect.element(upToDate).toBeVisible();
   await expect.element(page.getByText("1 période ouverte")).toBeVisible();
   announce("tolvo-company-scope-changed", { mode: "company", siren: "732829320" });
