@@ -117,8 +117,11 @@ test("an archive or folder without documents leaves no drop", async () => {
 
 test("drops go after a month, unless a stored draft or prompt names them", async () => {
   const save = async (name: string) => (await saveDroppedFile(base, name, Buffer.from(""))).path;
+  // Those of one moment stay together.
+  let now = Date.now();
+  vi.spyOn(Date, "now").mockImplementation(() => now++);
   const [old, named, recent] = [await save("old.pdf"), await save("é.pdf"), await save("new.pdf")];
-  const now = Date.now();
+  vi.restoreAllMocks();
   const daysAgo = (days: number) => new Date(now - days * 86_400_000);
   for (const path of [old, named]) await utimes(path, now, daysAgo(31));
   await utimes(recent, now, daysAgo(29));
