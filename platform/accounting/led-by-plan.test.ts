@@ -21,8 +21,8 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   });
   await desk.skipPayment(sale);
 
-  const read = async () => {
-    const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
+  const read = async (scope: object = { scope: "global" }) => {
+    const answer = await books.done("workflow_status", { read_only: true, ...scope });
     return answer.presentation as WorkflowPresentation;
   };
   const formOf = ({ key }: WorkflowAction) => key?.qualifiers[0]?.value;
@@ -34,7 +34,10 @@ test("what the plan offers, taken one after the other, leads a year to its filed
     const form_code = formOf(action);
     const decision = decisionOn(action);
     if (decision) {
-      return desk.done(decision.action, decision.method, { period_id, ...decision.params });
+      return desk.done(decision.action, decision.method, {
+        period_id,
+        ...decision.params?.(action),
+      });
     }
     const prepared = declarations.findLast(
       (one) => one.form_code === form_code && one.period_id === period_id,
@@ -68,15 +71,19 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   });
   expect(taken.at(-1)).toMatch(/^Clôturer l’exercice/);
 
-  // Who only had a look closes it again, without a single corrective return.
-  const [exercise] = await books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND stage = 'closed'",
-  );
+  // Who only had a look closes it again in the next year's plan, without a single corrective return.
+  const stages =
+    "SELECT id, stage, managed_externally FROM period WHERE type = 'EXERCICE' ORDER BY start_date";
+  const closed = await books.rows<{ id: string }>(stages);
+  const [exercise, following] = closed;
   await desk.done("period_action", "REOPEN", { period_id: exercise?.id, reason: "Pour voir" });
-  const { action_plan, inventory } = await read();
-  const closing = action_plan.quick_actions.find(({ title }) => title === "Clôturer l’exercice");
+  const { action_plan, inventory } = await read({ period_id: following?.id });
+  const closing = action_plan.quick_actions.find(
+    ({ family }) => family === "period.close_previous",
+  );
   if (!closing) throw new Error("The plan doesn't offer to close the year");
   await take(closing, inventory);
+  expect(await books.rows(stages)).toEqual(closed);
   const outdated = "SELECT form_code FROM fiscal_declaration WHERE state = 'NEEDS_REVISION'";
   expect(await books.rows(outdated)).toEqual([]);
 });

@@ -96,11 +96,12 @@ function closePrevious({ period }: PeriodWork, facts: WorkFacts): Draft[] {
     after(obstaclesTo(previous, facts), {
       family: "period.close_previous",
       stage: "closing",
-      subject: "period.close_previous",
+      // One click does the same here as in that year's own plan.
+      subject: "closing_operations.generate_closing",
       title: "Clôturer l’exercice précédent",
       summary: `L’${previous.label.toLowerCase()} est encore ouvert.`,
       impact: "Ses soldes sont reportés ici lors de sa clôture.",
-      period,
+      period: previous,
     }),
   ];
 }
