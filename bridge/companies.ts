@@ -49,7 +49,9 @@ export type PostgresHealthEvent =
   /** Another company was opened, or this one deleted, perhaps in another window. */
   | { readonly status: "closed"; readonly siren: string; readonly port: number }
   /** A backup has taken the place of its books: whatever windows show of them is old. */
-  | { readonly status: "restored"; readonly siren: string };
+  | { readonly status: "restored"; readonly siren: string }
+  /** The disk had them no more: empty ones have taken their place. */
+  | { readonly status: "lost"; readonly siren: string };
 
 export const backupFrequencies = ["daily", "weekly", "monthly"] as const;
 

@@ -1,6 +1,12 @@
+import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import type { ChannelImportCandidate, CompanyEntry, PostgresDsn } from "../../bridge/companies";
+import type {
+  ChannelImportCandidate,
+  CompanyEntry,
+  PostgresDsn,
+  PostgresHealthEvent,
+} from "../../bridge/companies";
 import { subscriptions } from "../../bridge/methods";
 import { type ReleaseChannel, releaseChannels } from "../../bridge/shell";
 import type { AgentServerRequests } from "../agent-server/requests";
@@ -30,6 +36,7 @@ export class CompanyServices {
   readonly databases: CompanyDatabases;
   readonly backups: CompanyBackups;
   readonly pieces: PiecesWatcher;
+  private readonly tellHealth: (event: PostgresHealthEvent) => void;
 
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
@@ -43,7 +50,7 @@ export class CompanyServices {
     const push = (event: string) => (payload: unknown) => {
       for (const window of shell.windows.all()) window.push(event, payload);
     };
-    const tellHealth = push(subscriptions.onTolvoPostgresHealth);
+    this.tellHealth = push(subscriptions.onTolvoPostgresHealth);
     const resourceFolders = [
       shell.app.folders.resources,
       join(programFolder, "resources"),
@@ -55,7 +62,7 @@ export class CompanyServices {
       folders: this.folders,
       tools: new PostgresTools(postgresHomes(resourceFolders)),
       resourceFolders,
-      onHealth: tellHealth,
+      onHealth: this.tellHealth,
       onClosed: (siren, next) => {
         const directory = this.folders.workdir(siren);
         return next ? agentServer.leaveBooks(directory) : agentServer.closeBooks(directory);
@@ -67,13 +74,17 @@ export class CompanyServices {
       registry: this.registry,
       settings: () => stores.open("ferrolin.settings.dat"),
       appVersion: shell.app.version,
-      onRestored: (siren) => tellHealth({ status: "restored", siren }),
+      onRestored: (siren) => this.tellHealth({ status: "restored", siren }),
     });
     this.pieces = new PiecesWatcher(push(subscriptions.onTolvoPiecesDetected));
   }
 
   async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
+    // Its views come with the first opening.
+    const hadBooks = existsSync(join(this.folders.workdir(siren), "views"));
+    const isLost = hadBooks && !this.databases.has(siren);
     const dsn = await this.databases.start(siren);
+    if (isLost) this.tellHealth({ status: "lost", siren });
     // What a restore left waiting must not keep the company closed.
     await this.backups
       .finishRestore(siren)

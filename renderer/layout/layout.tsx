@@ -9,6 +9,7 @@ import { alertAgentRequests } from "./alerts/agent-requests";
 import { offerBetaWelcome } from "./beta-welcome/offer";
 import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
+import { tellLostBooks } from "./companies/lost-books";
 import { createLayoutDialogs } from "./dialogs";
 import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
 import { followDeepLinks } from "./navigation/follow-links";
@@ -42,6 +43,7 @@ function Frame(props: ParentProps) {
   alertAgentRequests(place, navigation, companies);
   rememberRoutes(store, place, navigation);
   offerBetaWelcome(scope);
+  tellLostBooks(scope);
 
   const isWithoutCompany = () =>
     scope.resolved() &&

@@ -56,6 +56,21 @@ test("one company's database runs at a time and keeps its rows", async () => {
   expect(await serverPid(first)).toBe(0);
 });
 
+test("books that are gone from the disk are told, those that a new company lacks are not", async () => {
+  const companies = home.open();
+  const told = () => home.pushed.filter(({ payload }) => Object(payload).status === "lost");
+  await companies.startCompanyPostgres(first);
+  await companies.databases.stop();
+  await mkdir(join(companies.folders.workdir(first), "views"));
+  await companies.startCompanyPostgres(first);
+  await companies.databases.stop();
+  expect(told()).toEqual([]);
+
+  await rm(companies.folders.cluster(first), { recursive: true });
+  await companies.startCompanyPostgres(first);
+  expect(told()).toMatchObject([{ payload: { siren: first } }]);
+});
+
 test("a data folder may have any name", async () => {
   const { databases, registry } = home.open('$HOME "été" `x` %a #1 & co');
   await registry.createCompanyEntry(first);

@@ -66,6 +66,10 @@ export class CompanyDatabases {
     });
   }
 
+  has(siren: string): boolean {
+    return this.cluster(siren).exists;
+  }
+
   stop(): Promise<void> {
     return this.changes.run(() => this.stopRunning());
   }

@@ -29,7 +29,13 @@ type DatabaseBridge = Pick<
 
 type CompanyDatabase = Pick<
   Platform,
-  "dbReady" | "dbError" | "bootDatabase" | "reconnectMCP" | "setMcpDatabase" | "syncFiscalDeadlines"
+  | "dbReady"
+  | "dbError"
+  | "lostBooks"
+  | "bootDatabase"
+  | "reconnectMCP"
+  | "setMcpDatabase"
+  | "syncFiscalDeadlines"
 > & { forget(siren: string): void };
 
 /** Not for ever: what comes after tells what is wrong. */
@@ -60,6 +66,7 @@ export const waitWhileOpening = ({ dbReady }: Pick<Platform, "dbReady">) =>
 export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   const [dbReady, setDbReady] = createSignal<boolean>();
   const [dbError, setDbError] = createSignal<string>();
+  const [lostBooks, setLostBooks] = createSignal<string>();
   let lastBootedSiren: string | undefined;
 
   const directoryOf = (scope: ToolServerScope = {}) =>
@@ -155,6 +162,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
 
   // The windows share one database server: it belongs to the company opened last in any of them.
   api.onTolvoPostgresHealth(({ status, siren }) => {
+    if (status === "lost") setLostBooks(siren);
     if (siren !== lastBootedSiren) return;
     if (status === "restored") announce("tolvo-db-changed", {});
     if (status === "failed" && untrack(dbReady)) {
@@ -188,6 +196,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   return {
     dbReady,
     dbError,
+    lostBooks,
     bootDatabase,
     async reconnectMCP(name, scope) {
       if (!tolvoGlobal().serverUrl) return;

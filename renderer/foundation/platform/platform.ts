@@ -128,6 +128,8 @@ export interface Platform extends Forwarded {
   /** True once the last boot ended healthy, false when it failed, unset meanwhile. */
   readonly dbReady: Accessor<boolean | undefined>;
   readonly dbError: Accessor<string | undefined>;
+  /** The company whose books were gone when it was opened, and are empty now. */
+  readonly lostBooks: Accessor<string | undefined>;
   /** `onStarted` hears of the running server, shortly before its books can be used. */
   bootDatabase(siren: string, onStarted?: () => void): Promise<void>;
   syncFiscalDeadlines(): Promise<FiscalDeadline[]>;

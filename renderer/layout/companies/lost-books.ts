@@ -1,0 +1,30 @@
+import { createEffect } from "solid-js";
+import { usePlatform } from "../../foundation/platform/context";
+import { announce } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
+import type { CompanyScope } from "./company-scope";
+
+/** Empty books look like those of a company without any work: their owner must hear why. */
+export function tellLostBooks(scope: Pick<CompanyScope, "active">) {
+  const platform = usePlatform();
+  let told: string | undefined;
+  createEffect(() => {
+    const siren = platform.lostBooks();
+    if (!siren || siren === told || siren !== scope.active() || !platform.dbReady()) return;
+    told = siren;
+    showToast({
+      variant: "error",
+      persistent: true,
+      title: "Livres introuvables",
+      description:
+        "Leur dossier n’est plus sur le disque, et des livres vides en ont pris la place. Avant de continuer, importez une sauvegarde\u00a0: «\u00a0Sauvegarde\u00a0» est au bas des informations de la société.",
+      actions: [
+        {
+          label: "Ouvrir les informations",
+          onClick: () => announce("tolvo-open-settings", { tab: "company" }),
+        },
+        { label: "Fermer", onClick: "dismiss" },
+      ],
+    });
+  });
+}
