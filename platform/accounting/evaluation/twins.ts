@@ -60,10 +60,8 @@ export async function findTwin(
 
 /** Another program's entries hold bills without their papers, which may be brought later. */
 const inFormerBooks = `
-  SELECT file.id FROM (
-    SELECT id FROM document WHERE nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
-      AND stage NOT IN ${uncountedStages} ORDER BY created_at, id LIMIT 1) file
-  WHERE EXISTS (
+  SELECT id FROM former_file() AS id
+  WHERE id IS NOT NULL AND EXISTS (
     SELECT 1 FROM journal_entry_line owed JOIN journal_entry_header header ON header.id = header_id
     WHERE third_party_id = $1 AND account_code ~ '^4[01]' AND debit + credit = $2::numeric
       AND source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'

@@ -3,12 +3,7 @@
 CREATE VIEW v_former_debt AS
 SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
   CASE WHEN cleared THEN 0 ELSE owed - coalesce(paid, 0) END AS open
-FROM (
-  SELECT id, nature FROM document
-  WHERE nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
-    AND stage NOT IN ('rejected', 'reversed', 'cancelled')
-  ORDER BY created_at, id LIMIT 1
-) AS file
+FROM (SELECT id, nature FROM document WHERE id = former_file()) AS file
 CROSS JOIN LATERAL (
   SELECT account_code, third_party_id, max(entry_date) AS day, sum(debit - credit) AS owed,
     coalesce(sum(debit - credit) FILTER (WHERE NOT EXISTS (
