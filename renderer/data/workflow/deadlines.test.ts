@@ -69,7 +69,10 @@ test("what is wrong is listed in the order of the work, each by its day", () => 
     "Écriture impossible sur Loyer : 3 août 2024",
     "Écriture impossible sur Bail du 12 juin 2024",
     "Écriture impossible sur Sans date",
-    { text: "Écriture impossible sur Péage", subject: { date: "2024-01-02T10:00" } },
+    {
+      text: "Écriture impossible sur Hôtel sur Mer 90,00 €",
+      subject: { label: "Hôtel sur Mer", date: "2024-01-02T10:00" },
+    },
   );
   const actions = [
     workflowAction({ caused_by: [first, issue("qualification_pending", "À préciser : Repas")] }),
@@ -79,6 +82,9 @@ test("what is wrong is listed in the order of the work, each by its day", () => 
   expect(sections.map(({ label, items }) => [label, items.map(({ text }) => text)])).toEqual([
     ["À préciser", ["Repas"]],
     ["Titre", ["Seul"]],
-    ["Écriture impossible", ["Péage", "Bail du 12 juin 2024", "Loyer : 3 août 2024", "Sans date"]],
+    [
+      "Écriture impossible",
+      ["Hôtel sur Mer 90,00 €", "Bail du 12 juin 2024", "Loyer : 3 août 2024", "Sans date"],
+    ],
   ]);
 });

@@ -79,10 +79,15 @@ const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
   stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
 );
 
-/** "<label> sur <item>" or "<label> : <item>", cut at the last such word. */
-function splitIssueExample(text: string): { label: string; itemText: string } | undefined {
+/** "<label> sur <item>" or "<label> : <item>", cut at the last such word before the item's own name. */
+function splitIssueExample(
+  text: string,
+  name = "",
+): { label: string; itemText: string } | undefined {
+  const named = name ? text.lastIndexOf(name) : -1;
   for (const separator of [" sur ", " : "]) {
-    const place = text.lastIndexOf(separator);
+    // Names hold such words too.
+    const place = text.lastIndexOf(separator, named < 0 ? undefined : named - separator.length);
     if (place < 0) continue;
     const label = text.slice(0, place).trim();
     const itemText = text.slice(place + separator.length).trim();
@@ -114,7 +119,7 @@ interface WorkflowIssueSection {
 
 function sectionItem(action: WorkflowAction, example: WorkflowIssueExample) {
   const { label = getWorkflowActionDisplayTitle(action), itemText: text = example.text } =
-    splitIssueExample(example.text) ?? {};
+    splitIssueExample(example.text, example.subject?.label) ?? {};
   const sortKey = `${issueDateSortKey(text, example.subject)}::${text}`;
   return { label, item: { ...example, text, action, sortKey } };
 }
