@@ -30,6 +30,7 @@ test.each([
   ],
   ["Facture EDF du 3 mars 2025 1 120,00 €", "3 mars 2025 · 1 120,00 € · Facture EDF"],
   ["Compte 4561 : solde de  -25 000,00 €", "Compte 4561 : solde de -25 000,00 €"],
+  ["Banque du Port : 5,00 € indiqués, 4,00 €", "Banque du Port : 5,00 € indiqués, 4,00 €"],
 ])("%s: day and amount come first", (text, line) => {
   expect(issueText({ text })).toBe(line);
 });

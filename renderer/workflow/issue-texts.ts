@@ -59,7 +59,7 @@ function subjectText(subject: IssueSubject): string | undefined {
 
 const amountAtEnd = String.raw`(\d+(?: \d{3})*,\d{2} €)$`;
 const movement = new RegExp(`^décaissement bancaire du (.+?) : (.+?) ${amountAtEnd}`);
-const piece = new RegExp(`^(.+?) du (.+?) ${amountAtEnd}`);
+const piece = new RegExp(String.raw`^(.+?) du (\d{1,2}(?:er)? \S+ \d{4}) ${amountAtEnd}`);
 
 /** A sentence of the tools about something dated, with its day and amount in front. */
 function sentenceText(sentence: string): string {
