@@ -528,8 +528,12 @@ test("lines of a statement are added and taken out by keys, and an unused one ho
   (button("Supprimer la ligne 2").element() as HTMLElement).focus();
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(focused()).toBe("Supprimer la ligne 2"));
+  for (const field of ["Date", "Montant"]) {
+    await page.getByRole("textbox", { name: `${field}, ligne 1` }).fill("");
+  }
+  await button("Supprimer la ligne 1").click();
   await button("Enregistrer").click();
-  const patch = { extract_json: { operations: [operations[0], operations[2]] } };
+  const patch = { extract_json: { operations: [operations[2]] } };
   await vi.waitFor(() => expect(changes).toMatchObject([{ params: { patch } }]));
 });
 

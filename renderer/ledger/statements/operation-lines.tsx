@@ -4,7 +4,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { formatDisplay } from "../../tables/date-field/days";
-import { type EditedOperation, isOperationRight } from "../records/operations";
+import { type EditedOperation, isBlank, isOperationRight } from "../records/operations";
 
 export function PosteHead(props: {
   readonly place: number;
@@ -102,12 +102,7 @@ export function OperationLine(props: {
         </Show>
       </td>
       <td>
-        <Show
-          when={
-            !props.row.isLocked &&
-            (!props.row.isBalance || props.row.date !== "" || props.row.amount !== "")
-          }
-        >
+        <Show when={!props.row.isLocked && !(props.row.isBalance && isBlank(props.row))}>
           <TolvoIconButton
             icon="trash"
             aria-label={`Supprimer la ligne ${props.place + 1}`}
