@@ -50,6 +50,13 @@ test("others' changes flow in, and nobody's are written over unseen", () => {
   expect(conflictsOf(insisted(draft, news), news)).toEqual([]);
 });
 
+test("a field that was empty is nobody's to write over either", () => {
+  const begun = changeField(none, {}, ["numero"], "B");
+  const filled = { numero: "C" };
+  const typed = changeField(begun, filled, ["numero"], "BD");
+  expect(conflictsOf(typed, filled)).toHaveLength(1);
+});
+
 test("what is typed while a save runs stays unsaved, and builds on what was saved", () => {
   const sent = changeField(none, stored, ["numero"], "B");
   const later = changeField(sent, stored, ["numero"], "BC");

@@ -29,7 +29,9 @@ export const draftData = (stored: Fields, draft: DataDraft): Fields =>
 function withEdit(draft: DataDraft, stored: Fields, path: FieldPath, typed: unknown): DataDraft {
   const key = draftPathKey(path);
   const value = typed === "" ? null : typed;
-  const before = draft.get(key)?.before ?? valueAt(stored, path);
+  const begun = draft.get(key);
+  // Most fields begin empty, and somebody else may fill them meanwhile.
+  const before = begun ? begun.before : valueAt(stored, path);
   const next = new Map(draft);
   if (isSame(value, valueAt(stored, path))) next.delete(key);
   else next.set(key, { path, value, before });
