@@ -218,6 +218,20 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   expect(known).toEqual([["i1"], ["i2"]]);
 });
 
+test("a save that works at the second try leaves no reproach", async () => {
+  let answer: object = { status: "ERROR", error: "Base arrêtée" };
+  await openPiece({ tools: { "entity_action PATCH": () => answer } });
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await page.getByRole("textbox", { name: "Date facture" }).fill("04/11/2026");
+  await button("Sauvegarder").click();
+  const reproach = page.getByText("Base arrêtée");
+  await expect.element(reproach).toBeVisible();
+  answer = { status: "OK" };
+  await button("Sauvegarder").click();
+  await expect.element(reproach).not.toBeInTheDocument();
+});
+
 test("a refusal stands at its field, and what was typed stays", async () => {
   await openPiece({
     tools: {

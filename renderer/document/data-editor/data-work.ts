@@ -60,6 +60,7 @@ export function createDataWork(
   async function save() {
     const { document, source_file: file } = detail() ?? {};
     if (!document || !file || draft().size === 0) return;
+    setError(undefined);
     const wrong = unreadableNumbers(await loadDataFields(database, document.nature), draft());
     if (wrong.size > 0) return refuse(wrong);
     // Held back once, so that nobody's correction is written over unseen.
