@@ -34,9 +34,14 @@ export function recordOfPiece(
   const net = listOf(recordOf(data.montants).detail_ht)
     .map((line) => amountCents(numberOrNull(recordOf(line).montant_ht) ?? 0))
     .reduce((sum, cents) => sum + cents, 0);
+  // VAT that doesn't come back is a part of the price, and the books are in euros.
+  const price =
+    document.metadata.qualification?.tva_deductible === false
+      ? amountCents(document.amount ?? 0)
+      : Math.round(net * (document.booking_rate ?? 1));
   return {
     label: data.description,
     acquisition_date: document.doc_date?.slice(0, 10),
-    ...(net > 0 && { acquisition_amount: net / 100 }),
+    ...(price > 0 && { acquisition_amount: price / 100 }),
   };
 }

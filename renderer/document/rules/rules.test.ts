@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Blocking } from "../../../platform/accounting/records/blockings";
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { DocumentSections, SectionState } from "../../../platform/accounting/records/pieces";
 import {
   activeApprovedEntries,
@@ -9,6 +10,7 @@ import {
 } from "./capabilities";
 import { groupState, leafState } from "./leaf-state";
 import { buildNavigation } from "./navigation";
+import { recordOfPiece } from "./record-of-piece";
 
 const state = (status: SectionState["status"], has_data = false): SectionState => ({
   status,
@@ -107,4 +109,22 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
   const ids = getAvailableActions(facts(more), { total, active, approved }).map(({ id }) => id);
   expect(ids.join(" ")).toBe(offered);
+});
+
+test.each<[string, object, number]>([
+  ["in euros", { original_currency: "USD", booking_rate: 0.9 }, 900],
+  [
+    "with VAT that doesn't come back",
+    { metadata: { qualification: { tva_deductible: false } } },
+    1200,
+  ],
+  ["without VAT", {}, 1000],
+])("equipment begins with what it cost, %s", (_, more, price) => {
+  const detail = {
+    document: { nature: "FACTURE_FOURNISSEUR", amount: 1200, metadata: {}, ...more },
+    source_file: { extract_json: { montants: { detail_ht: [{ montant_ht: 1000 }] } } },
+  } as unknown as DocumentDetail;
+  expect(recordOfPiece(detail, "qualification-immobilisation")).toMatchObject({
+    acquisition_amount: price,
+  });
 });
