@@ -310,11 +310,15 @@ describe("in books of ten years", () => {
     expect(all).toMatchObject({ a_decaisser: 10 });
   });
 
-  test("both sides of the balance sheet are equal", async () => {
-    const answers = await read("bilan-cr.template", period(`per_${now - 1}`));
+  test.each([
+    [now - 1, 450],
+    // The year before it isn't closed yet, and left 450.
+    [now, 510],
+  ])("both sides of the balance sheet of %d hold all that there is", async (year, held) => {
+    const answers = await read("bilan-cr.template", period(`per_${year}`));
     const sides = answers
       .slice(-2)
       .map(({ rows }) => total(rows.map(({ solde }) => Number(solde))));
-    expect(sides).toEqual([toCents(450), toCents(450)]);
+    expect(sides).toEqual([toCents(held), toCents(held)]);
   });
 });

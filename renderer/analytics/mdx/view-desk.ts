@@ -69,7 +69,7 @@ export function createViewDesk(place: ViewPlace) {
 
   const drawing = createMemo(() => {
     const shown = document();
-    if (!shown || isCode() || refusal() || isUnfinished()) return undefined;
+    if (!shown || isCode() || refusal() || isUnfinished() || periods.isWaiting()) return undefined;
     const { initialFilters, openTab, viewKey, agentSnapshot } = place;
     return createDrawing(shown, { initialFilters, openTab, viewKey, agentSnapshot, values });
   });
