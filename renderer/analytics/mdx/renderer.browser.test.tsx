@@ -114,6 +114,7 @@ test("code is kept by saving it", async () => {
   await openView(view("Avant"));
   await page.getByRole("button", { name: "Afficher le code" }).click();
   const code = page.getByRole("textbox", { name: "Code de la vue" });
+  await userEvent.clear(code);
   await userEvent.fill(code, view("Un {reste"));
   await expect.element(page.getByText(/une accolade/)).toBeVisible();
   await userEvent.fill(code, view("Après"));

@@ -30,10 +30,16 @@ export function MdxRenderer(props: MdxRendererProps) {
       <Show when={desk.isOutdated()}>
         <Outdated desk={desk} />
       </Show>
-      <Show when={desk.text()} fallback={<Missing desk={desk} />}>
-        <Show when={!desk.isCode()} fallback={<Code desk={desk} actions={actions} />}>
-          <Text desk={desk} />
-        </Show>
+      <Show
+        // Whoever takes all of the code away is about to write another.
+        when={desk.isCode() && desk.text() !== undefined}
+        fallback={
+          <Show when={desk.text()} fallback={<Missing desk={desk} />}>
+            <Text desk={desk} />
+          </Show>
+        }
+      >
+        <Code desk={desk} actions={actions} />
       </Show>
     </section>
   );
