@@ -32,6 +32,13 @@ test("a note at the end swallows no condition", () => {
   expect(restrict(sql, inMarch)).toMatch(/^SELECT '--', 1 {3}FROM document WHERE doc_date >= /);
 });
 
+test("an apostrophe in the name of a column opens no text", () => {
+  const sql = `SELECT ca AS "Chiffre d'affaires" WHERE a = $q AND b > '{{start_date}}'`;
+  expect(fillSql(sql, { start_date: "2025-03-01" }, { q: "x" })).toBe(
+    `SELECT ca AS "Chiffre d'affaires" WHERE a = 'x' AND b > '2025-03-01'`,
+  );
+});
+
 test("no value leaves its place in a statement", () => {
   const sql = "SELECT 1 WHERE a = $q AND b ILIKE '%$q%' AND c >= '{{start_date}}' AND $q_2 = ''";
   const filters = { q: "l'a $q_2 {{start_date}}", q_2: "' OR true --" };

@@ -38,8 +38,12 @@ export const filtersIn = (sql: string) => namesIn(sql, filter);
  * text for the database, whether its place stands in quotes or not, and is never read for more names.
  */
 export const fillSql = (sql: string, values: Values, filters: Values): string =>
-  sql.replace(/'[^']*'|[^']+/g, (part) => {
-    const write = (value: string) => (part.startsWith("'") ? inSql(value) : `'${inSql(value)}'`);
+  // The name of a column may hold an apostrophe: "Chiffre d'affaires".
+  sql.replace(/'[^']*'|"[^"]*"|[^'"]+/g, (part) => {
+    const write = (value: string) => {
+      if (part.startsWith('"')) return value.replaceAll('"', '""');
+      return part.startsWith("'") ? inSql(value) : `'${inSql(value)}'`;
+    };
     return part.replace(
       new RegExp(`${placeholder.source}|${filter.source}`, "gu"),
       (written, name?: string, filtered = "") => {
