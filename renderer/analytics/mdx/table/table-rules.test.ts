@@ -7,7 +7,7 @@ import { buildInitialColumnFilters } from "./initial-filters";
 import { linkOf } from "./link";
 import { parseTableRules, toneOfRow } from "./row-rules";
 import { createTableRows } from "./rows";
-import { formatTableValue } from "./values";
+import { formatTableValue, sumOf } from "./values";
 
 const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, " ");
 
@@ -25,6 +25,15 @@ test.each([
   ["date", "bientôt", "bientôt"],
 ])("%s writes %s as %s", (type, value, text) => {
   expect(plain(formatTableValue(value, type))).toBe(text);
+});
+
+test.each([
+  [[0.1, "0.2", null, "à voir"], 0.3],
+  // Shares of a whole are finer than cents.
+  [[0.333, 0.333, 0.334], 1],
+  [[0.004, 0.004, 0.002], 0.01],
+])("%j add up to %d", (values, sum) => {
+  expect(sumOf(values)).toBe(sum);
 });
 
 const many = Array.from({ length: 21 }, (_, index) => `Client ${index}`);

@@ -1,4 +1,3 @@
-import { toEuros, total } from "../../../../platform/accounting/records/money";
 import { formatAmount, frenchNumbers } from "../../../tables/amount";
 import { formatDayOrMonth } from "../../../tables/date-field/days";
 
@@ -44,6 +43,12 @@ export function formatTableValue(value: unknown, type = "amount"): string {
   return Number.isNaN(number) ? String(value ?? "") : format(number);
 }
 
-/** Whole cents add up exactly. What is no number counts for nothing. */
+/** Millionths: enough for shares and quantities, and whole numbers add up exactly. */
+const finest = 1e6;
+
+/** What is no number counts for nothing. */
 export const sumOf = (values: readonly unknown[]): number =>
-  toEuros(total(values.map(toNumber).filter((value) => Math.abs(value) < 1e12)));
+  values
+    .map(toNumber)
+    .filter((value) => Math.abs(value) < 1e12)
+    .reduce((sum, value) => sum + Math.round(value * finest), 0) / finest;
