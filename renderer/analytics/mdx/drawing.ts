@@ -74,8 +74,12 @@ export function createDrawing(
     scopes: createMdxSourceScopeRegistry(),
   };
   const expected = countOf(ast.children, isSource);
-  // Whoever filters or writes the records has to go on seeing with what.
-  const isFixed = !header.crud && countOf(ast.children, isNamed("Filter")) === 0;
+  // Whoever filters or writes the records has to go on seeing with what, and a month without business
+  // has its report too.
+  const isFixed =
+    !header.crud &&
+    countOf(ast.children, isNamed("Filter")) === 0 &&
+    !(header.type === "report" && ast.children.some(isWritten));
   return {
     nodes: ast.children,
     view,
@@ -120,6 +124,10 @@ const isNamed =
     isElement(node) && names.includes(node.name ?? "");
 
 const isSource = isNamed("Source", "StaticSource");
+
+/** Texts of an author, as the agent writes them into a report. */
+const isWritten = (node: MdxNode) =>
+  node.type === "paragraph" ? !node.children.every(isElement) : /^(list|table)$/.test(node.type);
 
 export const countOf = (nodes: readonly MdxNode[], counts: (node: MdxNode) => boolean): number =>
   nodes.reduce((sum, node) => sum + Number(counts(node)) + countOf(childrenOf(node), counts), 0);

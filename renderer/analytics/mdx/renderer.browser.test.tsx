@@ -103,6 +103,12 @@ test("a view without any row says so, unless one can write the first", async () 
   await expect.element(text("Aucune donnée à afficher")).toBeVisible();
   await expect.element(text("Total")).not.toBeVisible();
 
+  const report = "type: report\ndata:\n  - { id: a, columns: [total], rows: [[0]] }\n";
+  const words =
+    '<StaticSource id="a"><Metric value="total" /></StaticSource>\n\nAucune vente en janvier.';
+  await openView(`---\n${report}---\n${words}`);
+  await expect.element(text("Aucune vente en janvier.")).toBeVisible();
+
   const crud = "crud:\n  entity: third_party\n  fields:\n    - {key: name, label: Nom}\n";
   const button = '<Source sql="SELECT 1"><CreateButton label="Nouveau" /></Source>';
   await openView(view(button, crud));
