@@ -1,26 +1,9 @@
 import { createMemo, For } from "solid-js";
-import { formatDayOrMonth } from "../../tables/date-field/days";
 import { useSource } from "../sources/contexts";
 import { formatMetricValue } from "../sources/figures";
 import { SourceContent } from "../sources/source-content";
-import { pivotOf } from "./pivot";
+import { headText, keyText, pivotOf } from "./pivot";
 import "./pivot-table.css";
-
-/** Names of columns whose French needs an accent, or another word. */
-const labels: ReadonlyMap<string, string> = new Map(
-  Object.entries({
-    categorie: "Catégorie",
-    direction: "Sens",
-    due_bucket: "Échéance",
-    echeance: "Échéance",
-    mois: "Mois",
-    montant: "Montant",
-    sens: "Sens",
-    vehicule: "Véhicule",
-  }),
-);
-
-const keyText = (key: string) => formatDayOrMonth(key.trim()) || "Non renseigné";
 
 /** Sums of a source's rows by two of its columns. */
 export function MdxPivotTable(props: {
@@ -46,7 +29,7 @@ export function MdxPivotTable(props: {
         <table class="tolvo-table">
           <thead>
             <tr>
-              <th>{labels.get(props.rows ?? "") ?? (props.rows ?? "").replaceAll("_", " ")}</th>
+              <th>{headText(props.rows)}</th>
               <For each={pivot().columns}>
                 {(column) => <th data-align="right">{keyText(column)}</th>}
               </For>

@@ -1,4 +1,22 @@
+import { formatDayOrMonth } from "../../tables/date-field/days";
 import type { CellValue, SourceRow } from "../sources/contexts";
+
+/** Names of columns whose French needs an accent, or another word. */
+const labels: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    categorie: "Catégorie",
+    direction: "Sens",
+    due_bucket: "Échéance",
+    echeance: "Échéance",
+    mois: "Mois",
+    montant: "Montant",
+    sens: "Sens",
+    vehicule: "Véhicule",
+  }),
+);
+
+export const headText = (column = "") => labels.get(column) ?? column.replaceAll("_", " ");
+export const keyText = (key: string) => formatDayOrMonth(key.trim()) || "Non renseigné";
 
 interface PivotAttributes {
   /** Columns of the source: their values become the rows and columns of the table. */

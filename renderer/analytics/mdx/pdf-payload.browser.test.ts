@@ -105,10 +105,30 @@ test("sources are printed wherever they stand, with what their tags say of their
   ]);
 });
 
-test("a chart is printed as the figures that it draws", () => {
+test("a table prints what it shows without naming columns, months as people write them", () => {
+  const text = `<Source>
+
+<Table />
+
+<Table columns="mois:Mois:date, part:Part:percent, ca:CA:euro" footer="sum:part,ca" />
+
+</Source>`;
+  const [sections] = printed(text, ["mois", "part", "ca"], [["2026-01", 0.5, 10]]);
+  expect(sections).toMatchObject([
+    { columns: [{ label: "mois" }, { label: "part" }, { label: "ca" }] },
+    {
+      rows: [["01/2026", expect.stringMatching(/^50,0\s%$/), "10"]],
+      footer: { columns: ["ca"] },
+    },
+  ]);
+});
+
+test("charts and pivots are printed as the figures that they draw", () => {
   const text = `<Source>
 
 <BarChart title="Ventes par mois" x="mois" y="Ventes:bar,Résultat:line" />
+
+<PivotTable rows="mois" columns="mois" values="Ventes" />
 
 </Source>`;
   const [sections] = printed(text, ["mois", "Ventes", "Résultat"], [["2026-01", 1200.5, -30]]);
@@ -122,6 +142,15 @@ test("a chart is printed as the figures that it draws", () => {
         { key: "1", label: "Résultat", align: "R" },
       ],
       rows: [["01/2026", "1200.5", "-30"]],
+    },
+    {
+      type: "table",
+      columns: [
+        { key: "rows", label: "Mois", align: "L" },
+        { key: "0", label: "01/2026", align: "R" },
+        { key: "1", label: "Total", align: "R" },
+      ],
+      rows: [["01/2026", "1\u202f200,5", "1\u202f200,5"]],
     },
   ]);
 });

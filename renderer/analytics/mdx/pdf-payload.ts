@@ -11,13 +11,15 @@ import type {
 } from "../../../platform/accounting/reports/pdf-payload";
 import { formatAmount } from "../../tables/amount";
 import { type ChartAttributes, chartFigures } from "../charts/chart-data";
+import { headText, keyText, pivotOf } from "../charts/pivot";
 import { parseMdxBadgeSpec } from "../sources/badges";
-import { parseColumnSpec, parseFooterSpec } from "../sources/column-spec";
+import { parseFooterSpec, shownColumns } from "../sources/column-spec";
 import type { CellValue, MdxReportData } from "../sources/contexts";
 import { formatMetricValue, resolveMdxMetricValue } from "../sources/figures";
 import { holds } from "./alert";
 import { type Drawing, textOf } from "./drawing";
 import { formSection } from "./pdf-form";
+import { formatTableValue } from "./table/values";
 
 interface ReportFacts {
   readonly title: string;
@@ -150,6 +152,8 @@ function createReader({ dataOf, view }: Drawing) {
       }
       case "Table":
         return data ? [dataTable(attributes, data)] : [];
+      case "PivotTable":
+        return data ? [pivotTable(attributes, data)] : [];
       case "Timeline": {
         const { date = "", title, status } = attributes;
         const columns = [`${date}:Date:date`, title, value, status].filter(Boolean).join(",");
@@ -185,6 +189,25 @@ function textTable(
   };
 }
 
+function pivotTable(
+  { rows = "", columns = "", values = "", agg, format }: Readonly<Record<string, string>>,
+  data: MdxReportData,
+): PdfSection {
+  const pivot = pivotOf({ rows, columns, values, agg }, data.columns, data.rows);
+  const heads = [...pivot.columns.map(keyText), "Total"];
+  return {
+    type: "table",
+    columns: [
+      { key: "rows", label: headText(rows), align: "L" },
+      ...heads.map((label, index) => ({ key: String(index), label, align: "R" }) as const),
+    ],
+    rows: pivot.rows.map((row) => [
+      keyText(row.key),
+      ...[...row.values, row.total].map((value) => formatMetricValue(value, format)),
+    ]),
+  };
+}
+
 /** On paper the figures of a chart say more than its picture. */
 function chartTable(attributes: ChartAttributes, source: Data): PdfSection[] {
   const { labels, series } = chartFigures(attributes, source);
@@ -209,15 +232,18 @@ function dataTable(
   { columns, footer, badges = "" }: Readonly<Record<string, string>>,
   data: MdxReportData,
 ): PdfSection {
-  const shown = parseColumnSpec(columns);
+  const shown = shownColumns(columns, data.columns);
   const labels = parseMdxBadgeSpec(badges);
-  const summed = parseFooterSpec(footer);
+  const shares = shown.flatMap(({ key, type }) => (type === "percent" ? [key] : []));
+  // The tool can't add up what it gets as text.
+  const summed = parseFooterSpec(footer).filter((key) => !shares.includes(key));
   const places = shown.map(({ key }) => data.columns.indexOf(key));
   const written = (cell: unknown, index: number): string => {
     const { key = "", type } = shown[index] ?? {};
     const text = String(cell ?? "");
     if (type === "badge") return labels.get(key)?.get(text)?.label ?? text;
-    return type === "percent" && text ? formatMetricValue(cell, type) : text;
+    // It knows neither shares nor months.
+    return text && (type === "percent" || type === "date") ? formatTableValue(cell, type) : text;
   };
   return {
     type: "table",

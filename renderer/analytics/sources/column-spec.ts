@@ -13,6 +13,12 @@ export const parseColumnSpec = (spec = ""): readonly ColumnSpec[] =>
       key ? [{ key, label: label || key, ...(type && { type }) }] : [],
     );
 
+/** What a table shows of its source: all of it, unless it names its columns. */
+export function shownColumns(spec: string | undefined, columns: readonly string[]) {
+  const named = parseColumnSpec(spec);
+  return named.length > 0 ? named : columns.map((key): ColumnSpec => ({ key, label: key }));
+}
+
 /** "sum:debit,credit": the columns whose totals stand below. */
 export const parseFooterSpec = (spec = ""): readonly string[] =>
   spec.startsWith("sum:")

@@ -18,10 +18,15 @@ import { createRowSearch } from "../../../tables/search";
 import { sortRows } from "../../../tables/sort";
 import { forgetTableStates, patchTableState, useTableState } from "../../../tables/table-state";
 import { parseMdxBadgeSpec } from "../../sources/badges";
-import { type ColumnSpec, parseColumnSpec, parseFooterSpec } from "../../sources/column-spec";
+import {
+  type ColumnSpec,
+  parseColumnSpec,
+  parseFooterSpec,
+  shownColumns,
+} from "../../sources/column-spec";
 import type { MdxSourceData } from "../../sources/contexts";
 import { buildColumn, type ColumnShape, columnShape } from "./columns";
-import { createPrefixGroups, createValueGroups, keysOf, parseGroupBy } from "./groups";
+import { createPrefixGroups, createValueGroups, keysOf, parseGroupBy, sortGroups } from "./groups";
 import { buildInitialColumnFilters } from "./initial-filters";
 import { createTableRows } from "./rows";
 
@@ -94,9 +99,8 @@ export function createTableDesk(
     );
     return { shapes, columns };
   }
-  const ownSpecs = parseColumnSpec(attributes.columns);
   const { shapes, columns } = createColumns(() =>
-    ownSpecs.length > 0 ? ownSpecs : source.columns().map((key) => ({ key, label: key })),
+    shownColumns(attributes.columns, source.columns()),
   );
 
   const [chosenPage, setPage] = createSignal(0);
