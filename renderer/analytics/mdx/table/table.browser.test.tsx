@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { PlatformProvider } from "../../../foundation/platform/context";
 import { pagePlatform } from "../../../foundation/testing/page-platform";
 import { show } from "../../../kit/testing";
+import { Toast } from "../../../kit/toast/toast";
 import { CrudCtx, type MdxSourceData, SourceCtx, type SourceRow } from "../../sources/contexts";
 import { tableOf } from "../../sources/source-table";
 import { MdxTable } from "./table";
@@ -16,6 +17,8 @@ const entries: SourceRow[] = [
 ];
 
 let views = 0;
+
+const saveTextFile = () => Promise.reject(new Error("Fichier ouvert dans un autre programme"));
 
 function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted = {}) {
   const [rows, setRows] = createSignal<readonly SourceRow[]>(entries);
@@ -38,7 +41,7 @@ function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted =
   const crud = { config: { label: "Tiers" }, openCreate: vi.fn(), openEdit, refresh: vi.fn() };
   const viewKey = `vue ${views++}`;
   const draw = () => (
-    <PlatformProvider value={pagePlatform}>
+    <PlatformProvider value={{ ...pagePlatform, saveTextFile }}>
       <SourceCtx.Provider value={source}>
         <CrudCtx.Provider value={crud as never}>
           <div style={{ height: "400px" }}>
@@ -105,6 +108,13 @@ test("while the books change, rows, open groups and place stay", async () => {
 
   await page.getByRole("button", { name: "Tout replier" }).click();
   await expect.element(page.getByText("Bric")).not.toBeInTheDocument();
+});
+
+test("rows that couldn't be written to their file say so", async () => {
+  showTable({ columns });
+  show(() => <Toast.Region />);
+  await page.getByRole("button", { name: "Exporter CSV" }).click();
+  await expect.element(page.getByText("Fichier ouvert dans un autre programme")).toBeVisible();
 });
 
 test("what a view was opened for is filtered once", async () => {

@@ -1,4 +1,5 @@
 import { createMemo, type JSX, Show } from "solid-js";
+import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -160,15 +161,12 @@ const ToolButton = (props: ToolButtonProps) => (
 
 function ExportButton(props: { readonly desk: TableDesk }) {
   const platform = usePlatform();
+  // The file of that name may be open in another program, which then goes on showing the former rows.
+  const exporting = createTask("Export impossible");
+  const save = () =>
+    platform.saveTextFile(tableCsv(props.desk.columns(), props.desk.filtered()), "export.csv");
   return (
-    <ToolButton
-      icon="download"
-      title="Exporter CSV"
-      onClick={() => {
-        const text = tableCsv(props.desk.columns(), props.desk.filtered());
-        void platform.saveTextFile(text, "export.csv").catch(() => undefined);
-      }}
-    />
+    <ToolButton icon="download" title="Exporter CSV" onClick={() => void exporting.start(save)} />
   );
 }
 
