@@ -1,7 +1,7 @@
 import { groupBy, sameList } from "../../../foundation/values";
 import type { DataTableGroup } from "../../../tables/data-table/groups";
 import { cellOf, type TableRow } from "../../../tables/row";
-import { compareCodes } from "../../../tables/sort";
+import { compareCodes, type SortOrder, sortRows } from "../../../tables/sort";
 import { sumOf } from "./values";
 
 export type TableGroup = DataTableGroup<TableRow>;
@@ -69,6 +69,12 @@ export function createValueGroups({ column, summed, isChild }: ValueGroups) {
       groupBy(rows, (row) => codeOf(row, column)),
       ([key, own]) => new ValueGroup(key, own, fill),
     );
+}
+
+/** In the order of what they sum: that of their rows puts one large invoice before many others. */
+export function sortGroups(groups: readonly TableGroup[], summed: string, order: SortOrder) {
+  const known = new Map(groups.map((group) => [group.parent, group]));
+  return sortRows([...known.keys()], summed, order).flatMap((parent) => known.get(parent) ?? []);
 }
 
 /** Accounts below what their numbers begin with: 4, 40, 401. */

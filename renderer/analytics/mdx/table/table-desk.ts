@@ -124,16 +124,21 @@ export function createTableDesk(
     (childSlots.length > 0 ? childColumns() : columns()).some(({ key }) =>
       hasCellValue(cellOf(row, key)),
     );
+  const groupSums = grouping?.mode === "value" ? parseFooterSpec(attributes.groupAgg) : [];
   const toGroups =
     grouping?.mode === "prefix"
       ? createPrefixGroups(grouping.column)
       : grouping &&
         createValueGroups({
           column: grouping.column,
-          summed: parseFooterSpec(attributes.groupAgg),
+          summed: groupSums,
           isChild: saysSomething,
         });
-  const groups = createMemo(() => toGroups?.(filtered()));
+  const groups = createMemo(() => {
+    const made = toGroups?.(filtered());
+    const { sortCol, sortOrder } = state;
+    return made && groupSums.includes(sortCol) ? sortGroups(made, sortCol, sortOrder) : made;
+  });
 
   const pageSize = readPageSize(attributes.pageSize);
   const count = () => groups()?.length ?? filtered().length;

@@ -110,6 +110,16 @@ test("while the books change, rows, open groups and place stay", async () => {
   await expect.element(page.getByText("Bric")).not.toBeInTheDocument();
 });
 
+test("groups are sorted by what they sum, not by their largest row", async () => {
+  const { setRows } = showTable({ columns, groupBy: "compte", groupAgg: "sum:montant" });
+  setRows([...entries, ["4", "512", "Dépôt", 16, null]]);
+  const head = page.getByRole("button", { name: /Montant/ }).first();
+  await head.click();
+  await expect.poll(() => shown()[0]).toContain("512");
+  await head.click();
+  await expect.poll(() => shown()[0]).toContain("401");
+});
+
 test("rows that couldn't be written to their file say so", async () => {
   showTable({ columns });
   show(() => <Toast.Region />);
