@@ -113,15 +113,18 @@ function GenerateButton(props: Pick<HeadProps, "desk" | "actions">) {
   const { desk, actions } = props;
   const asksAgent = () => desk.markers().length > 0;
   const label = () => (asksAgent() ? "Demander à l'agent" : "Générer");
+  const title = () => {
+    if (desk.isChanged()) return "Sauvegardez d'abord vos modifications";
+    return asksAgent()
+      ? "Demander à l'agent de générer ce rapport"
+      : "Générer un rapport figé depuis ce template";
+  };
   return (
     <TolvoButton
       size="small"
-      title={
-        asksAgent()
-          ? "Demander à l'agent de générer ce rapport"
-          : "Générer un rapport figé depuis ce template"
-      }
-      disabled={actions.generating.running()}
+      title={title()}
+      // A report is made from the file as it is kept.
+      disabled={actions.generating.running() || desk.isChanged()}
       onClick={actions.generate}
     >
       <OutlineIcon name="file-output" />

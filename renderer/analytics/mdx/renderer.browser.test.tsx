@@ -129,6 +129,18 @@ test("code is kept by saving it", async () => {
   await expect.element(code).not.toBeInTheDocument();
 });
 
+test("a report is made from what was kept, not from what is still typed", async () => {
+  const template = (text: string) => `---\ntitle: Mois\ntype: template\n---\n${text}`;
+  await openView(template("Avant"));
+  const generate = page.getByRole("button", { name: "Générer" });
+  await expect.element(generate).toBeEnabled();
+  await page.getByRole("button", { name: "Afficher le code" }).click();
+  await userEvent.fill(page.getByRole("textbox", { name: "Code de la vue" }), template("Après"));
+  await expect.element(generate).toBeDisabled();
+  await page.getByRole("button", { name: "Sauvegarder" }).click();
+  await expect.element(generate).toBeEnabled();
+});
+
 test("what is typed stays when somebody else writes the file", async () => {
   const { write } = await openView(view("Avant"));
   await page.getByRole("button", { name: "Afficher le code" }).click();
