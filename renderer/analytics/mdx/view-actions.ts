@@ -48,9 +48,10 @@ export function createViewActions(desk: ViewDesk) {
         return;
       }
       const name = getFilename(place.path).replace(/\.mdx$/, "");
+      const title = desk.told(header.title);
       const { periodId, label = "" } = period;
       if (desk.markers().length > 0) {
-        const prompt = `Générez le rapport « ${header.title} » pour la période ${label} (period_id=${periodId}, template=${name}).`;
+        const prompt = `Générez le rapport « ${title} » pour la période ${label} (period_id=${periodId}, template=${name}).`;
         announce("tolvo-inject-prompt", { prompt });
         return;
       }
@@ -62,7 +63,7 @@ export function createViewActions(desk: ViewDesk) {
       );
       showToast({ variant: "success", title: "Rapport généré", description: relative_path });
       announce("tolvo-views-changed", { path: relative_path, action: "created" });
-      const report = { title: header.title, mdxType: "report", period: label } as const;
+      const report = { title, mdxType: "report", period: label } as const;
       place.openTab?.(analyticsTab(relative_path, analyticsDisplayTitle(report), header.icon));
     });
 
