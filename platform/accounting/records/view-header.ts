@@ -1,4 +1,5 @@
 import { parse } from "yaml";
+import type { ColumnKinds } from "./table-page";
 
 /** What stands above the text of a view file. */
 export interface ViewHeader {
@@ -30,6 +31,8 @@ export interface ViewHeader {
 export interface DataBlock {
   readonly id: string;
   readonly columns: readonly string[];
+  /** How the books keep them: a number of an account is no amount. */
+  readonly column_kinds?: ColumnKinds;
   readonly rows: readonly (readonly unknown[])[];
 }
 
@@ -76,11 +79,13 @@ function readData(source: string): readonly DataBlock[] {
   return listOf(fieldsOf(parse(rest))?.data).flatMap((one) => {
     const block = fieldsOf(one);
     if (!block) return [];
+    const kinds = fieldsOf(block.column_kinds);
     const rows = typeof block.rows === "number" ? known[block.rows] : block.rows;
     return [
       {
         id: textOf(block.id) ?? "",
         columns: listOf(block.columns).map(String),
+        ...(kinds && { column_kinds: kinds as ColumnKinds }),
         rows: listOf(rows).map(listOf),
       },
     ];

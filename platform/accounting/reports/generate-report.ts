@@ -140,10 +140,11 @@ function headerOf({ title, icon, pdf }: ViewHeader, scope: SourceScope, values: 
 /** One line for each row: a report stays readable as a file. */
 function dataBlocks(data: readonly DataBlock[]): string {
   if (data.length === 0) return "data: []";
-  const blocks = data.map(({ id, columns, rows }) =>
+  const blocks = data.map(({ id, columns, column_kinds = {}, rows }) =>
     [
       `  - id: ${JSON.stringify(id)}`,
       `    columns: ${JSON.stringify(columns)}`,
+      `    column_kinds: ${JSON.stringify(column_kinds)}`,
       rows.length === 0 ? "    rows: []" : "    rows:",
       ...rows.map((row) => `      - ${JSON.stringify(row)}`),
     ].join("\n"),

@@ -71,6 +71,8 @@ test("a report keeps the rows that its template showed", async () => {
   expect(header.data[0]).toEqual({
     id: "source-1",
     columns: ["code", "solde"],
+    // Without them the page would take the account for an amount.
+    column_kinds: { code: "text", solde: "amount" },
     // The rent of March; the one of November lies outside of the period.
     rows: [["6132", 100]],
   });
@@ -112,9 +114,10 @@ test("a report keeps what the page showed of its template", async () => {
   for (const [index, source] of parseMdx(text).ast.children.filter(isElement).entries()) {
     const request = sourceRequest(attributesOf(source), { context, periods, filters: {} });
     const { kind, ...args } = request;
-    const { columns, rows } = await desk.books.done(kind, { ...args, limit: 0 });
+    const { columns, column_kinds, rows } = await desk.books.done(kind, { ...args, limit: 0 });
     const lists = (rows as Record<string, unknown>[]).map((row) => Object.values(row));
-    expect(header.data[index]).toEqual({ id: `source-${index + 1}`, columns, rows: lists });
+    const kept = { id: `source-${index + 1}`, columns, column_kinds, rows: lists };
+    expect(header.data[index]).toEqual(kept);
   }
 });
 

@@ -4,6 +4,7 @@ import type { Call } from "../core/tool";
 import { findPeriod, resolveScope } from "../periods/scope";
 import { type KnownPeriod, type SourceContext, sourceRequest } from "../records/source-request";
 import { filtersIn } from "../records/source-sql";
+import type { ColumnKinds } from "../records/table-page";
 import { attributesOf, isElement, type MdxElement, type MdxNode } from "../records/view-file";
 import type { DataBlock } from "../records/view-header";
 import { savedViews } from "./index";
@@ -77,11 +78,13 @@ export async function readSource(
 
 interface Rows {
   readonly columns: readonly string[];
+  readonly column_kinds: ColumnKinds;
   readonly rows: readonly Readonly<Record<string, unknown>>[];
 }
 
-const blockOf = ({ columns, rows }: Rows): Omit<DataBlock, "id"> => ({
+const blockOf = ({ columns, column_kinds, rows }: Rows): Omit<DataBlock, "id"> => ({
   columns,
+  column_kinds,
   rows: rows.map((row) => columns.map((name) => cell(row[name]))),
 });
 
