@@ -15,7 +15,7 @@ interface FilterProps {
   /** "a, b:Bé, :Tous" */
   readonly options?: string;
   readonly default?: string;
-  /** Rows with a value and a label: the choices of a "search-select". */
+  /** The choices of a "search-select": rows with a value, and a label where it reads otherwise. */
   readonly sql?: string;
   readonly placeholder?: string;
 }
@@ -108,10 +108,11 @@ function SearchSelectFilter(props: ChoiceProps) {
   const options = () => {
     const fixed = parseFilterOptions(props.options);
     if (fixed.length > 0) return fixed;
-    return (found.value() ?? []).map(({ value, label }) => ({
-      value: textOf(value),
-      label: textOf(label, textOf(value)),
-    }));
+    return (found.value() ?? []).map((row) => {
+      // A list of names has seldom a column called so.
+      const { value = Object.values(row)[0], label } = row;
+      return { value: textOf(value), label: textOf(label, textOf(value)) };
+    });
   };
   // A choice with a default always has one.
   createEffect(() => {

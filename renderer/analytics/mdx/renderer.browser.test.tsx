@@ -98,6 +98,16 @@ test.each([
   },
 );
 
+test("a list of names offers them as choices", async () => {
+  const filter = '<Filter type="search-select" name="nom" label="Client" sql="SELECT client" />';
+  const { asked } = await openView(view(`<Source sql="SELECT $nom AS nom">${filter}</Source>`), {
+    rows: () => [{ client: "Alma" }],
+  });
+  await page.getByRole("button", { name: "Client" }).click();
+  await page.getByRole("option", { name: "Alma" }).click();
+  await expect.poll(() => asked).toContain("SELECT 'Alma' AS nom");
+});
+
 test("a view without any row says so, unless one can write the first", async () => {
   await openView(view(total), { rows: () => [{ total: 0 }] });
   await expect.element(text("Aucune donnée à afficher")).toBeVisible();
