@@ -10,7 +10,8 @@ interface TableRule {
   readonly color: string;
 }
 
-const expression = /^([A-Za-z_][\w-]*)\s*(>=|<=|!=|=|>|<)\s*(.*)$/s;
+/** Columns of a chart have French names, and the table beside it has the same. */
+const expression = /^([\p{L}_][\p{L}\p{N}_-]*)\s*(>=|<=|!=|=|>|<)\s*(.*)$/su;
 
 export const parseTableRules = (spec = ""): readonly TableRule[] =>
   spec.split(";").flatMap((part) => {

@@ -52,12 +52,11 @@ test.each([
 
 test("the first rule that holds tints a row", () => {
   const rules = parseTableRules(
-    "retard>=60:red; retard>30:amber;état=LATE:red;statut=LATE:red;x>1",
+    "retard>=60:red; retard>30:amber;Résultat<0:amber;statut=LATE:red;x>1",
   );
-  const tones = [{ retard: "60" }, { retard: 31 }, { retard: null }, { statut: "LATE" }].map(
-    (row) => toneOfRow(row, rules),
-  );
-  expect(tones).toEqual(["critical", "warning", undefined, "critical"]);
+  const rows = [{ retard: "60" }, { retard: 31 }, { retard: null }, { Résultat: -1 }];
+  const tones = [...rows, { statut: "LATE" }].map((row) => toneOfRow(row, rules));
+  expect(tones).toEqual(["critical", "warning", undefined, "warning", "critical"]);
 });
 
 test("groups sum their rows, and stay the same while their rows do", () => {
