@@ -54,4 +54,11 @@ test("dates come in their order, and a figure is measured by another one", () =>
   );
   expect(tones).toEqual(["critical", "success"]);
   expect(host.querySelector("[role=progressbar]")?.getAttribute("aria-valuenow")).toBe("100");
+
+  const unread = show(() => (
+    <MdxStaticSource data={tableOf({ rows: [] })}>
+      <MdxProgress value="reserve" label="Réserve" format="euro" />
+    </MdxStaticSource>
+  ));
+  expect(unread.textContent).toBe("Réserve—");
 });

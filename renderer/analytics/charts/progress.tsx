@@ -20,11 +20,13 @@ export function MdxProgress(props: {
   }
   const value = () => read(props.value, 0);
   const most = () => Math.max(1, read(props.max, 100));
+  // Before they were read, and when they can't be, no figure is 0.
+  const told = () => (source.columns().length > 0 ? value() : undefined);
   const share = () => Math.min(100, Math.max(0, (value() / most()) * 100));
   return (
     <div class="tolvo-canon-card mdx-progress">
       <span>{props.label || props.value}</span>
-      <span class="tabular-nums">{formatMetricValue(value(), props.format)}</span>
+      <span class="tabular-nums">{formatMetricValue(told(), props.format)}</span>
       <div
         role="progressbar"
         aria-label={props.label || props.value}
