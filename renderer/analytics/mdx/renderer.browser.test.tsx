@@ -151,6 +151,17 @@ test("a report is made from what was kept, not from what is still typed", async 
   await expect.element(generate).toBeEnabled();
 });
 
+test("the part of an answer that is named holds its rows", async () => {
+  const packed = { status: "OK", columns: ["solde"], rows: [], cells: [{ values: [12] }] };
+  await openView(
+    view('<Source view="balance" resultPath="rows"><Metric value="solde" /></Source>'),
+    {
+      tools: { view: () => packed },
+    },
+  );
+  await expect.element(text("12")).toBeVisible();
+});
+
 test("what is typed stays when somebody else writes the file", async () => {
   const { write } = await openView(view("Avant"));
   await page.getByRole("button", { name: "Afficher le code" }).click();

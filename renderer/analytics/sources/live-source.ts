@@ -80,7 +80,8 @@ export function createLiveSource(source: LiveSource) {
       // Views show one answer of a tool part by part.
       const isShared = wanted.kind === "tool";
       const told = isShared ? readOnce(books.directory, JSON.stringify(wanted), answer) : answer();
-      return tableOf(await told, resultPath);
+      // The other answers are rows and nothing else, whatever part of them is named.
+      return tableOf(await told, isShared ? resultPath : "");
     },
   );
   // Former rows stay on show while others are read.
