@@ -1,18 +1,9 @@
-import {
-  createEffect,
-  createMemo,
-  createRoot,
-  createSignal,
-  getOwner,
-  on,
-  onCleanup,
-  onMount,
-} from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
-import type { Database } from "../data/database";
+import { createLeftWork } from "../data/left-work";
 import type { DraftController } from "../forms/draft-controller";
 import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
 import type { UnsavedWork } from "../state/unsaved-work";
@@ -188,35 +179,8 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
 
 export type PieceDesk = ReturnType<typeof createPieceDesk>;
 
-interface LeftDesk {
-  readonly desk: PieceDesk;
-  readonly show: (isShown: boolean) => void;
-}
+const useLeftDesk = createLeftWork<PieceDesk>((desk) => desk.isSaving());
 
-/** Those that were left while they save, by their books and piece. */
-const leftDesks = new WeakMap<Database, Map<string, LeftDesk>>();
-
-/** The desk of a piece on screen. Whoever comes back while it saves works on at the same one. */
-export function usePieceDesk(docId: string, unsaved: UnsavedWork): PieceDesk {
-  const database = useDatabase();
-  const left = leftDesks.get(database) ?? new Map<string, LeftDesk>();
-  leftDesks.set(database, left);
-  const open = (end: () => void): LeftDesk => {
-    const desk = createPieceDesk(docId, unsaved);
-    const [isShown, show] = createSignal(true);
-    createEffect(() => {
-      if (isShown() || desk.isSaving()) return;
-      left.delete(docId);
-      end();
-    });
-    return { desk, show };
-  };
-  const used = left.get(docId) ?? createRoot(open, getOwner());
-  left.delete(docId);
-  used.show(true);
-  onCleanup(() => {
-    left.set(docId, used);
-    used.show(false);
-  });
-  return used.desk;
-}
+/** The desk of a piece on screen. */
+export const usePieceDesk = (docId: string, unsaved: UnsavedWork): PieceDesk =>
+  useLeftDesk(docId, () => createPieceDesk(docId, unsaved));

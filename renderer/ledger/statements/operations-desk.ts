@@ -1,7 +1,8 @@
 import { replaceEqualDeep } from "@tanstack/solid-query";
-import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
+import { createEffect, createMemo, createSignal } from "solid-js";
 import type { SourceFileRecord } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
+import { createLeftWork } from "../../data/left-work";
 import { createTask } from "../../forms/task";
 import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
@@ -34,19 +35,11 @@ const createCorrections = (id: string) => ({
 });
 type Corrections = ReturnType<typeof createCorrections>;
 
-/** Those whose tab was closed while they were saved, by their piece. */
-const leftCorrections = new Map<string, Corrections>();
+const useLeftCorrections = createLeftWork<Corrections>(({ task }) => task.running());
 
-/** The corrections of a piece on screen. Whoever comes back while they are saved finds the same ones. */
-export function useCorrections(id: string): Corrections {
-  const left = leftCorrections.get(id);
-  leftCorrections.delete(id);
-  const corrections = left?.task.running() ? left : createCorrections(id);
-  onCleanup(() => {
-    if (corrections.task.running()) leftCorrections.set(id, corrections);
-  });
-  return corrections;
-}
+/** The corrections of a piece on screen. */
+export const useCorrections = (id: string): Corrections =>
+  useLeftCorrections(id, () => createCorrections(id));
 
 export interface CorrectedStatement {
   readonly file: SourceFileRecord;
