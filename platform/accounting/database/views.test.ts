@@ -134,14 +134,17 @@ test("lettering by account tells what is still open", async () => {
   ]);
 });
 
-test("the cash box holds once what a new year repeats", async () => {
+test("the cash box and the owner's account hold once what a new year repeats", async () => {
   const [today] = await ledger.rows<{ day: string }>("SELECT current_date AS day");
-  const lines = "530 40, 512 -40";
+  const lines = "530 40, 108 -30, 512 -10";
   await ledger.write(async (tx) => {
     await book(tx, { day: today?.day ?? "", lines });
     await book(tx, { day: today?.day ?? "", journal: "AN", lines });
   });
-  expect(await ledger.rows(OUTSIDE_BALANCES_SQL)).toEqual([{ cash: 40, manager: 0 }]);
+  const balances = () => ledger.rows(OUTSIDE_BALANCES_SQL);
+  expect(await balances()).toEqual([{ account: "455", cash: 40, manager: 0 }]);
+  await ledger.run("UPDATE company SET legal_form = 'Entrepreneur individuel'");
+  expect(await balances()).toEqual([{ account: "108", cash: 40, manager: -30 }]);
 });
 
 test("commitments: what is paid, late and due soon", async () => {

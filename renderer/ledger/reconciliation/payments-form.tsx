@@ -70,6 +70,7 @@ export function PaymentsForm(props: {
 
   const [movements, lookAtMovements] = createSeen(database.rows(OPEN_MOVEMENTS_SQL).value);
   const balances = database.rows(OUTSIDE_BALANCES_SQL);
+  const ownAccount = () => balances.value()?.[0]?.account ?? "455";
   const candidates = database.reading(
     `payments of ${id}`,
     async () =>
@@ -113,7 +114,7 @@ export function PaymentsForm(props: {
       placeholder: movements() ? "Choisir un mouvement" : "Chargement...",
     },
     { value: "CASH", label: "Caisse (530)", addLabel: "Caisse" },
-    { value: "PERSO", label: "Compte personnel (455)", addLabel: "Compte personnel" },
+    { value: "PERSO", label: `Compte personnel (${ownAccount()})`, addLabel: "Compte personnel" },
   ];
   const initialLines = createMemo((): readonly SettlementLine[] => {
     const { source_kind, txn_id } = replaced() ?? {};
@@ -142,7 +143,10 @@ export function PaymentsForm(props: {
                 <small>Solde caisse (530) : {formatAmount(known().cash)} €</small>
               </Show>
               <Show when={has("PERSO")}>
-                <small>Solde CCA (455) : {formatAmount(known().manager)} €</small>
+                <small>
+                  Solde {known().account === "455" ? "CCA (455)" : "de l'exploitant (108)"} :{" "}
+                  {formatAmount(known().manager)} €
+                </small>
               </Show>
             </>
           )}

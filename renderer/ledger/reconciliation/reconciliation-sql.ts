@@ -31,13 +31,17 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
 interface Balances {
   readonly cash: number;
   readonly manager: number;
+  /** On which the books keep what the manager paid: sole traders are nobody's partner. */
+  readonly account: "455" | "108";
 }
 
-export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT
+export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT own.account,
     coalesce(sum(debit - credit) FILTER (WHERE account_code = '530'), 0) AS cash,
-    coalesce(sum(debit - credit) FILTER (WHERE account_code = '455'), 0) AS manager
-  FROM journal_entry_line
-  WHERE account_code IN ('530', '455') AND header_id NOT IN (SELECT repeated_balances())`;
+    coalesce(sum(debit - credit) FILTER (WHERE account_code = own.account), 0) AS manager
+  FROM (SELECT CASE WHEN is_sole_trader() THEN '108' ELSE '455' END AS account) own
+  LEFT JOIN journal_entry_line ON account_code IN ('530', '455', '108')
+    AND header_id NOT IN (SELECT repeated_balances())
+  GROUP BY own.account`;
 
 export interface PayablePiece {
   /** Of opening balances, which hold the debts of many, with the id of the third party behind it. */
