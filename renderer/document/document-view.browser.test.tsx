@@ -587,6 +587,36 @@ test("a payment that was noted though both answers were lost is told as soon as 
   await expect.element(button("Rapprocher un règlement")).toBeVisible();
 });
 
+test("a payment can be taken whose statement came while one was asked for it", async () => {
+  let candidates: object[] = [];
+  const { changes, rewrite } = await openPiece({
+    tools: {
+      "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ status: "OK", candidates }),
+    },
+  });
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await expect.element(page.getByRole("textbox", { name: "Montant, ligne 1" })).toBeVisible();
+  const payment = { label: "VIR MOULINS", value_date: "2026-11-05", amount_eur: -100, diff: -20 };
+  candidates = [{ txn_id: "t1", ...payment, exact: false, evidence_ok: true }];
+  rewrite({ montants: { ttc: 120 } });
+  await page.getByRole("button", { name: "Ajouter", exact: true }).click();
+  await button("Rapprocher").click();
+  const sent = () => changes.find(({ name }) => name === "reconciliation_action RECONCILE_DOC");
+  await vi.waitFor(() =>
+    expect(sent()?.params.lignes).toEqual([{ type: "TXN", txn_id: "t1", amount: 100 }]),
+  );
+});
+
+test("payments that can't be read aren't waited for", async () => {
+  // Nothing is known of them yet.
+  announce("tolvo-db-changed", {});
+  await openPiece({ tools: { query: () => ({ status: "ERROR", message: "Base arrêtée" }) } });
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Base arrêtée");
+});
+
 test("equipment to record is described already; a double leads to the other piece", async () => {
   const asked: unknown[] = [];
   const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));

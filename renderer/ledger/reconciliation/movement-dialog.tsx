@@ -30,8 +30,10 @@ export function MovementDialog(props: {
       ?.reconciliation_groups?.find((one) => one.txn_id === movement.id && !isWaitingForPiece(one)),
   }));
   const group = () => seen()?.group;
-  const [pieces, lookAtPieces] = createSeen(database.rows(payablePiecesSql(movement)).value);
-  const [movements, lookAtMovements] = createSeen(database.rows(OPEN_MOVEMENTS_SQL).value);
+  const payable = database.rows(payablePiecesSql(movement));
+  const open = database.rows(OPEN_MOVEMENTS_SQL);
+  const [pieces, lookAtPieces] = createSeen(payable.value);
+  const [movements, lookAtMovements] = createSeen(open.value);
   const categories = database.reading(
     "categories without piece",
     async () =>
@@ -104,6 +106,7 @@ export function MovementDialog(props: {
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
           suggestions={suggestions()}
+          readings={[payable, open, categories]}
           remark={Remark}
           onSubmit={submit}
           onBack={dialog.close}

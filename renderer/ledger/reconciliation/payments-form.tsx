@@ -68,7 +68,8 @@ export function PaymentsForm(props: {
   const shareOf = (amount: number) =>
     takesAll() ? Math.abs(amount) : Math.min(Math.abs(amount), expected());
 
-  const [movements, lookAtMovements] = createSeen(database.rows(OPEN_MOVEMENTS_SQL).value);
+  const open = database.rows(OPEN_MOVEMENTS_SQL);
+  const [movements, lookAtMovements] = createSeen(open.value);
   const balances = database.rows(OUTSIDE_BALANCES_SQL);
   const ownAccount = () => balances.value()?.[0]?.account ?? "455";
   const candidates = database.reading(
@@ -101,8 +102,15 @@ export function PaymentsForm(props: {
   const choices = (): readonly SettlementChoice[] => {
     const { txn_id, transaction } = replaced() ?? {};
     const stored = txn_id && transaction && movementChoice({ ...transaction, id: txn_id });
-    const open = (movements() ?? []).map(movementChoice);
-    const all = stored ? [stored, ...open.filter(({ value }) => value !== stored.value)] : open;
+    const known = (movements() ?? []).map(movementChoice);
+    // A statement that comes while the form is open brings suggestions too.
+    const news = (candidates.value() ?? [])
+      .filter(({ txn_id: id }) => !known.some(({ value }) => value === id))
+      .map(({ txn_id: id, value_date: date, label, amount_eur: amount }) =>
+        movementChoice({ id, date, label, amount }),
+      );
+    const free = [...known, ...news];
+    const all = stored ? [stored, ...free.filter(({ value }) => value !== stored.value)] : free;
     return all.map((one) => ({ ...one, amount: shareOf(one.figure ?? 0) }));
   };
   const kinds = (): readonly SettlementKind[] => [
@@ -201,6 +209,7 @@ export function PaymentsForm(props: {
       expected={expected()}
       expectedLabel={share() > 0 || groups().length === 0 ? "Document" : "Reste à régler"}
       suggestions={suggestions()}
+      readings={[open, candidates]}
       remark={Remark}
       onSubmit={submit}
       onBack={props.onClose}

@@ -11,6 +11,7 @@ import {
   untrack,
 } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
+import type { Reading } from "../../data/reading";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
@@ -59,6 +60,8 @@ interface SettlementFormProps {
   readonly expectedLabel: string;
   /** Offered before all else; one that alone is sure is filled in. */
   readonly suggestions?: readonly Suggestion[] | undefined;
+  /** Where the choices come from: one that can't be read says why it has none. */
+  readonly readings: readonly Pick<Reading, "value" | "failure">[];
   /** Tells more of what was filled in. */
   readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
   /** Fails with the reason why it wasn't taken. */
@@ -92,6 +95,8 @@ export function SettlementForm(props: SettlementFormProps) {
     }),
   );
 
+  const unread = () =>
+    props.readings.map((one) => (one.value() ? undefined : one.failure())).find(Boolean);
   const rest = () => restOf(props.kinds, lines(), props.expected);
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
@@ -145,6 +150,11 @@ export function SettlementForm(props: SettlementFormProps) {
         if (canSubmit()) void task.start(submit);
       }}
     >
+      <Show when={unread()}>
+        <p class="tolvo-canon-message" data-tone="critical" role="alert">
+          {unread()}
+        </p>
+      </Show>
       <For each={props.suggestions}>
         {(suggestion) => (
           <div class="settlement-suggestion">
