@@ -1,5 +1,6 @@
 import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { formatDirectCategoryLabel } from "../../../renderer/ledger/records/presentation";
 import { root } from "../../../scripts/lib/project.mjs";
 import { type Ledger, openLedger } from "./testing/ledger";
 
@@ -44,6 +45,16 @@ const statements = exported.flat().flatMap(([name, made]): [string, string][] =>
 
 test.each(statements)("%s", async (_, sql) => {
   await ledger.rows(sql);
+});
+
+test("whatever a movement without piece was for has words of its own", async () => {
+  const rows = await ledger.rows<{ code: string }>(
+    "SELECT code FROM ref_fiscal_category WHERE category_type = 'accounting_category' AND is_direct",
+  );
+  // A code without words reads "Like This".
+  const labels = rows.map(({ code }) => formatDirectCategoryLabel(code));
+  expect(labels.filter((label) => / [A-Z][a-z]/.test(label))).toEqual([]);
+  expect(labels).toContain("URSSAF");
 });
 
 test.each([

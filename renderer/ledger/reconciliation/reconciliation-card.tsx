@@ -18,12 +18,7 @@ import {
   normalizeCurrency,
   truncateIban,
 } from "../records/amounts";
-import {
-  directReconciliationText,
-  reconciliationModePresentation,
-  roleLabel,
-  settlesPiece,
-} from "../records/presentation";
+import { itemText, reconciliationModePresentation, settlesPiece } from "../records/presentation";
 import { ClearingEntry } from "./clearing-entry";
 import "./reconciliation-card.css";
 
@@ -81,9 +76,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
         <For each={items()}>
           {(item) => (
             <li>
-              <span>
-                {item.role === "DIRECT" ? directReconciliationText(props.group) : roleLabel(item)}
-              </span>
+              <span>{itemText(item, props.group)}</span>
               <span>{formatAmount(paidBy(item))}</span>
               <ItemLink item={item} group={props.group} docId={props.document.id} />
             </li>
@@ -98,6 +91,13 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
       </ul>
       <Show when={props.group.clearing_doc}>
         {(clearing) => <ClearingEntry document={clearing()} />}
+      </Show>
+      <Show when={!props.group.clearing_doc && props.group.adjustment_doc_id}>
+        {(id) => (
+          <small>
+            <PieceLink docId={id()}>Ajustement</PieceLink>
+          </small>
+        )}
       </Show>
       {props.children}
     </article>

@@ -27,6 +27,7 @@ const categoryLabels: Readonly<Record<string, string>> = {
   urssaf: "URSSAF",
   remuneration_gerant: "Rémunération gérant",
   prelevement_obligatoire: "Prélèvement obligatoire",
+  pas_salaries: "PAS salariés",
   impot_benefice: "Impôt bénéfice",
   tva_paiement: "TVA",
   tva_guichet_unique: "TVA d’autres pays",
@@ -56,7 +57,7 @@ const roleLabels: Readonly<Record<string, string>> = {
   DIRECT: "Direct",
 };
 
-export const roleLabel = ({ role, gives_back }: Pick<ReconciliationItem, "role" | "gives_back">) =>
+const roleLabel = ({ role, gives_back }: Pick<ReconciliationItem, "role" | "gives_back">) =>
   roleLabels[gives_back ? "REFUND" : role] ?? role;
 
 /** These items settle a piece; the others say where the rest of the money went. */
@@ -131,6 +132,15 @@ export function directReconciliationText(group: Shown): string {
   return detail ? `${label} · ${detail}` : label;
 }
 
+/** What a part of a payment was for. Among pieces, one without any tells its category itself. */
+export const itemText = (
+  item: Pick<ReconciliationItem, "role" | "gives_back" | "metadata">,
+  group: Shown,
+) =>
+  item.role === "DIRECT"
+    ? directReconciliationText({ ...group, metadata: { ...item.metadata, ...group.metadata } })
+    : roleLabel(item);
+
 export function reconciliationModePresentation(
   group: Shown & Pick<ReconciliationGroup, "items">,
 ): ReconciliationPresentation {
@@ -172,5 +182,6 @@ export function counterpartOf(group: ReconciliationGroup): {
   const [first] = pieces;
   if (first && pieces.size === 1) return { label: first[1] || shortId(first[0]), doc_id: first[0] };
   if (first) return { label: `${pieces.size} pièces` };
-  return { label: directReconciliationText(group) };
+  const direct = group.items.find(({ role }) => role === "DIRECT");
+  return { label: direct ? itemText(direct, group) : directReconciliationText(group) };
 }

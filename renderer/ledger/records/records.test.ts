@@ -9,6 +9,7 @@ import type {
 import { formatCurrencyAmount, formatFxRate, truncateIban } from "./amounts";
 import { operationRows } from "./operations";
 import {
+  counterpartOf,
   directReconciliationText,
   documentReconciledAmount,
   formatDirectCategoryLabel,
@@ -43,6 +44,15 @@ test("an ordinary group counts what it settles", () => {
     "1 mouvement · 2 contreparties",
   );
   expect(formatDirectCategoryLabel(undefined)).toBe("Direct");
+});
+
+test("what needs no piece tells what it was for, also beside other parts of a movement", () => {
+  const metadata = { direct_category: "urssaf" };
+  const items = [
+    { role: "FEE", metadata: {} },
+    { role: "DIRECT", metadata },
+  ] as const;
+  expect(counterpartOf(group({ items: items as never })).label).toBe("Direct · URSSAF");
 });
 
 test("only its own items settle a piece, whatever their sign, until money goes back", () => {
