@@ -76,6 +76,12 @@ export function QualificationSection(props: QualificationSectionProps) {
       (a, b) => Number(fits(b.key)) - Number(fits(a.key)) || a.title.localeCompare(b.title, "fr"),
     );
     const options = sorted.map(({ key, title }) => ({ value: key, label: title }));
+    const value = ruleKey();
+    // One that was switched off since, or while they are read.
+    if (value && !options.some((option) => option.value === value)) {
+      const label = known().rule_label ?? known().suggested_rule_label ?? value;
+      options.unshift({ value, label });
+    }
     return { key: "rule", label: "Règle", type: "select", required: true, options };
   };
   const canKeep = () => props.isPending && known().supplier && known().category;
