@@ -1,11 +1,15 @@
+import { natureLabels } from "../../../platform/accounting/records/labels";
 import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
 
 const pieceLabel = `COALESCE(to_char(d.doc_date, 'DD/MM/YYYY'), '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
   || ' — ' || COALESCE(translate(to_char(d.amount, 'FM999,999,990.00'), ',.', '\u00a0,'), '?') || ' €'`;
 
+const { ENGAGEMENT, FACTURE_FOURNISSEUR, AVOIR_FOURNISSEUR } = natureLabels;
+
 export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
-  ${pieceLabel} || ' (' || d.nature || ')' AS label
+  ${pieceLabel} || ' (' || CASE d.nature WHEN 'ENGAGEMENT' THEN '${ENGAGEMENT}'
+    WHEN 'AVOIR_FOURNISSEUR' THEN '${AVOIR_FOURNISSEUR}' ELSE '${FACTURE_FOURNISSEUR}' END || ')' AS label
   FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
   WHERE d.nature IN ('ENGAGEMENT', 'FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
   ORDER BY d.doc_date DESC NULLS LAST`;

@@ -133,7 +133,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       options: () =>
         (candidates.latest ?? []).map(recordOf).map((row) => {
           const { displayColumn = "label", descriptionColumn = "" } = config.searchExisting ?? {};
-          const parts = [row[displayColumn], row[descriptionColumn]].filter(hasEntityFieldValue);
+          const { options } = config.fields.find(({ key }) => key === descriptionColumn) ?? {};
+          const description = row[descriptionColumn];
+          const told = options?.find(({ value }) => value === description)?.label ?? description;
+          const parts = [row[displayColumn], told].filter(hasEntityFieldValue);
           return { value: textOf(row.id), label: parts.join(" — ") };
         }),
       /** Copies a record's answers; what is made of them is a new one. */
