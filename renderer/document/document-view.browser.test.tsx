@@ -117,6 +117,18 @@ test("what is typed in a tab that was opened again while it saved is kept, and b
   );
 });
 
+test("a contract that was begun and left empty doesn't come back by itself", async () => {
+  const items = {};
+  const { close } = await openPiece({ items });
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Ajouter un engagement" }).click();
+  await expect.element(button("Sauvegarder")).toBeVisible();
+  close();
+  await openPiece({ items });
+  await expect.element(button("Actions du document")).toBeVisible();
+  await expect.element(button("Sauvegarder")).not.toBeInTheDocument();
+});
+
 test("a contract whose tab was opened again while it was saved isn't offered to be saved twice", async () => {
   const [saved, answer] = later<object>();
   const { changes, showTab } = await openPiece({ tools: { "entity_action CREATE": () => saved } });

@@ -2,14 +2,13 @@ import { createResource, createSignal, onMount } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
-import { type Fields, recordOf, textOf } from "../../foundation/values";
+import { type Fields, isSame, recordOf, textOf } from "../../foundation/values";
 import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
   buildInitialValues,
   collectData,
-  flattenInitial,
   hasEntityFieldValue,
   isFieldVisible,
   nestData,
@@ -69,6 +68,8 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   const initial = () => buildInitialValues(config.fields, initialValues);
   const [values, setValues] = createSignal<Fields>(initial());
   const fill = (more: Fields) => setValues((now) => ({ ...now, ...more }));
+  /** What stands in it without the user. */
+  let given = initial();
   const visible = () => config.fields.filter((field) => isFieldVisible(field, values()));
 
   const habits = async () => {
@@ -76,6 +77,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const known = Object.entries(row).filter(
       ([key, value]) => hasEntityFieldValue(value) && !hasEntityFieldValue(values()[key]),
     );
+    given = { ...given, ...Object.fromEntries(known) };
     fill(Object.fromEntries(known));
   };
   // Without them the form is empty, nothing worse.
@@ -116,12 +118,8 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     values,
     setValue,
     reset: () => void setValues(initial()),
-    changes: () => {
-      const before = flattenInitial(initialValues);
-      return visible().filter(
-        ({ key }) => JSON.stringify(values()[key] ?? null) !== JSON.stringify(before[key] ?? null),
-      ).length;
-    },
+    changes: () =>
+      visible().filter(({ key }) => !isSame(values()[key] ?? null, given[key] ?? null)).length,
     /** What keeps it from being sent. */
     problem: () => validateFields(visible(), values()),
     data: () => {
