@@ -4,7 +4,7 @@ import { useDatabase } from "../data/context";
 import { annotationValueLabel, EXCLUDED_FIELDS, fieldTitle } from "../forms/schema/labels";
 import type { SchemaField } from "../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf } from "../foundation/values";
-import { formatAmount } from "../tables/amount";
+import { formatFigure } from "../tables/amount";
 import { formatDisplay } from "../tables/date-field/days";
 import { loadDataFields } from "./data-editor/schemas";
 
@@ -21,7 +21,7 @@ export function ExtractedFacts(props: { readonly nature: Nature; readonly data: 
 
 function textOfValue(value: unknown): string {
   if (typeof value === "boolean") return value ? "Oui" : "Non";
-  if (typeof value === "number") return formatAmount(value);
+  if (typeof value === "number") return formatFigure(value);
   const text = annotationValueLabel(value);
   return /^\d{4}-\d{2}-\d{2}$/.test(text) ? formatDisplay(text) : text;
 }

@@ -29,6 +29,18 @@ export function formatAmount(value: unknown): string {
   return Number.isNaN(amount) ? "" : written(amount);
 }
 
+const exact = frenchNumbers({
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 10,
+  signDisplay: "auto",
+});
+
+/** As an amount, where it may be a rate: "0,9123" loses nothing. */
+export function formatFigure(value: unknown): string {
+  const figure = toNumber(value);
+  return Number.isNaN(figure) ? "" : exact(figure);
+}
+
 /** An amount as people type or paste it: "1 234,56", "-12.3", ",5". */
 export function parseTypedAmount(text: string): number | undefined {
   const plain = text.replace(/\s/g, "").replace("\u2212", "-").replace(",", ".");

@@ -4,7 +4,6 @@ import type { ValidationError } from "../../../platform/accounting/records/refus
 import { useDatabase } from "../../data/context";
 import type { DraftController } from "../../forms/draft-controller";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
-import { annotationValueLabel } from "../../forms/schema/labels";
 import { createTask } from "../../forms/task";
 import type { UnsavedWork } from "../../state/unsaved-work";
 import {
@@ -20,7 +19,7 @@ import {
   withoutMessages,
   withoutSaved,
 } from "./data-draft";
-import { unreadableNumbers } from "./form-field";
+import { textOfField, unreadableNumbers } from "./form-field";
 import { loadDataFields } from "./schemas";
 
 const SAVED_SHOWN = 1200;
@@ -61,14 +60,15 @@ export function createDataWork(
     const { document, source_file: file } = detail() ?? {};
     if (!document || !file || draft().size === 0) return;
     setError(undefined);
-    const wrong = unreadableNumbers(await loadDataFields(database, document.nature), draft());
+    const fields = await loadDataFields(database, document.nature);
+    const wrong = unreadableNumbers(fields, draft());
     if (wrong.size > 0) return refuse(wrong);
     // Held back once, so that nobody's correction is written over unseen.
     const conflicts = conflictsOf(draft(), stored());
     const held = new Set(conflicts.map(({ path }) => draftPathKey(path)));
     const sent: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
     const notes = conflicts.map(({ path }) => {
-      const there = annotationValueLabel(valueAt(stored(), path));
+      const there = textOfField(fields, path, valueAt(stored(), path));
       return [draftPathKey(path), [`Modifié entre-temps : ${there}`]] as const;
     });
     setEntered(insisted(draft(), stored()));

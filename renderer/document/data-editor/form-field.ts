@@ -1,4 +1,5 @@
 import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entity-config";
+import { formatEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
@@ -69,6 +70,16 @@ function fieldAt(
 ): SchemaField | undefined {
   const field = fields.find((one) => one.key === key);
   return rest.length > 0 ? fieldAt(field?.children ?? [], rest) : field;
+}
+
+/** What a field holds, in words. */
+export function textOfField(
+  fields: readonly SchemaField[],
+  path: FieldPath,
+  value: unknown,
+): string {
+  const field = fieldAt(fields, path);
+  return field ? formatEntityFieldValue(formField(field), value) : annotationValueLabel(value);
 }
 
 function* wrongNumbers(

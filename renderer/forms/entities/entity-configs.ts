@@ -127,7 +127,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
         value: String(count * 12),
         label: `${counted(count, "an")} (${count * 12} mois)`,
       })),
-      otherLabel: (months) => `${formatDuration(Number(months))} (actuel)`,
+      otherLabel: (months) => formatDuration(Number(months)),
     },
   ],
 };

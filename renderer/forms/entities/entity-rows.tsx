@@ -1,16 +1,19 @@
 import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { counted } from "../../foundation/plural";
-import { type Fields, isSame, listOf } from "../../foundation/values";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
-import { formatDisplay } from "../../tables/date-field/days";
+import { type Fields, isSame } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
 import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
 import { CompanySelector } from "./company-selector";
 import type { EntityFieldConfig, RecordConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
-import { flattenInitial, hasEntityFieldValue, thirdPartyFields } from "./form-values";
+import {
+  flattenInitial,
+  formatEntityFieldValue,
+  hasEntityFieldValue,
+  thirdPartyFields,
+} from "./form-values";
 import { findSelectOption } from "./select-option";
 
 interface EntityFieldRowsProps {
@@ -178,19 +181,6 @@ function patchOf(key: string, values: Fields): [string, unknown] {
     group,
     Object.fromEntries(members.map(([name, value]) => [name.slice(group.length + 1), value])),
   ];
-}
-
-/** A value as one reads it. */
-function formatEntityFieldValue({ type, options }: EntityFieldConfig, value: unknown): string {
-  if (!hasEntityFieldValue(value)) return "—";
-  if (type === "boolean") return value ? "Oui" : "Non";
-  if (type === "date") return formatDisplay(String(value).slice(0, 10));
-  if (type === "number") return formatAmount(value);
-  if (type === "lines") {
-    const count = listOf(value).length;
-    return counted(count, "ligne");
-  }
-  return options?.find((option) => option.value === String(value))?.label ?? String(value);
 }
 
 export const ReadOnlyRow = (props: {

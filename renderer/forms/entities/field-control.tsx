@@ -39,12 +39,14 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
   };
   /** What is stored stays in sight, also where nobody would choose it. */
   const choices = () => {
-    const { type, options, otherLabel = annotationValueLabel } = props.field;
+    const { type, options, otherLabel } = props.field;
     if (type !== "select" || !options) return undefined;
     const isKnown = !hasEntityFieldValue(props.value) || findSelectOption(options, props.value);
-    return isKnown
-      ? options
-      : [...options, { value: String(props.value), label: otherLabel(props.value) }];
+    if (isKnown) return options;
+    const label = otherLabel
+      ? `${otherLabel(props.value)} (actuel)`
+      : annotationValueLabel(props.value);
+    return [...options, { value: String(props.value), label }];
   };
   const statement = () => (props.field.type === "select-dynamic" ? props.field.source : undefined);
   return (

@@ -1,10 +1,12 @@
 import { expect, test } from "vitest";
 import type { EntityFieldConfig } from "./entity-config";
+import { FIXED_ASSET_CONFIG } from "./entity-configs";
 import {
   addressFields,
   buildInitialValues,
   collectData,
   flattenInitial,
+  formatEntityFieldValue,
   isFieldVisible,
   nestData,
   validateFields,
@@ -71,6 +73,21 @@ test("a new form has the least number of lines, each of its own", () => {
 test("a field shows while the one that it depends on says so", () => {
   const field = { ...lines, visibleWhen: { key: "kind", in: ["a", "b"] } };
   expect([isFieldVisible(field, { kind: "b" }), isFieldVisible(field, {})]).toEqual([true, false]);
+});
+
+test.each<[Partial<EntityFieldConfig>, unknown, string]>([
+  [{ type: "number" }, 0.9123, "0,9123"],
+  [{ type: "number" }, 1234.5, "1\u202f234,50"],
+  [{ type: "date" }, "2026-11-03", "03/11/2026"],
+  [{ type: "lines" }, two, "2 lignes"],
+  [{ type: "select", options: [{ value: "36", label: "3 ans" }] }, 36, "3 ans"],
+])("where %o can't be changed, %j reads %s", (field, value, text) => {
+  expect(formatEntityFieldValue({ ...lines, ...field }, value)).toBe(text);
+});
+
+test("the life of a building reads in years, though none so long is offered", () => {
+  const life = FIXED_ASSET_CONFIG.fields.find(({ key }) => key === "useful_life_months");
+  expect(life && formatEntityFieldValue(life, 300)).toBe("25 ans");
 });
 
 test("addresses of the register are cut at their postal code", () => {

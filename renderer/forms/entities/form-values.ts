@@ -1,5 +1,7 @@
+import { counted } from "../../foundation/plural";
 import { type Fields, isRecord, listOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { formatFigure, parseTypedAmount } from "../../tables/amount";
+import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
 import type { EntityFieldConfig } from "./entity-config";
 
@@ -97,6 +99,19 @@ function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): string 
 function sent(field: EntityFieldConfig, value: unknown): unknown {
   if (!hasEntityFieldValue(value)) return null;
   return field.type === "number" ? parseTypedAmount(String(value)) : value;
+}
+
+/** A value as one reads it. */
+export function formatEntityFieldValue(
+  { type, options, otherLabel = String }: EntityFieldConfig,
+  value: unknown,
+): string {
+  if (!hasEntityFieldValue(value)) return "—";
+  if (type === "boolean") return value ? "Oui" : "Non";
+  if (type === "date") return formatDisplay(String(value).slice(0, 10));
+  if (type === "number") return formatFigure(value);
+  if (type === "lines") return counted(listOf(value).length, "ligne");
+  return options?.find((option) => option.value === String(value))?.label ?? otherLabel(value);
 }
 
 /** Ids that a line carries without showing them. */
