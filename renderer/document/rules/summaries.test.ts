@@ -9,6 +9,7 @@ const payment = (decision: string, amount: number, more: object = {}) => ({
 });
 const invoice = { id: "d1", nature: "FACTURE_FOURNISSEUR" };
 const euros = formatAmount;
+const dollars = { original_currency: "USD" };
 
 test.each([
   [
@@ -20,6 +21,11 @@ test.each([
     { ...invoice, amount: 90, original_amount: 100, original_currency: "USD", booking_rate: 0.9 },
     [payment("APPROVED", 90, { original_amount: 100, original_currency: "USD" })],
     ["1 rapprochement validé", `${euros(90)} EUR / ${euros(100)} USD`, "taux 0,9"],
+  ],
+  [
+    { ...invoice, amount: 90, original_currency: "USD" },
+    [payment("APPROVED", 90, { ...{ original_amount: 100, exchange_rate: 0.88 }, ...dollars })],
+    ["1 rapprochement validé", `${euros(88)} EUR / ${euros(100)} USD`, "taux 0,88"],
   ],
 ])(
   "payments tell how far they go, and in which money",

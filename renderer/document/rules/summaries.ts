@@ -167,8 +167,10 @@ function paidAbroad(
     document.settlement_rate ??
     document.booking_rate ??
     reconciled / amount;
+  // What was paid: the piece may stand in the books at another rate.
+  const euros = foreign.length > 0 ? cents(amount * rate) : reconciled;
   return [
-    `${formatCurrencyAmount(reconciled, "EUR")} / ${formatCurrencyAmount(amount, currency)}`,
+    `${formatCurrencyAmount(euros, "EUR")} / ${formatCurrencyAmount(amount, currency)}`,
     `taux ${formatFxRate(rate)}`,
   ];
 }
