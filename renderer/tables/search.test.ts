@@ -11,7 +11,7 @@ test("a search compares raw values, whatever the case", () => {
   const found = (text: string) => find(rows, text).map((row) => rows.indexOf(row as never));
   expect(found(" LOYER ")).toEqual([0, 1]);
   expect(found("1234.5")).toEqual([0]);
-  expect(found("1234,5")).toEqual([]);
+  for (const amount of ["1234,50", "1 234,5", "7,00"]) expect(found(amount)).toHaveLength(1);
   expect(found("2024-03")).toEqual([0]);
   expect(found("null")).toEqual([]);
   expect(found("")).toEqual([0, 1]);

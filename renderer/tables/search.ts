@@ -1,7 +1,11 @@
 import { searchedText } from "../kit/plain-text";
 
-const textOf = (value: unknown) =>
-  typeof value === "object" ? JSON.stringify(value) : String(value);
+function textOf(value: unknown): string {
+  if (typeof value === "object") return JSON.stringify(value);
+  const text = String(value);
+  // Amounts are typed as they are read, with their cents.
+  return typeof value === "number" && !/\.\d{3}/.test(text) ? value.toFixed(2) : text;
+}
 
 const textOfRow = (row: object) =>
   Object.values(row)

@@ -2,13 +2,15 @@ import { expect, test } from "vitest";
 import { findByLetters, searchFor } from "./options";
 
 test("a search finds texts in any case and without accents", () => {
-  const options = ["Écritures", "Relevés", "Factures", "Loyer 1\u202f380,00"];
+  const options = ["Écritures", "Relevés", "Factures", "Loyer \u22121\u202f380,50"];
   const search = (query: string) =>
     options.filter(searchFor(query, (option) => [option]) ?? Boolean);
   expect(search("  ")).toEqual(options);
   expect(search("ECRI")).toEqual(["Écritures"]);
   expect(search(" relevé ")).toEqual(["Relevés"]);
-  expect(search("1380")).toEqual(["Loyer 1\u202f380,00"]);
+  for (const amount of ["1380", "-1 380,5", "1380.50"]) {
+    expect(search(amount)).toEqual(["Loyer \u22121\u202f380,50"]);
+  }
   expect(search("zzz")).toEqual([]);
 });
 
