@@ -80,6 +80,8 @@ test("a backup restored into an empty data folder gives the same rows and files"
     await restored.backups.writeCompanyBackup(siren, zip);
     expect(await restored.backups.restoreCompanyBackup(zip)).toBe(siren);
     expect(await query(address, "SELECT id FROM source_file")).toEqual(names.map((id) => ({ id })));
+    const counted = "SELECT reltuples AS rows FROM pg_class WHERE relname = 'source_file'";
+    expect(await query(address, counted)).toEqual([{ rows: names.length }]);
     const piece = "pieces/2026/01/Facture n° 1 – été.pdf";
     expect(await readFile(join(restored.folders.workdir(siren), piece))).toEqual(
       await readFile(join(companies.folders.workdir(siren), piece)),

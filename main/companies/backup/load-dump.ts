@@ -17,6 +17,12 @@ GRANT USAGE ON SCHEMA public TO PUBLIC;
 ${unmarkSchema};`;
 
 /**
+ * Screens of large books would wait for seconds until the server does so by itself. It warns of its
+ * own tables, which aren't the owner's.
+ */
+const countRows = "SET client_min_messages = error; ANALYZE";
+
+/**
  * Replaces the books by those of a dump, or leaves them as they are; new ones are then to be renewed.
  * The dump comes from outside:
  * its SQL runs as the owner of the books, who reaches nothing else on the machine, and the client
@@ -34,7 +40,7 @@ export async function loadDump(
     ["-c", holdBooks],
     ["-c", emptySchema],
     ["-f", dump],
-    ...[distrustSchema, ...afterwards].map((sql) => ["-c", sql]),
+    ...[distrustSchema, countRows, ...afterwards].map((sql) => ["-c", sql]),
   ];
   const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands.flat()];
   try {

@@ -51,6 +51,10 @@ test("the books of another program go on here", async () => {
     "AC 2 01-10 120.00",
     "B1 3 01-15 120.00",
   ]);
+  // What is read of thousands of lines hangs on it.
+  const counted =
+    "SELECT reltuples::int AS lines FROM pg_class WHERE relname = 'journal_entry_line'";
+  expect(await desk.books.rows(counted)).toEqual([{ lines: 7 }]);
   const [supplier] = await desk.books.rows(
     `SELECT party.name, is_balanced FROM lettering_group
      JOIN third_party party ON party.id = third_party_id`,

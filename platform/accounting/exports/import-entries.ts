@@ -285,6 +285,8 @@ async function book(
     [json(headers.map(({ header }) => header))],
   );
   await letter(tx, rows);
+  // What follows would read each of thousands of rows for each other one, until the server counts them.
+  await tx.run("ANALYZE journal_entry_header, journal_entry_line, lettering_group, lettering_item");
   return rows.length;
 }
 
