@@ -35,7 +35,13 @@ const section = z.discriminatedUnion("type", [
   z.object({
     type: z.literal("table"),
     columns: z.array(
-      z.object({ key: z.string(), label: z.string(), align: z.enum(["L", "R"]).default("L") }),
+      z.object({
+        key: z.string(),
+        label: z.string(),
+        align: z.enum(["L", "R"]).default("L"),
+        /** How its cells are written, where they don't say it: 2026.014 may be an invoice. */
+        kind: z.enum(["amount", "number", "text"]).optional(),
+      }),
     ),
     rows: z.array(z.array(z.string())),
     footer: z.object({ type: z.literal("sum"), columns: z.array(z.string()) }).optional(),

@@ -1,6 +1,18 @@
 import { expect, test } from "vitest";
 import { printedSection } from "./printed-report";
 
+test("an invoice's number is no amount where the page says so, nor is a count", () => {
+  const [table] = printedSection({
+    type: "table",
+    columns: [
+      { key: "numero", label: "N° facture", align: "L", kind: "text" },
+      { key: "total", label: "Factures", align: "R", kind: "number" },
+    ],
+    rows: [["2026.014", "12"]],
+  });
+  expect(table).toMatchObject({ rows: [{ cells: ["2026.014", "12"] }] });
+});
+
 test("amounts, counts and days are printed as French readers know them, codes as they are", () => {
   const [table] = printedSection({
     type: "table",

@@ -33,10 +33,11 @@ type TableSection = Extract<PayloadSection, { type: "table" }>;
  * numbers there are codes of accounts or years, which nobody groups by thousands.
  */
 function kindOf(
-  { key, align }: TableSection["columns"][number],
+  { key, align, kind }: TableSection["columns"][number],
   cells: readonly string[],
   isSummed: boolean,
 ): keyof typeof formats | "text" {
+  if (kind) return kind;
   const filled = cells.filter((text) => text.trim() !== "");
   if (filled.length === 0 || !filled.every(isNumber)) return isSummed ? "amount" : "text";
   if (moneyNames.test(key) || filled.some((text) => text.includes("."))) return "amount";

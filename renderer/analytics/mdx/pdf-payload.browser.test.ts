@@ -95,9 +95,9 @@ test("sources are printed wherever they stand, with what their tags say of their
     {
       type: "table",
       columns: [
-        { key: "etat", label: "État", align: "L" },
-        { key: "solde", label: "Solde", align: "R" },
-        { key: "part", label: "Part", align: "R" },
+        { key: "etat", label: "État", align: "L", kind: "text" },
+        { key: "solde", label: "Solde", align: "R", kind: "amount" },
+        { key: "part", label: "Part", align: "R", kind: "text" },
       ],
       rows: [["Ouvert", "-12.5", "25,6 %"]],
       footer: { type: "sum", columns: ["solde"] },

@@ -1,3 +1,4 @@
+import type { ColumnKind } from "../../../platform/accounting/records/table-page";
 import {
   attributesOf,
   isElement,
@@ -247,14 +248,29 @@ function dataTable(
   };
   return {
     type: "table",
-    columns: shown.map(({ key, label, type }) => ({
-      key,
-      label,
-      align: type && numeric.has(type) ? "R" : "L",
-    })),
+    columns: shown.map(({ key, label, type }) => {
+      const kind = printedKind(type, data.kinds?.[key]);
+      return { key, label, align: type && numeric.has(type) ? "R" : "L", ...(kind && { kind }) };
+    }),
     rows: data.rows.map((row) => places.map((place, index) => written(row[place], index))),
     ...(summed.length > 0 && { footer: { type: "sum", columns: [...summed] } }),
   };
 }
 
-const numeric = new Set(["number", "euro", "currency", "percent", "days", "km", "integer"]);
+type PrintedKind = Exclude<ColumnKind, "date">;
+
+const numeric: ReadonlyMap<string, PrintedKind> = new Map([
+  ["euro", "amount"],
+  ["currency", "amount"],
+  ["number", "number"],
+  ["integer", "number"],
+  ["days", "number"],
+  ["km", "number"],
+  ["percent", "text"],
+]);
+
+/** What the view says of a column counts, then how the books keep it. */
+function printedKind(type = "", kind?: ColumnKind): PrintedKind | undefined {
+  const isText = ["text", "id", "badge", "date"].includes(type) || kind === "date";
+  return numeric.get(type) ?? (isText ? "text" : kind);
+}

@@ -34,6 +34,7 @@ export interface MdxSourceData {
 
 export interface MdxReportData {
   readonly columns: readonly string[];
+  readonly kinds?: ColumnKinds;
   readonly rows: readonly SourceRow[];
 }
 

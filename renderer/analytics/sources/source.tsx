@@ -118,6 +118,7 @@ function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }:
     const [columns, cells] = [data.columns(), data.cells()];
     const told = {
       columns,
+      kinds: data.kinds(),
       get rows() {
         return rowsOf(cells);
       },
