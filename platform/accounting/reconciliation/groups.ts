@@ -221,6 +221,14 @@ async function emptyGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group)
      WHERE (source_txn_id = $1 OR id = $2) AND decision <> 'APPROVED'`,
     [txn_id, entry_id],
   );
+  // The rate of a payment goes with it.
+  await tx.run(
+    `UPDATE document SET settlement_rate = NULL, settlement_rate_date = NULL,
+       settlement_rate_source = NULL
+     WHERE settlement_rate_source = 'reconciliation'
+       AND id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = $1)`,
+    [id],
+  );
   await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
 }
 

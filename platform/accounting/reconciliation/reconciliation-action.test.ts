@@ -322,9 +322,15 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
   expect(await desk.entriesOf(statement)).toMatchObject([
     { lines: ["512 -95", "401 92", "656 3"] },
   ]);
-  expect(await desk.books.rows("SELECT settlement_rate FROM document WHERE id = $1", [id])).toEqual(
-    [{ settlement_rate: 0.95 }],
-  );
+  const settled = () =>
+    desk.books.rows(
+      `SELECT settlement_rate AS rate, settlement_rate_date = value_date AS is_then
+       FROM document, bank_transaction txn WHERE document.id = $1 AND txn.id = $2`,
+      [id, txn_id],
+    );
+  expect(await settled()).toEqual([{ rate: 0.95, is_then: true }]);
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await settled()).toEqual([{ rate: null, is_then: null }]);
 });
 
 test("a rate typed the other way round is noticed when the piece is paid", async () => {

@@ -3,6 +3,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import type { Day } from "../records/days";
 import {
   add,
   type Cents,
@@ -141,7 +142,7 @@ export async function settlePiece(
     const givesBack = due !== 0 && due > 0 !== movement.amount > 0;
     const items = givesBack
       ? [{ role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const]
-      : await itemsFor(tx, piece, left, paid);
+      : await itemsFor(tx, piece, left, paid, movement.date);
     groups.push(await explainMovement(call, movement, items, { justification }));
     const isForeign = piece.facts.kind === "invoice" && piece.facts.foreign;
     if (due !== 0 && !givesBack && !isForeign && paid > left) {
@@ -157,7 +158,13 @@ export async function settlePiece(
 }
 
 /** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
-async function itemsFor(tx: Transaction, piece: Piece, open: Cents, paid: Cents): Promise<Item[]> {
+async function itemsFor(
+  tx: Transaction,
+  piece: Piece,
+  open: Cents,
+  paid: Cents,
+  day: Day | null,
+): Promise<Item[]> {
   const payment = { role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const;
   const foreign = piece.facts.kind === "invoice" ? piece.facts.foreign : undefined;
   const whole = Math.abs(amountDue(piece.facts)) as Cents;
@@ -172,9 +179,9 @@ async function itemsFor(tx: Transaction, piece: Piece, open: Cents, paid: Cents)
   };
   if (!settles) return [{ ...payment, ...printed }];
   await tx.run(
-    `UPDATE document SET settlement_rate = $2, settlement_rate_date = current_date,
+    `UPDATE document SET settlement_rate = $2, settlement_rate_date = $3,
        settlement_rate_source = 'reconciliation' WHERE id = $1`,
-    [piece.id, printed.exchange_rate],
+    [piece.id, printed.exchange_rate, day],
   );
   return [
     { ...payment, ...printed, amount: toEuros(open) },
