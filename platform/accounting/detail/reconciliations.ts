@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { groupBy } from "../records/group";
+import { endedStages } from "../records/stages";
 import { loadLinesOfPieces } from "./entries";
 
 interface GroupRow {
@@ -24,7 +25,7 @@ interface GroupRow {
 export async function loadReconciliations(tx: Reader, documentId: string) {
   const groups = await tx.all<GroupRow>(
     `SELECT recon.id, recon.txn_id, recon.source_kind, recon.decision, recon.metadata,
-       recon.clearing_doc_id, recon.adjustment_doc_id,
+       clearing.id AS clearing_doc_id, recon.adjustment_doc_id,
        txn.value_date AS txn_date, txn.label AS txn_label, txn.amount AS txn_amount,
        txn.reference AS txn_reference, statement.id AS statement_id,
        coalesce(statement.label, file.filename) AS statement_label,
@@ -40,6 +41,7 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
      LEFT JOIN source_file file ON file.id = statement.source_file_id
      LEFT JOIN bank_account account ON account.id = txn.bank_account_id
      LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
+       AND clearing.stage NOT IN ${endedStages}
      WHERE recon.id IN (
        SELECT group_id FROM reconciliation_item WHERE doc_id = $1
        UNION SELECT own.id FROM reconciliation_group own JOIN bank_transaction moved

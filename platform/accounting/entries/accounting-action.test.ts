@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { BankTransactionRecord } from "../records/bank";
 import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { correlationOf, undo } from "../testing/recorder";
@@ -143,8 +144,14 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
   expect(await desk.entriesOf(clearing?.id ?? "")).toMatchObject([
     { decision: "PENDING", lines: ["401 120", "44566 20", "4458 -20", "471 -120"] },
   ]);
+  const statusOf = async () => {
+    const { bank_transactions } = await desk.books.done("database_document", { id: statement });
+    return (bank_transactions as BankTransactionRecord[])[0]?.accounting_workflow_status;
+  };
+  expect(await statusOf()).toBe("waiting_471_approved_clearable");
   await desk.approve(id);
   await desk.approve(clearing?.id ?? "");
+  expect(await statusOf()).toBe("approved");
   expect(await desk.stageOf(statement)).toBe("done");
   const [lettered] = await desk.books.rows(
     `SELECT lettered.account_code, is_balanced, count(*)::int AS lines FROM lettering_group lettered

@@ -40,7 +40,10 @@ export function ReconciliationTable(props: {
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
       const waits = isWaitingForPiece(group);
-      const isLocked = !waits && hasActiveApprovedAccounting(movement, reversed);
+      // Nothing final rests on what explains a movement that is still on the suspense account.
+      const isLocked =
+        movement.accounting_workflow_status !== "waiting_471_approved_clearable" &&
+        hasActiveApprovedAccounting(movement, reversed);
       // That a piece is lost is said by the state.
       const counterpart = group && tone !== "critical" ? counterpartOf(group) : undefined;
       const told = counterpart?.label ?? "";
