@@ -162,6 +162,23 @@ test("a movement approved on 471 leaves it when its piece comes", async () => {
     [id],
   );
   expect(lettered).toEqual({ account_code: "401", is_balanced: true, lines: 2 });
+
+  // A clearing that was taken back alone comes again; with its movement it is gone.
+  const date_piece = `${desk.year}-06-30`;
+  const [cleared] = await desk.entriesOf(clearing?.id ?? "");
+  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: cleared?.id, date_piece });
+  expect(await statusOf()).toBe("waiting_471_approved_clearable");
+  await desk.approveAll();
+  const [booked] = await desk.entriesOf(statement);
+  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: booked?.id, date_piece });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -120", "471 120"] },
+    { decision: "PENDING", lines: ["512 -120", "401 120", "44566 20", "4458 -20"] },
+  ]);
+  const [suspense] = await desk.books.rows(
+    `SELECT sum(debit - credit)::int AS left FROM journal_entry_line WHERE account_code = '471'`,
+  );
+  expect(suspense).toEqual({ left: 0 });
 });
 
 test("VAT of an approved payment follows its piece, by one more entry", async () => {

@@ -9,6 +9,10 @@ import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
 import { reverseEntries } from "./reverse";
 
+/** In SQL: approved, and nobody has asked to take it back. */
+const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
+  SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`;
+
 export const accountingAction = {
   name: "accounting_action",
   description:
@@ -35,8 +39,17 @@ export const accountingAction = {
     REVERSE_ENTRY: changes({
       label: "Écriture contrepassée",
       params: z.object({ header_id: text, date_piece: day }),
-      run: async ({ header_id, date_piece }, call) =>
-        reverseEntries(call, [await findEntry(call.tx, header_id)], date_piece),
+      run: async ({ header_id, date_piece }, call) => {
+        const entry = await findEntry(call.tx, header_id);
+        // What completed the entry of a movement since means nothing without it.
+        const corrections = await findEntries(
+          call.tx,
+          `source_txn_id IN (SELECT id FROM bank_transaction WHERE header_id = $1)
+           AND header.id <> $1 AND ${isReversible}`,
+          [header_id],
+        );
+        return reverseEntries(call, [entry, ...corrections], date_piece);
+      },
     }),
     REVERSE_DOCUMENT_ENTRIES: changes({
       label: "Pièce contrepassée",
@@ -51,8 +64,7 @@ export const accountingAction = {
               SELECT leaving.id FROM document leaving
               JOIN fixed_asset asset ON asset.id = leaving.metadata->>'removes'
               WHERE asset.metadata->>'sold_by' = $1))
-           AND decision = 'APPROVED' AND NOT EXISTS (
-             SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`,
+           AND ${isReversible}`,
           [document_id],
         );
         if (entries.length === 0) {

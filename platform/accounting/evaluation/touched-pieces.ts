@@ -145,7 +145,10 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
     [valuesOf(["source_txn_id"]), paidBesides("$")],
     [
       valuesOf(["reversal_of_header_id"]),
+      // The correction of a movement stands with a piece of its own.
       `SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($)
+       UNION SELECT document_id FROM bank_transaction txn JOIN journal_entry_header header
+         ON source_txn_id = txn.id WHERE header.id = ANY ($)
        UNION ${paidBesides("ARRAY(SELECT source_txn_id FROM journal_entry_header WHERE id = ANY ($))")}`,
     ],
     // Their double may be gone, or may have come.
