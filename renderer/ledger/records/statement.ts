@@ -76,7 +76,7 @@ export function statementActiveApprovedAccountingCount(
 }
 
 /** Put aside for a later look instead of being matched. */
-const statementTransactionPendingReconciliation = ({ metadata }: BankTransactionRecord) =>
+export const statementTransactionPendingReconciliation = ({ metadata }: BankTransactionRecord) =>
   metadata.unreconciled_inflow?.status === "pending_review";
 
 export function statementReconciliationProgress(

@@ -2,7 +2,7 @@ import { Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { EntryLine } from "../../../platform/accounting/records/entries";
-import { natureLabel } from "../../../platform/accounting/records/labels";
+import { type Nature, natureLabel } from "../../../platform/accounting/records/labels";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
@@ -86,7 +86,10 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
           <StatementFigures
             figures={[
               ["Comptabilisées", `${progress().posted}/${progress().total}`],
-              ["Validées", `${progress().approved}/${progress().posted}`],
+              [
+                "Validées",
+                progress().posted > 0 ? `${progress().approved}/${progress().posted}` : "0",
+              ],
               ["Écritures BQ", formatAmount(posted())],
             ]}
           />
@@ -121,11 +124,14 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
             label: "Pièce liée",
             sortable: false,
             render: ({ reversalId, clearing_doc }) => (
-              <Show when={reversalId ?? clearing_doc?.id}>
-                {(doc_id) => (
-                  <PieceLink docId={doc_id()}>{linkLabel(reversalId, clearing_doc)}</PieceLink>
-                )}
-              </Show>
+              <>
+                <Show when={clearing_doc}>
+                  {(piece) => <PieceLink docId={piece().id}>{clearingLabel(piece())}</PieceLink>}
+                </Show>{" "}
+                <Show when={reversalId}>
+                  {(doc_id) => <PieceLink docId={doc_id()}>OD contrepassation</PieceLink>}
+                </Show>
+              </>
             ),
           },
           {
@@ -157,10 +163,5 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
   );
 }
 
-function linkLabel(
-  reversalId: string | undefined,
-  clearing: DocumentDetail["bank_transactions"][number]["clearing_doc"],
-): string {
-  if (reversalId || !clearing) return "OD contrepassation";
-  return clearing.nature === "OD" ? "OD débouclage" : natureLabel(clearing.nature);
-}
+const clearingLabel = ({ nature }: { readonly nature: Nature }) =>
+  nature === "OD" ? "OD débouclage" : natureLabel(nature);

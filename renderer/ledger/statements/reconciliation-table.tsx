@@ -16,6 +16,7 @@ import {
   statementOpenTransactions,
   statementReconciliationProgress,
   statementReconciliationState,
+  statementTransactionPendingReconciliation,
 } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
 import { MovementMenu } from "./movement-menu";
@@ -44,9 +45,10 @@ export function ReconciliationTable(props: {
       const isLocked =
         movement.accounting_workflow_status !== "waiting_471_approved_clearable" &&
         hasActiveApprovedAccounting(movement, reversed);
+      const isLeft = !group && statementTransactionPendingReconciliation(movement);
       // That a piece is lost is said by the state.
       const counterpart = group && tone !== "critical" ? counterpartOf(group) : undefined;
-      const told = counterpart?.label ?? "";
+      const told = counterpart?.label ?? (isLeft ? "Attente bancaire" : "");
       return {
         ...{ date, label, amount, reference, state, tone, told, counterpart },
         ...{ movement, isLocked, waits, group: waits ? undefined : group },
@@ -110,9 +112,9 @@ export function ReconciliationTable(props: {
             class: "statement-told",
             label: "Contrepartie",
             filter: { type: "text" },
-            render: ({ counterpart }) => (
-              <Show when={counterpart?.doc_id} fallback={counterpart?.label}>
-                {(doc_id) => <PieceLink docId={doc_id()}>{counterpart?.label}</PieceLink>}
+            render: ({ counterpart, told }) => (
+              <Show when={counterpart?.doc_id} fallback={told}>
+                {(doc_id) => <PieceLink docId={doc_id()}>{told}</PieceLink>}
               </Show>
             ),
           },
