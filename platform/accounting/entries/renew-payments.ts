@@ -5,7 +5,7 @@ import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
 import { natureLabel } from "../records/labels";
-import { add, negate, toCents } from "../records/money";
+import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
 import { loanItems, paymentItems } from "./payment-items";
@@ -171,17 +171,19 @@ export async function renewOutsideBank(
   const { group_id, entry_id, source_kind, settled_on } = settlement;
   const known = work.entries.find(({ id }) => id === entry_id);
   if (!group_id || (known && isFinal(known))) return;
-  const paid = work.itemsOf(settlement).flatMap(({ doc_id, amount }) => {
-    const piece = work.pieces.get(doc_id ?? "");
-    return piece ? [{ piece, amount: toCents(amount) }] : [];
-  });
-  const piece = paid[0]?.piece;
+  const paid = work.itemsOf(settlement);
+  const [piece] = paid.flatMap(({ doc_id }) => work.pieces.get(doc_id ?? "") ?? []);
   // Reversed alone it stays so; reversed with its piece it is booked anew with it.
   const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
   if (known?.reversed && stands) return;
   const stored = known?.reversed ? undefined : known;
   const amount = add(
-    ...paid.map((part) => (amountDue(part.piece.facts) < 0 ? negate(part.amount) : part.amount)),
+    ...paid.map((part) => {
+      // A difference in rates goes the way of its piece.
+      const facts = (part.doc_id ? work.pieces.get(part.doc_id) : piece)?.facts;
+      const cents = facts ? toCents(part.amount) : noCents;
+      return facts && amountDue(facts) < 0 ? negate(cents) : cents;
+    }),
   );
   const items = piece && ready.has(piece.stage) && paymentItems(settlement, amount, work);
   if (!items) {

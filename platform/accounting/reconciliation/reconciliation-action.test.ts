@@ -331,6 +331,13 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
   expect(await settled()).toEqual([{ rate: 0.95, is_then: true }]);
   await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
   expect(await settled()).toEqual([{ rate: null, is_then: null }]);
+
+  const own = { doc_id: id, lignes: [{ type: "PERSO", amount: 95 }] };
+  await desk.done("reconciliation_action", "RECONCILE_DOC", own);
+  expect(await desk.entriesOf(id)).toMatchObject([
+    { lines: ["607 92", "401 -92"] },
+    { lines: ["455 -95", "401 92", "656 3"] },
+  ]);
 });
 
 test("a rate typed the other way round is noticed when the piece is paid", async () => {

@@ -23,7 +23,7 @@ import {
   refuseBooked,
   replaceItems,
 } from "./groups";
-import { type Item, refuseTooMuch, refuseUnknownPieces } from "./items";
+import { type Item, refuseTooMuch, refuseUnknownPieces, writeItems } from "./items";
 import { amountDue, rateTolerance } from "./settlement";
 
 interface OpenPiece {
@@ -204,9 +204,10 @@ export async function settleOutside(
 ) {
   const { tx } = call;
   await refuseUnknownPieces(tx, [documentId]);
-  const { open } = await findOpenPiece(tx, documentId);
+  const { piece, open } = await findOpenPiece(tx, documentId);
   const left = Math.abs(open) as Cents;
-  if (toCents(amount) > left) {
+  const items = await itemsFor(tx, piece, left, toCents(amount), piece.facts.date ?? null);
+  if (items.some((item) => item.doc_id && toCents(item.amount) > left)) {
     throw new Refusal(
       left === 0
         ? "Cette pièce est déjà réglée."
@@ -219,12 +220,6 @@ export async function settleOutside(
     decision: decisionOf(call),
     metadata: { mode, justification },
   });
-  await tx.insert("reconciliation_item", {
-    group_id,
-    item_no: 1,
-    role: "PAYMENT",
-    amount,
-    doc_id: documentId,
-  });
+  await writeItems(tx, group_id, items);
   return { group_id };
 }
