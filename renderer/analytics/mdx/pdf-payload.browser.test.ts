@@ -49,8 +49,8 @@ Un **résultat** en hausse.
       {
         type: "table",
         columns: [
-          { key: "0", label: "Point", align: "L" },
-          { key: "1", label: "Montant", align: "R" },
+          { key: "0", label: "Point", align: "L", kind: "text" },
+          { key: "1", label: "Montant", align: "R", kind: "text" },
         ],
         rows: [["Four", "12"]],
       },

@@ -185,6 +185,8 @@ function textTable(
       key: String(index),
       label,
       align: align?.[index] === "right" ? "R" : "L",
+      // Its author's words: a year is no 2 025.
+      kind: "text",
     })),
     rows: rows.map((row) => head.map((_, index) => row[index] ?? "")),
   };
