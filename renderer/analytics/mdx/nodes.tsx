@@ -222,13 +222,16 @@ function liveAttributes(node: MdxElement, { values }: ViewDrawing) {
   return Object.defineProperties({}, Object.fromEntries(live)) as typeof written;
 }
 
-/** Only the books tell which columns there are; what a tool answers has those that say something. */
+/**
+ * Only the books tell which columns there are; what a tool answers has those that say something, and what
+ * the agent received was meant for one source of the view.
+ */
 const unknownColumns = (
   tag: string,
   attributes: Readonly<Record<string, string>>,
   source: MdxSourceData | undefined,
 ) =>
-  source && Object.keys(source.kinds()).length > 0
+  source && source.scopeInfo()?.kind !== "agent-snapshot" && Object.keys(source.kinds()).length > 0
     ? columnFault(tag, attributes, source.columns())
     : undefined;
 

@@ -38,7 +38,7 @@ export function MdxSource(props: ParentProps<SourceProps>) {
     const scope = { kind: "agent-snapshot", label: agentSnapshotCaption(snapshot) };
     return (
       <MdxStaticSource
-        data={tableOf(snapshot)}
+        data={tableOf({ ...snapshot, column_kinds: snapshot.kinds })}
         scopeInfo={scope}
         sourceIndex={props.sourceIndex}
         isSnapshot

@@ -6,6 +6,7 @@ import { pagePlatform } from "../../../foundation/testing/page-platform";
 import { show } from "../../../kit/testing";
 import { Toast } from "../../../kit/toast/toast";
 import { CrudCtx, type MdxSourceData, SourceCtx, type SourceRow } from "../../sources/contexts";
+import { MdxSource } from "../../sources/source";
 import { tableOf } from "../../sources/source-table";
 import { MdxTable } from "./table";
 
@@ -125,6 +126,19 @@ test("rows that couldn't be written to their file say so", async () => {
   show(() => <Toast.Region />);
   await page.getByRole("button", { name: "Exporter CSV" }).click();
   await expect.element(page.getByText("Fichier ouvert dans un autre programme")).toBeVisible();
+});
+
+test("invoices that the agent received keep their numbers", async () => {
+  const rows = [{ piece: "2026001" }, { piece: "2026002" }];
+  const snapshot = { columns: ["piece"], kinds: { piece: "text" }, rows, hasMore: false } as const;
+  show(() => (
+    <PlatformProvider value={pagePlatform}>
+      <MdxSource agentSnapshot={snapshot}>
+        <MdxTable tableIndex={0} columns="piece:Pièce" />
+      </MdxSource>
+    </PlatformProvider>
+  ));
+  await expect.poll(shown).toEqual(["2026001", "2026002"]);
 });
 
 test("what a view was opened for is filtered once", async () => {
