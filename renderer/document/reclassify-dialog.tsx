@@ -7,13 +7,19 @@ import { createTask } from "../forms/task";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
+import { Checkbox } from "../kit/checkbox/checkbox";
 import { useDialog } from "../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
 import { SettingsRow, SettingsSelectRow } from "../kit/settings-row/settings-row";
-import { Switch } from "../kit/switch/switch";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
 import { showToast } from "../kit/toast/toast";
-import { nextSegment, type PieceSegment, pagesProblem, segmentRequests } from "./rules/segments";
+import {
+  nextSegment,
+  type PieceSegment,
+  pagesProblem,
+  segmentDescription,
+  segmentRequests,
+} from "./rules/segments";
 
 const offered = (Object.keys(natureLabels) as Nature[])
   .filter((nature) => !nature.startsWith("FEC_") && nature !== "OPENING_BALANCES")
@@ -30,6 +36,7 @@ export function ReclassifyDialog(props: {
   const database = useDatabase();
   const dialog = useDialog();
   const task = createTask();
+  /** Of a segment that is added. */
   const nature = offered.some(({ value }) => value === props.nature)
     ? props.nature
     : "FACTURE_FOURNISSEUR";
@@ -37,7 +44,7 @@ export function ReclassifyDialog(props: {
   const whole = {
     first: "1",
     last: String(props.totalPages),
-    type: nature,
+    type: props.nature,
     keep: true,
     summary: "",
   };
@@ -84,10 +91,10 @@ export function ReclassifyDialog(props: {
             <SettingsRow title="Document PDF">
               <span class="tolvo-canon-fieldrow-value">{counted(props.totalPages, "page")}</span>
             </SettingsRow>
-            <SettingsRow title="Même page" description="Plusieurs pièces sur une même page">
-              <Switch checked={sharesPages()} onChange={setSharesPages} hideLabel>
+            <SettingsRow title="Découpage">
+              <Checkbox checked={sharesPages()} onChange={setSharesPages}>
                 Même page
-              </Switch>
+              </Checkbox>
             </SettingsRow>
           </div>
         </Show>
@@ -95,7 +102,14 @@ export function ReclassifyDialog(props: {
           {(segment, index) => (
             <section class="piece-segment">
               <header class="entity-rows-head">
-                <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
+                <div>
+                  <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
+                  <Show when={props.isPdf}>
+                    <p class="tolvo-canon-section-sub">
+                      {segmentDescription(segment(), sharesPages())}
+                    </p>
+                  </Show>
+                </div>
                 <Show when={isCut()}>
                   <TolvoIconButton
                     icon="trash-2"
@@ -112,6 +126,7 @@ export function ReclassifyDialog(props: {
                   title="Nature"
                   options={offered}
                   current={segment().type}
+                  placeholder="—"
                   onSelect={(type) => change(index, { type })}
                 />
                 <Show when={sharesPages()}>
@@ -127,22 +142,19 @@ export function ReclassifyDialog(props: {
                   </SettingsRow>
                 </Show>
                 <Show when={isCut()}>
-                  <SettingsRow title="Annotation" description="Conserver ce qui a été lu">
-                    <Switch
-                      checked={segment().keep}
-                      onChange={(keep) => change(index, { keep })}
-                      hideLabel
-                    >
+                  <SettingsRow title="Annotation">
+                    <Checkbox checked={segment().keep} onChange={(keep) => change(index, { keep })}>
                       Conserver
-                    </Switch>
+                    </Checkbox>
                   </SettingsRow>
                 </Show>
               </div>
             </section>
           )}
         </Index>
-        <Show when={props.isPdf && segments().length < most()}>
+        <Show when={props.isPdf && most() > 1}>
           <TolvoButton
+            disabled={segments().length >= most()}
             variant="secondary"
             size="small"
             icon="plus-small"

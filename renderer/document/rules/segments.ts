@@ -11,7 +11,15 @@ export interface PieceSegment {
   readonly summary: string;
 }
 
-const pageOf = (text: string) => (/^\s*\d+\s*$/.test(text) ? Number(text) : 0);
+const pageOf = (text: string) => (/^\s*\d+(\.0*)?\s*$/.test(text) ? Number(text) : 0);
+const rangeOf = ({ first, last }: PieceSegment) => [pageOf(first), pageOf(last)] as const;
+
+export function segmentDescription(segment: PieceSegment, sharesPages: boolean): string {
+  const [first, last] = rangeOf(segment);
+  if (first < 1 || last < first) return "Pages à définir";
+  const pages = first === last ? `Page ${first}` : `Pages ${first} à ${last}`;
+  return sharesPages ? `${pages} · document distinct` : pages;
+}
 
 /** What is wrong with the segments, said before anything is cut. */
 export function pagesProblem(
@@ -20,36 +28,46 @@ export function pagesProblem(
   sharesPages: boolean,
 ): string | undefined {
   if (segments.filter(({ keep }) => keep).length > 1) {
-    return "Un seul segment peut conserver l'annotation existante.";
+    return "Un seul segment peut conserver l'annotation existante";
   }
-  const ranges = segments.map(({ first, last }) => [pageOf(first), pageOf(last)] as const);
-  const wrong = ranges.findIndex(([first, last]) => first < 1 || last < first || last > totalPages);
-  if (wrong >= 0) return `Segment ${wrong + 1} : pages à vérifier`;
-  const sorted = ranges.toSorted(([a], [b]) => a - b);
-  const overlap = sorted.some(([first], index) => first <= (sorted[index - 1]?.[1] ?? 0));
-  if (overlap && !sharesPages) return "Les segments ne peuvent pas se chevaucher.";
+  const taken = new Set<number>();
+  for (const [first, last] of segments.map(rangeOf)) {
+    if (first < 1 || last < 1) return "Les pages doivent être des nombres entiers.";
+    if (first > last) return "La page de début doit précéder la page de fin.";
+    if (last > totalPages) return `Les pages doivent être comprises entre 1 et ${totalPages}.`;
+    for (let page = first; page <= last; page++) {
+      if (taken.has(page) && !sharesPages) return "Les segments ne peuvent pas se chevaucher.";
+      taken.add(page);
+    }
+  }
   // A page that belongs to none would leave the books without a word.
-  const pages = Array.from({ length: totalPages }, (_, index) => index + 1);
-  const isTaken = (page: number) => ranges.some(([first, last]) => first <= page && page <= last);
-  return pages.every(isTaken)
-    ? undefined
-    : "Toutes les pages du PDF doivent être affectées à un segment.";
+  return taken.size < totalPages
+    ? "Toutes les pages du PDF doivent être affectées à un segment."
+    : undefined;
 }
 
-/** One more segment: on the last page, which the one before gives up if it had more. */
+/** One more segment: on the last page of one that has several, else on a page that belongs to none. */
 export function nextSegment(
   segments: readonly PieceSegment[],
   totalPages: number,
   type: Nature,
   sharesPages: boolean,
 ): readonly PieceSegment[] {
-  const last = segments.at(-1);
-  const page = String(totalPages);
-  const added = { first: page, last: page, type, keep: false, summary: "" };
-  if (!last || sharesPages || pageOf(last.last) < totalPages || pageOf(last.first) >= totalPages) {
-    return [...segments, added];
+  const added = (first: string, last = first) => ({ first, last, type, keep: false, summary: "" });
+  const before = segments.at(-1);
+  if (sharesPages && before) return [...segments, added(before.first, before.last)];
+  const ranges = segments.map(rangeOf);
+  const place = ranges.findLastIndex(([first, last]) => first > 0 && first < last);
+  const long = segments[place];
+  if (long) {
+    const page = pageOf(long.last);
+    return segments.toSpliced(place, 1, { ...long, last: String(page - 1) }, added(String(page)));
   }
-  return [...segments.slice(0, -1), { ...last, last: String(totalPages - 1) }, added];
+  const isTaken = (page: number) => ranges.some(([first, last]) => first === page && last === page);
+  const free = Array.from({ length: totalPages }, (_, index) => index + 1).find(
+    (page) => !isTaken(page),
+  );
+  return free ? [...segments, added(String(free))] : segments;
 }
 
 export function segmentRequests(segments: readonly PieceSegment[], sharesPages: boolean) {
