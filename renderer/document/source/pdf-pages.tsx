@@ -31,6 +31,10 @@ export function TolvoPdfPages(props: { readonly src: string }) {
   const [opened] = createResource(() => props.src, open);
 
   async function open(src: string) {
+    let isLate = false;
+    onCleanup(() => {
+      isLate = true;
+    });
     const file = await blobFromDataUri(src)?.arrayBuffer();
     const task = pdf.getDocument({
       data: new Uint8Array(file ?? new ArrayBuffer(0)),
@@ -38,9 +42,16 @@ export function TolvoPdfPages(props: { readonly src: string }) {
       standardFontDataUrl: parts("standard_fonts"),
       cMapUrl: parts("cmaps"),
     });
-    const document = await task.promise;
-    const first = (await document.getPage(1)).getViewport({ scale: NATURAL });
-    return { task, document, width: first.width, ratio: first.height / first.width };
+    try {
+      const document = await task.promise;
+      const first = (await document.getPage(1)).getViewport({ scale: NATURAL });
+      if (isLate) throw new Error("Nobody waits for this file any more");
+      return { task, document, width: first.width, ratio: first.height / first.width };
+    } catch (error) {
+      // Each file has a worker of its own, which would keep it for good.
+      void task.destroy();
+      throw error;
+    }
   }
   createEffect(
     on(
