@@ -32,6 +32,8 @@ export const amountToReconciliationInput = (amount: number | null | undefined) =
 /** Whole cents; sums of these are exact. */
 export const amountCents = (amount: number) => Math.round(amount * 100);
 
-/** "FR76•••4567" */
-export const truncateIban = (iban: string) =>
-  iban.length > 10 ? `${iban.slice(0, 4)}•••${iban.slice(-4)}` : iban;
+/** "FR76•••4567", also of one that is written in groups. */
+export function truncateIban(text: string): string {
+  const iban = text.replace(/\s/g, "");
+  return iban.length > 10 ? `${iban.slice(0, 4)}•••${iban.slice(-4)}` : iban;
+}

@@ -167,4 +167,5 @@ test("amounts, rates and accounts are written in one way", () => {
   expect(formatCurrencyAmount(1, "EURO")).toBeUndefined();
   expect([formatFxRate(0.92), formatFxRate(0)]).toEqual(["0,92", undefined]);
   expect(truncateIban("FR7630006000011234567890189")).toBe("FR76•••0189");
+  expect(truncateIban("FR76 3000 6000 0112 3456 7890 189")).toBe("FR76•••0189");
 });
