@@ -239,6 +239,21 @@ test("a reversed movement is booked again once it is explained anew", async () =
     { lines: ["512 -15", "627 15"] },
     { decision: "PENDING", lines: ["512 -15", "661 15"] },
   ]);
+
+  // Of a statement that was taken back as a whole nothing is booked any more.
+  await desk.approve(statement);
+  const whole = { document_id: statement, date_piece };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", whole);
+  const [group] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM reconciliation_group WHERE txn_id = $1",
+    [txn_id],
+  );
+  const metadata = { direct_category: "services_bancaires" };
+  const items = [{ role: "DIRECT", amount_eur: 15, metadata }];
+  const change = { group_id: group?.id, items, justification: "Frais" };
+  expect(await desk.call("reconciliation_action", "UPDATE_ITEMS", change)).toMatchObject({
+    message: expect.stringContaining("ne compte plus"),
+  });
 });
 
 test("VAT of a payment that waits follows when another one is taken back", async () => {

@@ -51,6 +51,13 @@ export interface GroupMetadata {
   };
 }
 
+function refuseDropped({ dropped, label }: Movement): void {
+  if (!dropped) return;
+  throw new Refusal(
+    `Le relevé du mouvement «\u00a0${label}\u00a0» a été écarté ou contrepassé\u00a0: il ne compte plus.`,
+  );
+}
+
 /** Explains a movement; one that only waited for its piece keeps its group. */
 export async function explainMovement(
   call: Pick<ChangeCall, "tx" | "caller">,
@@ -59,11 +66,7 @@ export async function explainMovement(
   metadata: GroupMetadata,
 ): Promise<string> {
   const { tx } = call;
-  if (movement.dropped) {
-    throw new Refusal(
-      `Le relevé du mouvement «\u00a0${movement.label}\u00a0» a été écarté ou contrepassé\u00a0: il ne compte plus.`,
-    );
-  }
+  refuseDropped(movement);
   if (movement.group_id && !movement.waits) {
     throw new Refusal(
       `Le mouvement «\u00a0${movement.label}\u00a0» est déjà rapproché. Modifiez ou supprimez d’abord ce rapprochement.`,
@@ -186,6 +189,7 @@ const isBooked = () =>
 
 /** What an approved entry rests on stays. On the suspense account it rests on nothing yet. */
 export async function refuseBooked(tx: Transaction, group: Group): Promise<void> {
+  if (group.txn_id) refuseDropped(await findMovement(tx, group.txn_id));
   if ((await bookedAs(tx, group)) === "explained") throw isBooked();
 }
 
