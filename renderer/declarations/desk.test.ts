@@ -17,6 +17,19 @@ test("a return is prepared once, however often it is clicked, and why it can't b
   expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork: false });
 });
 
+test.each([
+  ["the plan lists what is missing", [], true],
+  ["no plan knows what is missing, and its own words tell it", undefined, false],
+])("a return is refused and %s", async (_, obstacles, lacksWork) => {
+  const refusal = "« taxi.pdf » n’a pas encore été lue.";
+  const { database } = openDatabase({
+    fiscal_action: { status: "ERROR", error: refusal, code: "incomplete_books" },
+  });
+  const desk = createDeclarationDesk(database, async () => undefined);
+  await desk.take({ ...row, obstacles }, "prepare");
+  expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork });
+});
+
 test("whoever corrects a filed return is told to pay the difference only", async () => {
   const ask = vi.fn(async () => undefined);
   const desk = createDeclarationDesk(openDatabase({}).database, ask);

@@ -124,7 +124,9 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       steps.set(row.key, { kind: "running" });
       const outcome = await outcomeOf(carryOut(row, step, day));
       if (!outcome.done) {
-        const { refusal, lacksWork } = outcome;
+        const { refusal } = outcome;
+        // Where the plan doesn't know what is missing, the refusal alone tells it.
+        const lacksWork = outcome.lacksWork && row.obstacles !== undefined;
         steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork });
         return;
       }
