@@ -76,9 +76,11 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
   });
 
   async function take(row: DeclarationRow, step: Step) {
+    const before = props.desk.stepOf(row);
     await props.desk.take(row, step);
+    const told = props.desk.stepOf(row);
     // What is left to read stands beside the return in the summary.
-    if (props.desk.stepOf(row)) props.desk.show(props.periodId);
+    if (told && told !== before) props.desk.show(props.periodId);
   }
 
   const failure = () =>
