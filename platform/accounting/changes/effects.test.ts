@@ -52,6 +52,19 @@ test("what follows from a change is told first for the period that the session w
   expect(undone.period_id).toBe(idOf("TVA"));
 });
 
+test("what is asked about a piece without a known day is told, too", async () => {
+  const path = join(desk.books.folder, "..", "undated.pdf");
+  await writeFile(path, "undated");
+  const { id: document_id } = await desk.done("document_action", "IMPORT", { path });
+  const { presentation } = (await desk.done("document_action", "ANNOTATE", {
+    ...{ document_id, nature: "FRAIS", extract_json: { emetteur: "Taxi" } },
+  })) as Answer & ChangeAnswer;
+  const { _workflow_effects: effects } = presentation;
+  expect(effects).toMatchObject([
+    { period_id: null, added_blockings: [{ entity_id: document_id }] },
+  ]);
+});
+
 test("nobody filed anything when a year is kept elsewhere", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",

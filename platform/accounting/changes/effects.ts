@@ -55,28 +55,31 @@ export async function effectsOf(
       (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 3),
     )
     .sort((one, other) => rank(one) - rank(other));
-  const periods = told.map((period) => {
-    const former = before.find(({ id }) => id === period.id);
+  const [main] = told;
+  // A piece whose day nobody knows lies in no period, and has its questions all the same.
+  const isAsked = blockings.ended.length + blockings.added.length > 0;
+  const places = main || !isAsked ? told : [undefined];
+  const periods = places.map((period) => {
+    const former = before.find(({ id }) => id === period?.id);
     return {
-      period_id: period.id,
+      period_id: period?.id ?? null,
       messages,
       resolved_blockings: resolved,
       added_blockings: blockings.added.map(reference),
       stage_before: former?.stage ?? null,
-      stage_after: period.stage,
+      stage_after: period?.stage ?? null,
       transitions: transitionsOf(action, former, period),
     };
   });
-  const main = periods[0];
   return {
     periods,
     summary: {
       scope: main ? "period" : "global",
-      period_id: main?.period_id ?? null,
-      remaining: await openBlockings(tx, main?.period_id),
+      period_id: main?.id ?? null,
+      remaining: await openBlockings(tx, main?.id),
       messages,
       resolved_blockings: resolved,
-      transitions: main?.transitions ?? {},
+      transitions: (main && periods[0]?.transitions) ?? {},
     },
   };
 }
@@ -84,19 +87,19 @@ export async function effectsOf(
 function transitionsOf(
   { changes }: Pick<Action, "changes">,
   before: PeriodRecord | undefined,
-  after: PeriodRecord,
+  after: PeriodRecord | undefined,
 ): PeriodTransitions {
   const returns = changes.flatMap((change) => {
     if (change.table !== "fiscal_declaration" || change.op === "delete") return [];
     const former = change.op === "update" ? change.before.state : undefined;
     const { state, period_id, form_code } = change.after;
-    return period_id === after.id && state !== former ? [{ state, form: String(form_code) }] : [];
+    return period_id === after?.id && state !== former ? [{ state, form: String(form_code) }] : [];
   });
   return {
     phase_before: before?.phase ?? null,
-    phase_after: after.phase,
-    declarable_changed: before?.declarable !== after.declarable,
-    closable_changed: before?.closable !== after.closable,
+    phase_after: after?.phase ?? null,
+    declarable_changed: before?.declarable !== after?.declarable,
+    closable_changed: before?.closable !== after?.closable,
     submitted: returns.some(({ state }) => state === "SUBMITTED"),
     final_entry_generated: changes.some(
       (change) =>
@@ -104,7 +107,7 @@ function transitionsOf(
         change.op === "insert" &&
         change.after.journal_code === "AN",
     ),
-    period_finalized: before?.stage === "open" && after.stage === "closed",
+    period_finalized: before?.stage === "open" && after?.stage === "closed",
     declaration_states_changed: returns.map(({ form }) => form),
   };
 }

@@ -33,7 +33,8 @@ export interface EffectsSummary {
 
 /** The same for each period. */
 export interface PeriodEffects {
-  readonly period_id: string;
+  /** None for what lies in no period. */
+  readonly period_id: string | null;
   readonly messages: readonly string[];
   readonly resolved_blockings: readonly BlockingReference[];
   readonly added_blockings: readonly BlockingReference[];

@@ -452,7 +452,7 @@ const rows = z.discriminatedUnion("type", [
 const periodStage = orNull(z.enum(["open", "closed"]));
 
 const periodEffects = z.object({
-  period_id: id,
+  period_id: orNull(id),
   messages: z.array(text),
   resolved_blockings: z.array(blockingReference),
   added_blockings: z.array(blockingReference),
