@@ -145,6 +145,37 @@ test.each<[string, Partial<MadeCall>, object]>([
     },
   ],
   [
+    "a filed correction tells its own amount, not that of the return that it replaces",
+    {
+      ...{ key: "fiscal_action:SUBMIT:decl_2", domain: "declarations", detail: "CA3" },
+      rows: {
+        fiscal_declaration: [
+          { type: "update", data: { id: "decl_2", form_code: "CA3", payable: 900 } },
+          { type: "update", data: { id: "decl_1", form_code: "CA3", payable: 700 } },
+        ],
+      },
+    },
+    { detail: expect.stringMatching(/^TVA à payer 900,00\s€$/) },
+  ],
+  [
+    "a VAT credit that the next return takes over is told",
+    {
+      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "CA3" },
+      rows: {
+        fiscal_declaration: [
+          {
+            type: "insert",
+            data: {
+              ...{ id: "decl_1", form_code: "CA3", payable: 0 },
+              payload_json: { CA3: { "27_TAXE": { amount: 1200 } } },
+            },
+          },
+        ],
+      },
+    },
+    { detail: expect.stringMatching(/^Crédit de TVA 1\s200,00\s€$/) },
+  ],
+  [
     "a filed return that a piece makes wrong is told beside it",
     {
       ...{ detail: "Loyer", target },

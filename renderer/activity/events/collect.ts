@@ -132,10 +132,10 @@ function eventOf(
   const target = isDeleted || (isUndone && isCreated) ? undefined : last.target;
   const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
   const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
-  const detail = joinParts([...rest, typology === "declarations" && amountDue(mutations)])?.replace(
-    /(^| )-(?=\d)/g,
-    "$1\u2212",
-  );
+  const detail = joinParts([
+    ...rest,
+    typology === "declarations" && amountDue(mutations, recordId),
+  ])?.replace(/(^| )-(?=\d)/g, "$1\u2212");
   return {
     ...{ typology, target, done, isUndone, title, detail, day: works.at(-1)?.day ?? "" },
     tone: works.at(-1)?.tone ?? "neutral",

@@ -100,12 +100,19 @@ const rowsOf = (mutations: readonly TableMutations[], name: string) =>
 export const fileNameIn = (mutations: readonly TableMutations[]): Text =>
   text(rowsOf(mutations, "source_file").at(-1)?.data.filename);
 
-/** What a return asks for or gives back, as it was computed last. */
-export function amountDue(mutations: readonly TableMutations[]): Text {
-  const { payable, form_code } = rowsOf(mutations, "fiscal_declaration").at(-1)?.data ?? {};
-  const amount = numberOf(payable);
+/** Where a VAT return says what credit the next one takes over. */
+const carriedOn: Fields = { CA3: "27_TAXE", CA12: "51_TAXE" };
+
+/** What a return asks for or gives back, as it was computed last. Filing it may change others too. */
+export function amountDue(mutations: readonly TableMutations[], id: string): Text {
+  const row = rowsOf(mutations, "fiscal_declaration").findLast(({ data }) => data.id === id)?.data;
+  const { payable, form_code, payload_json } = row ?? {};
+  const form = String(form_code);
+  const cells = recordOf(recordOf(payload_json)[form]);
+  const carried = numberOf(recordOf(cells[String(carriedOn[form])]).amount);
+  const amount = numberOf(payable) || -carried;
   if (amount === 0) return undefined;
-  const isVat = /^(?:CA|3310)/.test(String(form_code));
+  const isVat = /^(?:CA|3310)/.test(form);
   if (amount > 0) return isVat ? `TVA à payer ${money(amount)}` : `${money(amount)} à payer`;
   return `Crédit ${isVat ? "de TVA " : "de "}${money(-amount)}`;
 }
