@@ -1,4 +1,4 @@
-import type { ParentProps } from "solid-js";
+import { createSignal, type ParentProps, Show } from "solid-js";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import type { ToolPart } from "../../../platform/agent-server/client";
@@ -21,10 +21,15 @@ function call(id: string, presentation: object, output: object = {}, end = 2): T
   return { ...place, type: "tool", tool: "view", state: { status: "completed", ...state } };
 }
 
+/** As when another section takes their place, or gives it back. */
+const [isShown, setShown] = createSignal(true);
+
 const Views = (props: ParentProps) => (
   <FileComponentProvider component={() => null}>
     <div style={{ display: "flex", "flex-direction": "column", height: "600px" }}>
-      <AgentViews />
+      <Show when={isShown()}>
+        <AgentViews />
+      </Show>
     </div>
     {props.children}
   </FileComponentProvider>
@@ -91,5 +96,8 @@ test("a view shows the books, or what the agent read of them, step by step", asy
   await expect.element(page.getByText("22", { exact: true })).toBeVisible();
   await page.getByRole("button", { name: "Facture client" }).click();
   await page.getByRole("menuitem", { name: "Note de frais" }).click();
+  await expect.element(page.getByText("11", { exact: true })).toBeVisible();
+  setShown(false);
+  setShown(true);
   await expect.element(page.getByText("11", { exact: true })).toBeVisible();
 });

@@ -1,4 +1,5 @@
 import { batch, createEffect, createSignal, on } from "solid-js";
+import { resetViewStepSelections } from "../../activity/views/view-steps";
 import { useDatabase } from "../../data/context";
 import { createDeclarationDesk } from "../../declarations/desk";
 import { useFilingQuestion } from "../../declarations/filing-question";
@@ -14,6 +15,7 @@ export function createReviewState(shown: ShownSession) {
   const [planMode, setPlanMode] = createSignal<PlanMode>("actions");
 
   createEffect(on(shown.sessionKey, () => setTarget(undefined), { defer: true }));
+  createEffect(on(shown.id, resetViewStepSelections));
   // A form that one reads while writing the first message stays beside its answer.
   createEffect(on(shown.id, (_, earlier) => earlier && declarations.reset()));
 
