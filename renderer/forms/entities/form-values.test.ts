@@ -52,11 +52,11 @@ test("only what was filled is sent, as numbers where these are meant", () => {
     name: "A",
     amount: " ",
     hint: "x",
-    lignes: [{ ...two[1], third_party_id: "t", x: 1 }],
+    lignes: [{ ...two[1], third_party_id: "t", tiers_name: "Moulins", x: 1 }],
   };
   expect(collectData(fields, values)).toEqual({
     name: "A",
-    lignes: [{ third_party_id: "t", compte: "607", debit: 1234.5 }],
+    lignes: [{ third_party_id: "t", tiers_name: "Moulins", compte: "607", debit: 1234.5 }],
   });
   expect(collectData([lines], { lignes: [] })).toEqual({});
 });

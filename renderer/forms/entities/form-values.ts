@@ -114,8 +114,8 @@ export function formatEntityFieldValue(
   return options?.find((option) => option.value === String(value))?.label ?? otherLabel(value);
 }
 
-/** Ids that a line carries without showing them. */
-const carried = ["bank_account_id", "third_party_id"];
+/** What a line carries without showing it. */
+const carried = ["bank_account_id", "third_party_id", "tiers_name"];
 
 const sentLine = (field: EntityFieldConfig, row: Fields): Fields =>
   Object.fromEntries([
