@@ -99,6 +99,15 @@ test.each([
   expect(xml.includes("<ram:ShipToTradeParty>")).toBe(category === "K");
 });
 
+test("an invoice that its form changes sells what it sold, whatever its customer mostly buys", async () => {
+  const more = { buyer_name: "Client fidèle", numbering_prefix: "CF" };
+  await write("CREATE", more);
+  const { id } = await write("CREATE", { ...more, accounting_category: "prestation_services" });
+  const due_date = `${keeper.year}-03-31`;
+  await write("UPDATE", { ...more, id, due_date, accounting_category: null });
+  expect((await keeper.entriesOf(String(id)))[0]?.lines).toContain("706 -100");
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [

@@ -45,7 +45,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const sequence = known
     ? await keptInSeries(tx, known, order.issue_date)
     : await nextInSeries(tx, order.prefix, order.issue_date);
-  const category = order.category ?? (await usualCategory(tx, order.buyer.name));
+  const category = order.category ?? (await usualCategory(tx, order.buyer.name, known));
   const invoice: SalesInvoice = {
     ...order,
     number: invoiceNumber(sequence),
@@ -122,15 +122,24 @@ async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null>
   return party?.vat_number ?? null;
 }
 
-/** What this customer bought before, else what the company mostly sells; at first nobody knows. */
-async function usualCategory(tx: Reader, buyer: string): Promise<string | undefined> {
+/**
+ * What the invoice says already, else what this customer bought before, else what the company mostly sells;
+ * at first nobody knows.
+ */
+async function usualCategory(
+  tx: Reader,
+  buyer: string,
+  known: string | undefined,
+): Promise<string | undefined> {
   const usual = await tx.first<{ category: string }>(
     `SELECT document.metadata->>'accounting_category' AS category
      FROM document LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE nature = 'FACTURE_CLIENT' AND document.metadata->>'accounting_category' IS NOT NULL
-     GROUP BY 1 ORDER BY coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
+     WHERE (nature = 'FACTURE_CLIENT' OR document.id = $2)
+       AND document.metadata->>'accounting_category' IS NOT NULL
+     GROUP BY 1 ORDER BY coalesce(bool_or(document.id = $2), false) DESC,
+       coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
      LIMIT 1`,
-    [buyer],
+    [buyer, known ?? null],
   );
   return usual?.category;
 }
