@@ -669,6 +669,24 @@ test("equipment to record is described already; a double leads to the other piec
   );
 });
 
+test("equipment that is being described follows what is put right in its piece", async () => {
+  const context = { label: "Pétrin", acquisition_amount: 2060 };
+  const asked = question("immobilisation_pending", "immobilisation", {
+    description: "Une immobilisation",
+    details: { context },
+  });
+  const { rewrite } = await openPiece({ blockings: [asked] });
+  await button(/Une immobilisation/).click();
+  const label = page.getByRole("textbox", { name: "Libellé" });
+  await label.fill("Pétrin à spirale");
+  Object.assign(context, { label: "Four", acquisition_amount: 2400 });
+  rewrite({ montants: { ttc: 2880 } });
+  await expect
+    .element(page.getByRole("textbox", { name: "Montant d'acquisition" }))
+    .toHaveValue("2400");
+  await expect.element(label).toHaveValue("Pétrin à spirale");
+});
+
 test("equipment that is being described outlives a visit to another company", async () => {
   const piece = {
     items: {},

@@ -1,9 +1,9 @@
-import { createEffect, createSignal, getOwner, runWithOwner } from "solid-js";
+import { createEffect, createMemo, createSignal, getOwner, on, runWithOwner } from "solid-js";
 import type { BlockingSection } from "../../platform/accounting/records/blockings";
 import { createEntityCreateDraft, type EntityCreateDraft } from "../forms/entities/create-draft";
 import type { RecordConfig } from "../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, FIXED_ASSET_CONFIG } from "../forms/entities/entity-configs";
-import type { Fields } from "../foundation/values";
+import { type Fields, isSame } from "../foundation/values";
 import type { UnsavedWork } from "../state/unsaved-work";
 
 export type RecordsLeaf = "annotation-engagements" | "qualification-immobilisation";
@@ -53,6 +53,8 @@ interface LeftRecord {
 export function createNewRecords(
   docId: string,
   unsaved: UnsavedWork,
+  /** What the piece tells of a record. */
+  told: (leaf: RecordsLeaf) => Fields,
   onEnd: (leaf: RecordsLeaf) => void,
 ) {
   const owner = getOwner();
@@ -74,11 +76,10 @@ export function createNewRecords(
     setBegun((now) => new Map([...now].filter(([one]) => one !== leaf)));
     onEnd(leaf);
   }
-  /** `known` is what the piece tells of the record. */
-  function begin(leaf: RecordsLeaf, known: Fields, isOwn: boolean) {
+  function begin(leaf: RecordsLeaf, isOwn: boolean) {
     if (begun().has(leaf)) return;
     const { config, newLabel: label } = attachable[leaf];
-    const initialValues = { source_doc_id: docId, ...known };
+    const initialValues = { source_doc_id: docId, ...told(leaf) };
     const end = () => drop(leaf);
     const draft = runWithOwner(owner, () =>
       createEntityCreateDraft({ config, initialValues, label, onCreated: end, onCancel: end }),
@@ -92,10 +93,13 @@ export function createNewRecords(
     setBegun((now) => new Map([...now, [leaf, draft]]));
   }
   for (const leaf of recordsLeaves) {
+    const known = createMemo(() => told(leaf), undefined, { equals: isSame });
+    // A piece that is put right meanwhile puts its records right, too.
+    createEffect(on(known, (now) => begun().get(leaf)?.editor.learn(now)));
     createEffect(() => {
       const draft = begun().get(leaf);
       const isTyped = draft && draft.controller.dirtyCount() > 0;
-      const typed = isTyped && { values: draft.editor.values(), isOwn: own.has(leaf) };
+      const typed = isTyped && { values: draft.editor.entered(), isOwn: own.has(leaf) };
       unsaved.write(leaf, typed || left.get(leaf));
     });
   }

@@ -103,24 +103,28 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       return change(now, isBank ? "annotation-banque" : "annotation-document", true);
     }),
   );
-  const records = createNewRecords(docId, unsaved, (leaf) =>
+  // Equipment that waits to be recorded is described already. A piece that is forgotten with its company's
+  // books tells nothing of it: what was typed stays.
+  const assetToRecord = () => blockings().find(({ code }) => code === "immobilisation_pending");
+  const told = (leaf: RecordsLeaf) => {
+    const piece = detail();
+    const asked = leaf === assetLeaf ? assetToRecord()?.details?.context : undefined;
+    return asked ?? (piece ? recordOfPiece(piece, leaf) : {});
+  };
+  const records = createNewRecords(docId, unsaved, told, (leaf) =>
     setAdded((now) => change(now, leaf, false)),
   );
   function add(leaf: RecordsLeaf) {
-    const piece = detail();
-    records.begin(leaf, piece ? recordOfPiece(piece, leaf) : {}, true);
+    records.begin(leaf, true);
     setAdded((now) => change(now, leaf, true));
   }
   for (const leaf of records.wereLeft) add(leaf);
 
-  // Equipment that waits to be recorded is described already. A piece that is forgotten with its company's
-  // books tells nothing of it: what was typed stays.
-  const assetToRecord = () => blockings().find(({ code }) => code === "immobilisation_pending");
   createEffect(
     on(
       () => assetToRecord() !== undefined,
       (isAsked) => {
-        if (isAsked) records.begin(assetLeaf, assetToRecord()?.details?.context ?? {}, false);
+        if (isAsked) records.begin(assetLeaf, false);
         else if (detail() && !added().has(assetLeaf) && records.of(assetLeaf))
           records.drop(assetLeaf);
       },

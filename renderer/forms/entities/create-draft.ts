@@ -40,7 +40,7 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   }
   const controller: DraftController = {
     label: source.label,
-    dirtyCount: editor.changes,
+    dirtyCount: () => Object.keys(editor.entered()).length,
     isSaving,
     error,
     save: () => void create(),

@@ -1,4 +1,4 @@
-import { createResource, createSignal, onMount } from "solid-js";
+import { batch, createResource, createSignal, onMount } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
@@ -65,20 +65,25 @@ export interface EditorSource {
 /** What is typed in the form of one record, and all that fills it besides the user. */
 export function createEntityEditor({ config, initialValues = {}, isNew }: EditorSource) {
   const database = useDatabase();
-  const initial = () => buildInitialValues(config.fields, initialValues);
-  const [values, setValues] = createSignal<Fields>(initial());
+  /** What the form holds before anybody enters something. */
+  const [known, setKnown] = createSignal<Fields>(buildInitialValues(config.fields, initialValues));
+  const [values, setValues] = createSignal<Fields>(known());
   const fill = (more: Fields) => setValues((now) => ({ ...now, ...more }));
-  /** What stands in it without the user. */
-  let given = initial();
   const visible = () => config.fields.filter((field) => isFieldVisible(field, values()));
+  const isEntered = (key: string) => !isSame(values()[key] ?? null, known()[key] ?? null);
+  /** Takes over what is known by now, except where something else was entered. */
+  const learn = (more: Fields) =>
+    batch(() => {
+      fill(Object.fromEntries(Object.entries(more).filter(([key]) => !isEntered(key))));
+      setKnown((now) => ({ ...now, ...more }));
+    });
 
   const habits = async () => {
     const [row = {}] = config.defaultsQuery ? await database.query(config.defaultsQuery) : [];
-    const known = Object.entries(row).filter(
+    const missing = Object.entries(row).filter(
       ([key, value]) => hasEntityFieldValue(value) && !hasEntityFieldValue(values()[key]),
     );
-    given = { ...given, ...Object.fromEntries(known) };
-    fill(Object.fromEntries(known));
+    learn(Object.fromEntries(missing));
   };
   // Without them the form is empty, nothing worse.
   if (isNew) onMount(() => void habits().catch(() => {}));
@@ -117,9 +122,13 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     config,
     values,
     setValue,
-    reset: () => void setValues(initial()),
-    changes: () =>
-      visible().filter(({ key }) => !isSame(values()[key] ?? null, given[key] ?? null)).length,
+    learn,
+    entered: (): Fields =>
+      Object.fromEntries(
+        visible()
+          .filter(({ key }) => isEntered(key))
+          .map(({ key }) => [key, values()[key]]),
+      ),
     /** What keeps it from being sent. */
     problem: () => validateFields(visible(), values()),
     data: () => {
