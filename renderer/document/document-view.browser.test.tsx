@@ -687,6 +687,30 @@ test("equipment that is being described follows what is put right in its piece",
   await expect.element(label).toHaveValue("Pétrin à spirale");
 });
 
+test("a record that isn't taken says so at its fields and lines", async () => {
+  await openPiece({
+    tools: {
+      "entity_action CREATE": () => ({
+        status: "ERROR",
+        error: "Refusé",
+        validation_errors: [
+          { loc: ["label"], msg: "Texte trop long" },
+          { loc: ["echeances", 0, "amount"], msg: "Montant positif attendu" },
+        ],
+      }),
+    },
+  });
+  await enterContract();
+  // Elsewhere, without the calendar over the lines.
+  await page.getByRole("textbox", { name: "Montant périodique" }).fill("5");
+  await button("Ajouter une ligne").click();
+  await page.getByRole("textbox", { name: "Date, ligne 1" }).fill("01/11/2026");
+  await page.getByRole("textbox", { name: "Montant, ligne 1" }).fill("-5");
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("Texte trop long")).toBeVisible();
+  await expect.element(page.getByText("Montant positif attendu")).toBeVisible();
+});
+
 test("equipment that is being described outlives a visit to another company", async () => {
   const piece = {
     items: {},

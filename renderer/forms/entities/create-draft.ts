@@ -3,7 +3,13 @@ import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { showToast } from "../../kit/toast/toast";
 import type { DraftController } from "../draft-controller";
-import { createEntityEditor, type EditorSource, saveEntity } from "./entity-editor";
+import {
+  createEntityEditor,
+  type EditorSource,
+  type Refused,
+  refusedBy,
+  saveEntity,
+} from "./entity-editor";
 
 interface CreateDraftSource extends Omit<EditorSource, "isNew"> {
   readonly label: string;
@@ -17,23 +23,23 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   const database = useDatabase();
   const editor = createEntityEditor({ ...source, isNew: true });
   const [isSaving, setSaving] = createSignal(false);
-  const [error, setError] = createSignal<string>();
+  const [refused, setRefused] = createSignal<Refused>();
   // What was wrong is being put right.
-  createEffect(on(editor.values, () => setError(undefined)));
+  createEffect(on(editor.values, () => setRefused(undefined)));
 
   async function create() {
     if (isSaving()) return;
     const problem = editor.problem();
-    setError(problem);
-    if (problem) return;
+    if (problem) return void setRefused(refusedBy(problem));
+    setRefused(undefined);
     setSaving(true);
     try {
       const result = await saveEntity(database, config, editor.data());
-      if (!result.ok) return void setError(result.error);
+      if (!result.ok) return void setRefused(refusedBy(result.error, result.validationErrors));
       showToast({ variant: "success", title: `${config.label} créé(e)` });
       source.onCreated(result.id ?? "");
     } catch (failure) {
-      setError(plainReason(failure));
+      setRefused(refusedBy(plainReason(failure)));
     } finally {
       setSaving(false);
     }
@@ -42,13 +48,13 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
     label: source.label,
     dirtyCount: () => Object.keys(editor.entered()).length,
     isSaving,
-    error,
+    error: () => refused()?.error,
     save: () => void create(),
     cancel: () => {
       if (!isSaving()) source.onCancel();
     },
   };
-  return { editor, controller };
+  return { editor, controller, messages: () => refused()?.fields };
 }
 
 export type EntityCreateDraft = ReturnType<typeof createEntityCreateDraft>;

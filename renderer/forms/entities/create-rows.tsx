@@ -11,6 +11,7 @@ export const EntityCreateRows = (props: { readonly draft: EntityCreateDraft }) =
       values={props.draft.editor.values()}
       setValue={props.draft.editor.setValue}
       disabled={props.draft.controller.isSaving()}
+      messages={props.draft.messages()}
     />
   </>
 );

@@ -1,5 +1,4 @@
 import { createSignal, Show } from "solid-js";
-import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import { newOne } from "../../foundation/plural";
 import type { Fields } from "../../foundation/values";
@@ -12,7 +11,13 @@ import { tellFailure } from "../failure";
 import { createTask } from "../task";
 import { EditorHelpers } from "./editor-helpers";
 import type { EntityConfig } from "./entity-config";
-import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor";
+import {
+  createEntityEditor,
+  type Refused,
+  refusedBy,
+  type SaveResult,
+  saveEntity,
+} from "./entity-editor";
 import { FormFields } from "./form-fields";
 
 interface EntityDialogProps {
@@ -33,22 +38,13 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const { config, entityId: id, initialValues } = props;
   const editor = createEntityEditor({ config, initialValues, isNew: !id });
   const stored = id ? { id, data: editor.data() } : undefined;
-  const [refusal, setRefusal] = createSignal<{
-    readonly error: string;
-    readonly fields: ReadonlyMap<string, readonly string[]>;
-  }>();
+  const [refused, setRefused] = createSignal<Refused>();
   const saving = createTask();
   const name = config.label.toLowerCase();
   const title = () =>
     props.title ?? (config.action ? config.label : id ? `Modifier ${name}` : newOne(name));
   const isUnchanged = () =>
     stored !== undefined && JSON.stringify(editor.data()) === JSON.stringify(stored.data);
-
-  const refuse = (error: string, problems: readonly ValidationError[] = []) =>
-    setRefusal({
-      error,
-      fields: new Map(problems.map(({ loc, msg }) => [loc.join("."), [msg]])),
-    });
 
   function finish(done: string) {
     showToast({ variant: "success", title: `${config.label} ${done}` });
@@ -58,12 +54,12 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const submit = () =>
     saving.start(async () => {
       const problem = editor.problem();
-      if (problem) return refuse(problem);
-      setRefusal(undefined);
+      if (problem) return setRefused(refusedBy(problem));
+      setRefused(undefined);
       const data = editor.data();
       const result = await (props.onSubmit?.(data) ?? saveEntity(database, config, data, stored));
       if (result.ok) finish(id ? "modifié(e)" : "créé(e)");
-      else refuse(result.error, result.validationErrors);
+      else setRefused(refusedBy(result.error, result.validationErrors));
     });
   async function remove() {
     const result = await database.deleteEntity(config.entityType as never, id ?? "");
@@ -92,13 +88,13 @@ export function EntityCrudDialog(props: EntityDialogProps) {
           config={config}
           values={editor.values()}
           setValue={editor.setValue}
-          messages={refusal()?.fields}
+          messages={refused()?.fields}
         />
         <TolvoDialogActions>
           <Show when={id && config.deletable}>
             <DeleteButton remove={remove} startsOver />
           </Show>
-          <Show when={refusal()}>
+          <Show when={refused()}>
             {(told) => (
               <span class="tolvo-canon-message" data-tone="critical" role="alert">
                 {told().error}

@@ -24,6 +24,17 @@ export type SaveResult =
       readonly validationErrors?: readonly ValidationError[] | undefined;
     };
 
+/** Why a record wasn't taken, also by the key of its fields. */
+export interface Refused {
+  readonly error: string;
+  readonly fields: ReadonlyMap<string, readonly string[]>;
+}
+
+export const refusedBy = (error: string, problems: readonly ValidationError[] = []): Refused => ({
+  error,
+  fields: new Map(problems.map(({ loc, msg }) => [loc.join("."), [msg]])),
+});
+
 /** The tool checks what the compiler can't: fields that a configuration names. */
 type AnyEntity = never;
 

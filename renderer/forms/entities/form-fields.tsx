@@ -53,6 +53,10 @@ export function FormFields(props: {
             field={field}
             rows={listOf<Fields>(props.values[field.key])}
             onChange={(rows) => props.setValue(field.key, rows)}
+            // What is wrong with all of them together is said beside the button.
+            messages={(place) =>
+              (place.length > 0 && props.messages?.get([field.key, ...place].join("."))) || []
+            }
           />
         )}
       </For>
