@@ -1,6 +1,7 @@
 import { todayIso } from "../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
+import { remarksOf } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
@@ -82,9 +83,3 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     },
   };
 }
-
-/** What is left to look at, as the tool says it. */
-const remarksOf = (answer: object) => {
-  const told: unknown = "to_check" in answer ? answer.to_check : undefined;
-  return Array.isArray(told) ? told.join(" ") : undefined;
-};

@@ -14,3 +14,9 @@ export function toldOrThrow<Told extends object>(answer: McpToolResult<Told>): T
   if (isMcpError(answer)) throw new Error(mcpErrorText(answer));
   return answer;
 }
+
+/** What is left to look at after a change, as the tool says it. */
+export const remarksOf = (answer: object): string | undefined => {
+  const told: unknown = "to_check" in answer ? answer.to_check : undefined;
+  return Array.isArray(told) ? told.join(" ") : undefined;
+};

@@ -46,8 +46,8 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const isUnchanged = () =>
     stored !== undefined && JSON.stringify(editor.data()) === JSON.stringify(stored.data);
 
-  function finish(done: string) {
-    showToast({ variant: "success", title: `${config.label} ${done}` });
+  function finish(done: string, remarks?: string) {
+    showToast({ variant: "success", title: `${config.label} ${done}`, description: remarks });
     dialog.close();
     props.onSuccess();
   }
@@ -58,7 +58,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       setRefused(undefined);
       const data = editor.data();
       const result = await (props.onSubmit?.(data) ?? saveEntity(database, config, data, stored));
-      if (result.ok) finish(id ? "modifié(e)" : "créé(e)");
+      if (result.ok) finish(id ? "modifié(e)" : "créé(e)", result.remarks);
       else setRefused(refusedBy(result.error, result.validationErrors));
     });
   async function remove() {

@@ -1,5 +1,6 @@
 import { batch, createResource, createSignal, onMount } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
+import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
 import { type Fields, isSame, recordOf, textOf } from "../../foundation/values";
@@ -17,7 +18,7 @@ import {
 } from "./form-values";
 
 export type SaveResult =
-  | { readonly ok: true; readonly id?: string }
+  | { readonly ok: true; readonly id?: string; readonly remarks?: string | undefined }
   | {
       readonly ok: false;
       readonly error: string;
@@ -56,7 +57,7 @@ export async function saveEntity(
           (stored ? { ...data, id: stored.id } : data) as AnyEntity,
         ) as Promise<{ readonly ok: true } | ({ readonly ok: false } & Partial<ToolRefusal>)>,
     });
-    if (answer.ok) return { ok: true };
+    if (answer.ok) return { ok: true, remarks: remarksOf(answer) };
     const { error = "Échec", validation_errors: validationErrors } = answer;
     return { ok: false, error, validationErrors };
   }
