@@ -17,7 +17,7 @@ export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
 export const FIXED_ASSET_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
   ${pieceLabel} AS label
   FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
-  WHERE d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT')
+  WHERE d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'FRAIS')
   ORDER BY d.doc_date DESC NULLS LAST`;
 
 /** Those that equipment can be recorded on. */
