@@ -1,6 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { type Fields, isSame } from "../../foundation/values";
+import { showToast } from "../../kit/toast/toast";
 import { parseTypedAmount } from "../../tables/amount";
 import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
@@ -112,8 +113,10 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
 
   async function remove() {
     const result = await database.deleteEntity(props.config.entityType, props.entityId);
-    if (result.ok) props.onDeleted?.();
-    else tellFailure(result.error);
+    if (result.ok) {
+      showToast({ variant: "success", title: `${props.config.label} supprimé(e)` });
+      props.onDeleted?.();
+    } else tellFailure(result.error);
     return result.ok;
   }
   const shown = () =>
