@@ -96,7 +96,7 @@ function GroupHead(props: {
       <Dot state={state()} />
       <h3>{props.group.label}</h3>
       <Show when={props.prerequisite}>{(text) => <small>{text()}</small>}</Show>
-      <Show when={state() !== "done" && stateText[state()]}>
+      <Show when={stateText[state()]}>
         {(text) => (
           <span class="tolvo-canon-badge" data-plain="true" data-tone={stateTone(state())}>
             {text()}
@@ -125,7 +125,7 @@ function LeafRow(props: {
   };
   const badge = () => {
     if (id === "reconciliation-overview" || state() === "partial") return undefined;
-    return state() === "rejected" ? "Rejeté" : stateText[state()];
+    return stateText[state()];
   };
   return (
     <div

@@ -52,4 +52,5 @@ export const stateText: Readonly<Partial<Record<LeafState, string>>> = {
   critical: "à résoudre",
   warning: "à compléter",
   skipped: "passé",
+  rejected: "Rejeté",
 };

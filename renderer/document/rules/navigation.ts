@@ -80,6 +80,7 @@ export function buildNavigation(
     ...one,
     disabled: false,
     skipped: false,
+    skippedCodes: [],
     tone: undefined,
   }));
 

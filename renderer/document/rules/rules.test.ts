@@ -47,14 +47,18 @@ test("a piece shows the steps that it has, and says how far each is", () => {
 });
 
 test("a statement has its movements and its bank, which no question closes", () => {
-  const [annotation] = buildNavigation(sections, [open("annotation", "hard")], "RELEVE_BANCAIRE", {
-    hasPieces: false,
-    hasAttachments: true,
-  });
-  expect(annotation?.children.map((leaf) => [leaf.id, leafState(leaf)])).toEqual([
-    ["annotation-operations", "critical"],
-    ["annotation-banque", "done"],
-    ["annotation-tiers", "done"],
+  const annotation = { ...state("applicable", true), skipped_codes: ["date_future"] };
+  const [group] = buildNavigation(
+    { ...sections, annotation },
+    [open("annotation", "hard")],
+    "RELEVE_BANCAIRE",
+    { hasPieces: false, hasAttachments: true },
+  );
+  const rows = group?.children.map((leaf) => [leaf.id, leafState(leaf), leaf.skippedCodes.length]);
+  expect(rows).toEqual([
+    ["annotation-operations", "critical", 1],
+    ["annotation-banque", "done", 0],
+    ["annotation-tiers", "done", 0],
   ]);
 });
 
