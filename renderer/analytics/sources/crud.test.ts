@@ -15,4 +15,5 @@ test("a record keeps its lines when its form opens", () => {
     ...row,
     echeances: [{ due_date: "2026-01-01", amount: 800 }],
   });
+  expect(recordOfRow({ ...row, echeances: "janvier" }, fields).echeances).toBeUndefined();
 });

@@ -72,12 +72,20 @@ function buildEntityConfig(crud: Fields): EntityConfig {
   return config as EntityConfig;
 }
 
+function linesOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** A row as its form takes it: tables hold lists as their JSON text. */
 export function recordOfRow(row: Fields, fields: readonly EntityFieldConfig[]): Fields {
   const lists = fields.filter(({ key, type }) => type === "lines" && typeof row[key] === "string");
   return {
     ...row,
-    ...Object.fromEntries(lists.map(({ key }) => [key, JSON.parse(String(row[key]) || "[]")])),
+    ...Object.fromEntries(lists.map(({ key }) => [key, linesOf(String(row[key]))])),
   };
 }
 
