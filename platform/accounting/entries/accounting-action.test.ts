@@ -256,6 +256,29 @@ test("a reversed movement is booked again once it is explained anew", async () =
   });
 });
 
+test("a correction that is taken back waits again, beside its reversal", async () => {
+  const { statement, txn_id } = await desk.movement("08", -15);
+  const wait = { txn_id, resolution_action: "POST_TO_471" };
+  await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", wait);
+  await desk.approve(statement);
+  const direct = { txn_id, category: "services_bancaires", justification: "Frais" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  const corrections = () =>
+    desk.books.rows<{ id: string }>(
+      `SELECT id, decision, to_char(entry_date, 'MM-DD') AS day FROM journal_entry_header
+       WHERE source_txn_id = $1 AND journal_code = 'OD' ORDER BY created_at`,
+      [txn_id],
+    );
+  const header_id = (await corrections())[0]?.id;
+  await desk.done("accounting_action", "APPROVE_ENTRY", { header_id });
+  const reversal = { header_id, date_piece: `${desk.year}-10-05` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  expect(await corrections()).toMatchObject([
+    { decision: "APPROVED", day: "08-20" },
+    { decision: "PENDING", day: "10-05" },
+  ]);
+});
+
 test("VAT of a payment that waits follows when another one is taken back", async () => {
   const doc_id = await desk.invoice();
   const pay = async (month: string) => {

@@ -41,7 +41,8 @@ export async function renewMovement(
     // Settings that changed since are no reason to book it anew.
     const settled = latest(final)?.basis === basis;
     const change = entry && !settled ? correction(entry, final) : undefined;
-    return renewCorrection(tx, movement, work, change, waiting);
+    const dated = change && (await besideReversal(tx, change, stored));
+    return renewCorrection(tx, movement, work, dated, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
   const isCorrection = waiting && waiting.source_doc_id !== statement_id;
