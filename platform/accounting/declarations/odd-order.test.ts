@@ -69,6 +69,24 @@ const toCorrect = async () =>
     )
   ).map(({ name }) => name);
 
+test("a return that is corrected to nothing takes back what it settled", async () => {
+  const stored = (condition: string) =>
+    desk.books.rows<{ id: string; owed: number }>(
+      `SELECT header.id, credit - debit AS owed FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id
+       WHERE ${condition} ORDER BY header.created_at`,
+    );
+  const settled = async () => (await stored("account_code = '44551'")).map(({ owed }) => owed);
+  await write("12-10", ["411", 120], ["707", -100], ["44571", -20]);
+  await file("TVA 12", "CA3");
+  expect(await settled()).toEqual([20]);
+  const [sale] = await stored("account_code = '707'");
+  const reversal = { header_id: sale?.id, date_piece: `${desk.year}-12-10` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await file("TVA 12", "CA3");
+  expect(await settled()).toEqual([20, -20]);
+});
+
 test("a credit is used once, whatever the order in which the quarters are filed", async () => {
   await write("02-10", ["607", 1500], ["44566", 300], ["401", -1800]);
   await write("05-10", ["411", 6000], ["707", -5000], ["44571", -1000]);

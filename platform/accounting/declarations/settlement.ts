@@ -51,14 +51,12 @@ export function settleVat(
   const rest = subtract(noCents, add(...lines.map(({ amount }) => amount)));
   if (Math.abs(rest) > mostRounding) return undefined;
   lines.push(debit(rest > 0 ? accounts.otherCharges : accounts.otherIncome, rest));
-  const kept = lines.filter(({ amount }) => amount !== 0);
-  if (kept.length < 2) return undefined;
   return {
     journal: "OD",
     date,
     label,
     reference: "Déclaration de TVA",
     voucherDate: date,
-    lines: kept,
+    lines: lines.filter(({ amount }) => amount !== 0),
   };
 }

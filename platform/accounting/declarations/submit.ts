@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { findEntries } from "../entries/approve";
 import { saveGeneratedPiece } from "../entries/generated-piece";
@@ -118,7 +119,8 @@ async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promi
     `SELECT account_code AS account, sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      JOIN document ON document.id = source_doc_id
-     WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' GROUP BY account_code`,
+     WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
+     GROUP BY account_code`,
     [period_id],
   );
   const inCents = (held: readonly { account: string; amount: number }[]) =>
@@ -129,7 +131,7 @@ async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promi
     { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid },
     { date: end_date, label: `Liquidation de ${label}` },
   );
-  if (!entry) return accounts.length === 0;
+  if (!entry) return false;
   const before = settledBefore.map(({ account, amount }) => ({
     account,
     amount: negate(toCents(amount)),
