@@ -90,6 +90,15 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   const [[bill], [credit]] = [await desk.entriesOf(screens), await desk.entriesOf(back)];
   expect(bill?.lines).toEqual(["6063 900", "44566 180", "401 -1080"]);
   expect(credit?.lines).toEqual(["6063 -600", "44566 -120", "401 720"]);
+  // Once the purchase is an asset after all, its credit note takes that back.
+  const asset = {
+    ...{ label: "Écrans", acquisition_date: `${desk.year}-03-12`, acquisition_amount: 900 },
+    ...{ account_code: "2183", useful_life_months: 36, source_doc_id: screens },
+  };
+  const created = { entity: "fixed_asset", action: "CREATE", params: asset };
+  const { id } = await desk.books.done("entity_action", created);
+  expect((await desk.entriesOf(back))[0]?.lines).toEqual(["2183 -600", "44562 -120", "404 720"]);
+  await desk.books.done("entity_action", { ...created, action: "DELETE", params: { id } });
   // Some print no other word than a total below zero.
   const below = await desk.invoice({ ...equipment, ...amounts(-50) });
   expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 -50", "44566 -10", "401 60"]);

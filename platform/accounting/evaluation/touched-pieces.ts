@@ -220,6 +220,12 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
          AND third_party_id = ANY ($)`,
     ],
+    // Of whom something is an asset, credit notes take that back, and no charge.
+    [
+      valuesOf(["source_doc_id"], "fixed_asset"),
+      `SELECT document.id FROM document JOIN document bill USING (third_party_id)
+       WHERE bill.id = ANY ($) AND document.nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
+    ],
     // Somebody may have told which asset an invoice sells.
     [
       idsOf("fixed_asset"),
