@@ -132,11 +132,22 @@ test("what was approved stays when the first payslip comes, and when the company
 
   // Booked without VAT, so there is none to deduct when it is paid in the new regime.
   // Never in the future, not even on New Year's Day.
-  const january = await statement(`${next}-01-01`, { "VIR ROY": 1200, "PRLV URSSAF TNS": 900 });
+  const january = await statement(`${next}-01-01`, {
+    ...{ "VIR ROY": 1200, "PRLV URSSAF TNS": 900, "PRLV URSSAF 2": 450 },
+  });
   await pay(unpaid, january.movements["VIR ROY"], 1200);
   await explain(january.movements["PRLV URSSAF TNS"], "urssaf");
   expect((await desk.entriesOf(january.id)).map(({ lines }) => lines)).toEqual([
     ["512 -1200", "401 1200"],
     ["512 -900", "646 900"],
   ]);
+
+  // Without a word that tells them, the manager's own contributions are known by their sum.
+  const december = await statement(`${desk.year}-12-15`, { "PRLV URSSAF 1": 450 });
+  await explain(january.movements["PRLV URSSAF 2"], "urssaf");
+  await explain(december.movements["PRLV URSSAF 1"], "urssaf");
+  const waiting = async () => (await desk.entriesOf(january.id))[2]?.lines;
+  expect(await waiting()).toEqual(["512 -450", "431 450"]);
+  await desk.approve(december.id);
+  expect(await waiting()).toEqual(["512 -450", "646 450"]);
 });

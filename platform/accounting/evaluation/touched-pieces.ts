@@ -212,6 +212,15 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
          OR header.decision = 'PENDING'
            AND item.metadata->>'direct_category' IN ('urssaf', 'prelevement_obligatoire'))`,
     ],
+    // Of two payments to the funds the same sum is the manager's own, once one was approved as such.
+    [
+      valuesOf(["source_txn_id"]),
+      `SELECT txn.document_id FROM bank_transaction told JOIN bank_transaction txn USING (amount)
+       JOIN journal_entry_header header ON source_txn_id = txn.id AND header.decision = 'PENDING'
+       JOIN reconciliation_group recon ON recon.txn_id = txn.id
+       JOIN reconciliation_item item ON group_id = recon.id
+       WHERE told.id = ANY ($) AND item.metadata->>'direct_category' = 'urssaf'`,
+    ],
     // A deposit may be taken off the invoices that wait.
     [
       rowsOf("document").flatMap(({ nature, third_party_id }) =>
