@@ -11,7 +11,12 @@ import {
   whole,
 } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { type Asset, findAsset, planDepreciation } from "../entries/depreciation-plan";
+import {
+  type Asset,
+  findAsset,
+  planDepreciation,
+  withdrawExit,
+} from "../entries/depreciation-plan";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
@@ -67,6 +72,7 @@ export const fixedAsset = entityKind({
     const after = await findAsset(tx, id);
     if (JSON.stringify(before) === JSON.stringify(after)) return;
     if (before.posted.length > 0) refuseLocked(before, after);
+    await withdrawExit(tx, id);
     await planDepreciation(tx, after);
   },
   remove: async (id, { tx }) => {

@@ -53,6 +53,20 @@ export async function sellAsset(
   await planDepreciation(tx, await findAsset(tx, id));
 }
 
+/** Condition in SQL on `leaving`, the piece of an asset's exit: nobody has approved it. */
+const isWaitingExit = `leaving.stage NOT IN ${endedStages} AND NOT EXISTS (
+  SELECT 1 FROM journal_entry_header
+  WHERE source_doc_id = leaving.id AND decision = 'APPROVED')`;
+
+/** What was corrected on an asset since its exit was prepared makes that another one. */
+export async function withdrawExit(tx: Transaction, id: string): Promise<void> {
+  await tx.run(
+    `UPDATE document leaving SET stage = 'cancelled'
+     WHERE leaving.metadata->>'removes' = $1 AND ${isWaitingExit}`,
+    [id],
+  );
+}
+
 /** Condition in SQL on `asset`: the invoice that sold it came to nothing. */
 const isUnsold = `asset.metadata ? 'sold_by' AND NOT EXISTS (
   SELECT 1 FROM document sale
@@ -62,10 +76,7 @@ const isUnsold = `asset.metadata ? 'sold_by' AND NOT EXISTS (
 export async function takeBackSales(tx: Transaction): Promise<void> {
   await tx.run(
     `UPDATE document leaving SET stage = 'cancelled' FROM fixed_asset asset
-     WHERE leaving.metadata->>'removes' = asset.id AND leaving.stage NOT IN ${endedStages}
-       AND ${isUnsold} AND NOT EXISTS (
-         SELECT 1 FROM journal_entry_header
-         WHERE source_doc_id = leaving.id AND decision = 'APPROVED')`,
+     WHERE leaving.metadata->>'removes' = asset.id AND ${isUnsold} AND ${isWaitingExit}`,
   );
   const kept = await tx.all<{ id: string }>(
     `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,

@@ -102,3 +102,29 @@ test.each([
   expect(await state()).toEqual([{ status: "ACTIVE", disposal_date: null }]);
   expect((await exits())[0]?.amount ?? 0).toBe(0);
 });
+
+test("an exit that waits follows what is corrected on its asset", async () => {
+  const press = {
+    ...{ label: "Massicot", acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
+    ...{ account_code: "2154", useful_life_months: 60 },
+  };
+  const asset = (action: string, params: object) =>
+    desk.books.done("entity_action", { entity: "fixed_asset", action, params });
+  const { id } = await asset("CREATE", press);
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  const leave = async (day: string) => {
+    const disposal_date = `${desk.year}-${day}`;
+    await asset("PATCH", { id, patch: { status: "DISPOSED", disposal_date } });
+    await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id }, "LLM");
+    return desk.books.rows(
+      `SELECT to_char(entry_date, 'MM-DD') AS day, debit AS lost FROM journal_entry_header header
+       JOIN journal_entry_line ON header_id = header.id
+       WHERE account_code = '657' AND header.label = 'Sortie Massicot'`,
+    );
+  };
+  expect(await leave("06-30")).toEqual([{ day: "06-30", lost: 5400 }]);
+  expect(await leave("09-30")).toEqual([{ day: "09-30", lost: 5100 }]);
+});
