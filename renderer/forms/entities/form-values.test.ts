@@ -58,7 +58,7 @@ test("only what was filled is sent, as numbers where these are meant", () => {
     name: "A",
     lignes: [{ third_party_id: "t", tiers_name: "Moulins", compte: "607", debit: 1234.5 }],
   });
-  expect(collectData([lines], { lignes: [] })).toEqual({});
+  expect(collectData([lines], { lignes: [] })).toEqual({ lignes: [] });
 });
 
 test("a new form has the least number of lines, each of its own", () => {

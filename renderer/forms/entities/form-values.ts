@@ -123,10 +123,11 @@ const sentLine = (field: EntityFieldConfig, row: Fields): Fields =>
     ...(field.fields ?? []).map((column) => [column.key, sent(column, row[column.key])]),
   ]);
 
-/** What a form sends: nothing for fields that nobody filled. Lists without lines say nothing either. */
+/** What a form sends: nothing for fields that nobody filled. A list without lines was emptied on purpose. */
 export function collectData(fields: readonly EntityFieldConfig[], values: Fields): Fields {
   const given = fields.filter(
-    (field) => field.submit !== false && hasEntityFieldValue(values[field.key]),
+    ({ key, type, submit }) =>
+      submit !== false && (type === "lines" || hasEntityFieldValue(values[key])),
   );
   return Object.fromEntries(
     given.map((field) => [
