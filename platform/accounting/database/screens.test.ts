@@ -1,5 +1,9 @@
 import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import {
+  BANK_ACCOUNTS_SQL,
+  THIRD_PARTIES_SQL,
+} from "../../../renderer/forms/entities/record-options-sql";
 import { formatDirectCategoryLabel } from "../../../renderer/ledger/records/presentation";
 import { root } from "../../../scripts/lib/project.mjs";
 import { type Ledger, openLedger } from "./testing/ledger";
@@ -116,6 +120,27 @@ test.each([
       [view, day],
     ),
   ).toEqual([{ data_type: "date" }]);
+});
+
+test("records of one name can be told apart where one is to be chosen", async () => {
+  await ledger.run(
+    `INSERT INTO third_party (name, role, registration_number) VALUES
+       ('Martin', 'SUPPLIER', '55210055400013'), ('martin', 'SUPPLIER', NULL), ('Leroy', 'CLIENT', '1')`,
+    `INSERT INTO bank_account (label, iban) VALUES ('Banque du Port', 'FR7630006000011234567890189'),
+       ('Banque du Port', 'FR7630006000011234567891234'), ('Caisse du Lac', NULL)`,
+  );
+  const labels = async (sql: string) =>
+    (await ledger.rows<{ label: string }>(sql)).map(({ label }) => label).sort();
+  expect(await labels(THIRD_PARTIES_SQL)).toEqual([
+    "Leroy",
+    "Martin — 55210055400013",
+    "martin — sans numéro",
+  ]);
+  expect(await labels(BANK_ACCOUNTS_SQL)).toEqual([
+    "Banque du Port — FR76•••0189",
+    "Banque du Port — FR76•••1234",
+    "Caisse du Lac",
+  ]);
 });
 
 test("a list read of accounts holds them all", async () => {
