@@ -17,7 +17,9 @@ export function correctAmounts(data: Data, amounts: CorrectedAmounts): Data {
   if (Math.abs(subtract(toCents(montant_ttc), parts)) > 2) {
     throw new Refusal("Le total TTC doit être égal à la somme du HT, de la TVA et du non taxable.");
   }
-  const montants = (data.montants ?? {}) as { detail_ht?: readonly { montant_ht?: number }[] };
+  const montants = (data.montants ?? {}) as {
+    detail_ht?: readonly { montant_ht?: number; taux_tva?: string }[];
+  };
   const detail = montants.detail_ht ?? [];
   const agrees = total(detail.map((line) => line.montant_ht)) === toCents(montant_ht);
   if (!agrees && detail.length > 1) {
@@ -25,7 +27,9 @@ export function correctAmounts(data: Data, amounts: CorrectedAmounts): Data {
       "Cette facture a plusieurs taux de TVA\u00a0: corrigez le détail des montants HT dans les données extraites.",
     );
   }
-  const single = { montant_ht, taux_tva: nearestRate(montant_ht, montant_tva) };
+  // Whoever owes the VAT himself isn't billed for it: the amounts don't tell its rate.
+  const owed = data.reverse_charge ? detail[0]?.taux_tva : undefined;
+  const single = { montant_ht, taux_tva: owed ?? nearestRate(montant_ht, montant_tva) };
   return {
     ...data,
     montants: {

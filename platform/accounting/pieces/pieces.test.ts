@@ -298,6 +298,18 @@ test("answers to open questions", async () => {
   const amounts = { montant_ht: "100", montant_tva: "20", montant_ttc: "120" };
   expect(await answered(wrong, "tva_mismatch", amounts)).toMatchObject({ amount: 120 });
 
+  const detail_ht = [{ montant_ht: 100, taux_tva: "10.00" }];
+  const owed = { reverse_charge: true, montants: { ttc: 110, has_taxes: true, detail_ht } };
+  const works = invoice({ numero_facture: "R-0", ...owed });
+  const { id } = await answered(works, "tva_mismatch", {
+    montant_ht: 100,
+    montant_tva: 0,
+    montant_ttc: 100,
+  });
+  expect(await books.done("database_document", { id })).toMatchObject({
+    source_file: { extract_json: { montants: { ttc: 100, detail_ht } } },
+  });
+
   const sale = invoice({ numero_facture: "R-2", sender: lumen, receiver: papeterie });
   const side = { action: "FACTURE_CLIENT" };
   expect(await answered(sale, "orientation_undetermined", side)).toMatchObject({

@@ -48,6 +48,12 @@ test("amounts that disagree begin with what the piece's lines add up to", () => 
   expect(answer({ resolution_schema: amounts }, { extractData, amount: 4 })).toMatchObject({
     initialValues: { montant_ht: 3.3, montant_tva: 0.34, montant_ttc: 4 },
   });
+  expect(
+    answer(
+      { resolution_schema: amounts },
+      { extractData: { ...extractData, reverse_charge: true } },
+    ),
+  ).toMatchObject({ initialValues: { montant_ht: 3.3, montant_tva: 0 } });
   const details = { context: { montant_ht: 10 } };
   expect(answer({ resolution_schema: amounts, details }, { extractData })).toMatchObject({
     initialValues: { montant_ht: 10 },

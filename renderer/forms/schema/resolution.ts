@@ -180,7 +180,8 @@ function deriveTvaMismatchValues(
     .filter(isRecord)
     .map((line) => ({
       ht: numberOrNull(line.montant_ht) ?? 0,
-      rate: numberOrNull(line.taux_tva) ?? 0,
+      // Whoever owes the VAT himself isn't billed for it.
+      rate: extractData?.reverse_charge ? 0 : (numberOrNull(line.taux_tva) ?? 0),
     }));
   const told = (...keys: string[]) =>
     keys.map((key) => numberOrNull(montants[key])).find((value) => value !== null) ?? null;
