@@ -336,7 +336,10 @@ test.each([
   ],
   [
     question("draft_pending_confirmation", "annotation", {
-      resolution_schema: choices("confirm", "reject"),
+      resolution_schema: {
+        ...choices("confirm", "reject"),
+        extra_fields: { reason: { type: "string", label: "Motif" } },
+      },
     }),
     ["Oui, confirm"],
     { name: "document_action CONFIRM_DRAFT", params: { document_id: "d1" } },
@@ -351,6 +354,8 @@ test.each([
     await button(name).or(page.getByRole("option", { name })).first().click();
   }
   await vi.waitFor(() => expect(changes).toEqual([answer]));
+  const forms = page.getByRole("button", { name: "Valider", exact: true }).elements();
+  expect(forms).toHaveLength(clicks.at(-1) === "Valider" ? 1 : 0);
 });
 
 test("a list of answers stays open while somebody else changes the piece", async () => {

@@ -13,7 +13,7 @@ import {
   buildIssueOverlaysFromBlockings,
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
-import { resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { plainChoices, resolveBlockingContentSpec } from "../forms/schema/resolution";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { SectionActionBar } from "../kit/section/section";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
@@ -271,12 +271,8 @@ function BlockingAnswer(props: {
   };
   // The field in hand keeps the focus, and its open list, while the piece is read anew.
   const form = createMemo<ReturnType<typeof read>>((before) => replaceEqualDeep(before, read()));
-  const isOneClick = () => {
-    const { layout, extra_fields = {} } = props.blocking.resolution_schema ?? {};
-    return layout === "choice" && Object.keys(extra_fields).length === 0;
-  };
   return (
-    <Show when={!isOneClick() && form()}>
+    <Show when={plainChoices(props.blocking).length === 0 && form()}>
       {(spec) => (
         <AnswerForm
           config={spec().config}

@@ -13,6 +13,7 @@ import { decideDraft } from "./decide-draft";
 import { tellFailure } from "./failure";
 import { blockingDetailLines } from "./schema/blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
+import { plainChoices } from "./schema/resolution";
 import { createTask } from "./task";
 
 const MOST_LINES = 4;
@@ -36,11 +37,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   const isDraft = () => props.blocking.code === "draft_pending_confirmation";
   const isAcknowledged = () =>
     schema()?.layout === "acknowledge" || props.blocking.resolution_type === "acknowledgment";
-  const choices = () => {
-    const { layout, choices = [], extra_fields = {} } = schema() ?? {};
-    const isPlain = isDraft() || Object.keys(extra_fields).length === 0;
-    return layout === "choice" && isPlain ? choices : [];
-  };
+  const choices = () => plainChoices(props.blocking);
   const isSkippable = () => isSoft() && choices().length === 0;
   const isValidation = () => props.blocking.code === "accounting_validation_pending";
   const title = () =>

@@ -71,6 +71,13 @@ export function resolveBlockingContentSpec(piece: BlockedPiece): BlockingContent
   return { kind: "generic_form", config, initialValues };
 }
 
+/** The answers that take one click each, where nothing else has to be told. */
+export function plainChoices({ code, resolution_schema }: Blocking) {
+  const { layout, choices = [], extra_fields = {} } = resolution_schema ?? {};
+  const isPlain = code === "draft_pending_confirmation" || Object.keys(extra_fields).length === 0;
+  return layout === "choice" && isPlain ? choices : [];
+}
+
 /** The form for questions that a confirmation, a few fields or a choice can settle. */
 function buildBlockingCrudConfig(blocking: Blocking): EntityConfig | undefined {
   const { code, resolution_schema: schema } = blocking;
@@ -123,7 +130,6 @@ const widgets: Readonly<Record<string, FieldWidget>> = {
 
 /** Further fields that only one of the choices needs. */
 const neededBy: Readonly<Record<string, string>> = {
-  "draft_pending_confirmation:reason": "reject",
   "classification_autre:new_type": "reclassify",
 };
 
