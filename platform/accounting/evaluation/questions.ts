@@ -69,6 +69,7 @@ function notAccounting(): Raised {
         new_type: {
           type: "enum",
           label: "Nature",
+          required: true,
           options: Object.keys(natureLabels).filter((nature) => !nature.startsWith("FEC_")),
         },
       },
