@@ -31,14 +31,15 @@ export function recordOfPiece(
       period_amount: hint.montant_periode,
     };
   }
-  const net = listOf(recordOf(data.montants).detail_ht)
+  const { detail_ht, has_taxes } = recordOf(data.montants);
+  const net = listOf(detail_ht)
     .map((line) => amountCents(numberOrNull(recordOf(line).montant_ht) ?? 0))
     .reduce((sum, cents) => sum + cents, 0);
   // VAT that doesn't come back is a part of the price, and the books are in euros.
-  const price =
-    document.metadata.qualification?.tva_deductible === false
-      ? amountCents(document.amount ?? 0)
-      : Math.round(net * (document.booking_rate ?? 1));
+  const isWhole = has_taxes === false || document.metadata.qualification?.tva_deductible === false;
+  const price = isWhole
+    ? amountCents(document.amount ?? 0)
+    : Math.round(net * (document.booking_rate ?? 1));
   return {
     label: data.description,
     acquisition_date: document.doc_date?.slice(0, 10),

@@ -115,18 +115,18 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
   expect(ids.join(" ")).toBe(offered);
 });
 
-test.each<[string, object, number]>([
-  ["in euros", { original_currency: "USD", booking_rate: 0.9 }, 900],
-  [
-    "with VAT that doesn't come back",
-    { metadata: { qualification: { tva_deductible: false } } },
-    1200,
-  ],
-  ["without VAT", {}, 1000],
-])("equipment begins with what it cost, %s", (_, more, price) => {
+const noVat = { tva_deductible: false };
+
+test.each<[string, object, object, number]>([
+  ["in euros", { booking_rate: 0.9 }, {}, 900],
+  ["with VAT that doesn't come back", { metadata: { qualification: noVat } }, {}, 1200],
+  ["from a seller without VAT", {}, { has_taxes: false, detail_ht: [] }, 1200],
+  ["without VAT", {}, {}, 1000],
+])("equipment begins with what it cost, %s", (_, more, amounts, price) => {
+  const montants = { detail_ht: [{ montant_ht: 1000 }], ...amounts };
   const detail = {
     document: { nature: "FACTURE_FOURNISSEUR", amount: 1200, metadata: {}, ...more },
-    source_file: { extract_json: { montants: { detail_ht: [{ montant_ht: 1000 }] } } },
+    source_file: { extract_json: { montants } },
   } as unknown as DocumentDetail;
   expect(recordOfPiece(detail, "qualification-immobilisation")).toMatchObject({
     acquisition_amount: price,
