@@ -340,6 +340,27 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
   ]);
 });
 
+test("foreign invoices that one movement paid at another rate leave nothing open either", async () => {
+  const { statement, txn_id } = await desk.movement("05", -190);
+  const invoice = (numero_facture: string) =>
+    desk.invoice({
+      numero_facture,
+      sender: { nom: "Bolt Inc", country_code: "US" },
+      accounting_category: "achat_marchandises",
+      devise: "USD",
+      booking_rate: 0.92,
+      fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
+      montants: { ttc: 100, has_taxes: false },
+    });
+  const items = [await invoice("B1"), await invoice("B2")].map((document_id) => ({
+    ...{ role: "PAYMENT", document_id, amount_eur: 95 },
+  }));
+  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -190", "401 92", "656 3", "401 92", "656 3"] },
+  ]);
+});
+
 test("a rate typed the other way round is noticed when the piece is paid", async () => {
   const { txn_id } = await desk.movement("09", -1000);
   const id = await desk.invoice({

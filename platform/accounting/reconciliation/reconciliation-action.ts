@@ -15,7 +15,13 @@ import {
 } from "./groups";
 import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
 import { knownItems, refuseOutdated } from "./known-items";
-import { replacePayment, settleOutside, settlePiece, suggestMovements } from "./settle-piece";
+import {
+  replacePayment,
+  settleOutside,
+  settlePiece,
+  suggestMovements,
+  withRates,
+} from "./settle-piece";
 
 const payment = z.discriminatedUnion(
   "type",
@@ -95,7 +101,8 @@ export const reconciliationAction = {
         const checked = await checkedItems(call.tx, items, { txn_id });
         await refuseTooMuch(call.tx, movement, checked);
         const metadata = { ...directTerms(checked), justification };
-        return { group_id: await explainMovement(call, movement, checked, metadata) };
+        const parts = await withRates(call.tx, movement, checked);
+        return { group_id: await explainMovement(call, movement, parts, metadata) };
       },
     }),
     UPDATE_ITEMS: changes({

@@ -20,6 +20,7 @@ import {
   explainMovement,
   findGroup,
   findMovement,
+  type Movement,
   refuseBooked,
   replaceItems,
 } from "./groups";
@@ -155,6 +156,28 @@ export async function settlePiece(
   const remark = `${formatAmount(tooMuch)} réglés en trop`;
   call.detail(remark);
   return { group_id: groups[0], to_check: [remark] };
+}
+
+/** The same where a movement paid more than one piece, unless somebody told the difference himself. */
+export async function withRates(
+  tx: Transaction,
+  movement: Pick<Movement, "amount" | "date">,
+  items: readonly Item[],
+): Promise<readonly Item[]> {
+  if (items.some(({ role }) => role === "FX_DIFF")) return items;
+  const parts: Item[] = [];
+  for (const item of items) {
+    const isPayment = item.role === "PAYMENT" && !item.metadata;
+    const known = isPayment ? await findOpenPiece(tx, item.doc_id ?? "") : undefined;
+    const left = Math.abs(known?.open ?? 0) as Cents;
+    const isAlong = known && known.open * movement.amount > 0;
+    parts.push(
+      ...(isAlong
+        ? await itemsFor(tx, known.piece, left, toCents(item.amount), movement.date)
+        : [item]),
+    );
+  }
+  return parts;
 }
 
 /** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
