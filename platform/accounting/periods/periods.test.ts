@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;
@@ -104,6 +105,21 @@ test("formalities of an ended exercise: skipped means filed outside, and can be 
   expect(await act("SKIP_BLOCKING", { period_id, code: "inconnu" })).toMatchObject({
     status: "ERROR",
   });
+});
+
+test("a formality that was done elsewhere is done with, also when its document was prepared here", async () => {
+  const question = { period_id: exercises[0]?.period_id, code: "decloyer_required" };
+  const { period_id } = question;
+  const params = { period_id, form_code: "DECLOYER" };
+  await books.done("fiscal_action", { action: "PREPARE", params });
+  const left = async () => {
+    const { presentation } = await books.done("workflow_status", { read_only: true, period_id });
+    return JSON.stringify((presentation as WorkflowPresentation).action_plan).includes("DECLOYER");
+  };
+  expect(await act("SKIP_BLOCKING", question)).toMatchObject({ status: "OK" });
+  expect(await left()).toBe(false);
+  expect(await act("UNSKIP_BLOCKING", question)).toMatchObject({ status: "OK" });
+  expect(await left()).toBe(true);
 });
 
 test("the kind of annual return is asked for each exercise that the settings leave open", async () => {

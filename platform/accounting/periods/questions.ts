@@ -58,6 +58,11 @@ export async function askPeriodAgain(
 ): Promise<void> {
   if (!(await askAgain(tx, "period", periodId, code))) return;
   await tx.run(
+    `UPDATE fiscal_declaration SET state = 'PREPARED', submitted_at = NULL
+     WHERE period_id = $1 AND form_code = $2 AND state = 'SUBMITTED'`,
+    [periodId, formalityForm(code)],
+  );
+  await tx.run(
     `UPDATE fiscal_obligation
      SET status = CASE WHEN due_date < current_date THEN 'LATE' ELSE 'PENDING' END
      WHERE period_id = $1 AND form_code = $2 AND status = 'FILED'`,
@@ -66,6 +71,12 @@ export async function askPeriodAgain(
 }
 
 async function fileFormality(tx: Transaction, periodId: string, code: string): Promise<void> {
+  // What was prepared for it here went along, or the plan would go on asking for it.
+  await tx.run(
+    `UPDATE fiscal_declaration SET state = 'SUBMITTED', submitted_at = now()
+     WHERE period_id = $1 AND form_code = $2 AND state = 'PREPARED'`,
+    [periodId, formalityForm(code)],
+  );
   await tx.run(
     "UPDATE fiscal_obligation SET status = 'FILED' WHERE period_id = $1 AND form_code = $2",
     [periodId, formalityForm(code)],
