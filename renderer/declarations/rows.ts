@@ -53,11 +53,14 @@ type Draft = Pick<DeclarationRow, "code" | "periodId" | "obligation" | "declarat
 
 export const isDone = (standing: Standing) => standing === "filed" || standing === "not_due";
 
-/** What is to be filed in a period, or in the whole company, as it falls due. */
+/**
+ * What is to be filed in a period, or in the whole company, as it falls due. Without a day nothing is late:
+ * whoever keeps a period elsewhere files there.
+ */
 export function declarationRows(
   { obligations, declarations }: Pick<WorkflowInventory, "obligations" | "declarations">,
   plan: ActionPlan | null,
-  today: string,
+  today: string | undefined,
 ): DeclarationRow[] {
   const drafts = new Map<string, Draft>();
   function put(
@@ -81,7 +84,7 @@ export function declarationRows(
       const ofPeriod = actions.filter((one) => getWorkflowActionPeriodId(one) === draft.periodId);
       const action = ofPeriod.find((one) => getWorkflowActionFormCode(one) === draft.code);
       const dueDate = draft.obligation?.due_date ?? null;
-      const isOverdue = dueDate !== null && dueDate < today;
+      const isOverdue = dueDate !== null && today !== undefined && dueDate < today;
       const standing = standingOf(draft, action, ofPeriod, isOverdue);
       const before = actions.filter(({ id }) => action?.blocked_by.includes(id));
       return {

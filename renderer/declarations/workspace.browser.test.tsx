@@ -69,3 +69,31 @@ test("a form follows the period on show, and a return is filed once the user say
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
   await expect.element(notice).not.toBeInTheDocument();
 });
+
+test("a year that is kept elsewhere asks for nothing, however late it is", async () => {
+  function Screen(props: ParentProps) {
+    const { review } = useSessionDesk();
+    void useDatabase().loadInventory("2024");
+    return (
+      <>
+        <DeclarationWorkspace periodId="2024" desk={review.declarations} openTab={() => {}} />
+        {props.children}
+      </>
+    );
+  }
+  const due = { form_code: "2065", period_id: "2024", status: "PENDING", due_date: "2025-05-05" };
+  const presentation = {
+    ...{ action_plan: {}, inventory: { obligations: [due], declarations: [] } },
+    period_status: { period_state: "open", phase: "managed_externally" },
+  };
+  await openDesk("ses_1", {
+    screens: Screen,
+    answers: {
+      "/database/mcp-call": ({ tool }) =>
+        tool === "workflow_status" ? { presentation } : { status: "OK", rows: [] },
+    },
+  });
+  await expect.element(page.getByText("Gérée hors Tolvo")).toBeVisible();
+  await expect.element(page.getByText("En attente", { exact: true })).toBeVisible();
+  expect(page.getByRole("button", { name: "Préparer" }).query()).toBeNull();
+});

@@ -38,7 +38,10 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
   const status = () => snapshot()?.periodStatus ?? null;
   const inventory = createMemo(() => parseInventory(snapshot()?.inventory ?? {}));
   const plan = createMemo(() => parseActionPlan(snapshot()?.actionPlan));
-  const rows = createMemo(() => declarationRows(inventory(), plan(), todayIso()));
+  const rows = createMemo(() => {
+    const isElsewhere = status()?.phase === "managed_externally";
+    return declarationRows(inventory(), plan(), isElsewhere ? undefined : todayIso());
+  });
 
   const place = () => props.desk.place(props.periodId);
   const shownPeriodId = createMemo(() => place()?.periodId ?? props.periodId ?? "");
