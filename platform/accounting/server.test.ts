@@ -57,6 +57,12 @@ test("a change answers flat, with what screens follow and what takes it back", a
   await books.done("period_action", manage(false));
 });
 
+test("a view that the agent read opens for the user on the same rows", async () => {
+  const filters = { code: { type: "text", value: "41" }, solde: { type: "number", min: 10 } };
+  const { presentation } = await books.done("view", { name: "balance", filters }, { actor: "LLM" });
+  expect(presentation).toMatchObject({ filters: { code_like: "41", solde_from: 10 } });
+});
+
 test("the agent says why, and its reason stands in the history", async () => {
   expect(await books.call("period_action", manage(true), { actor: "LLM" })).toMatchObject({
     status: "ERROR",

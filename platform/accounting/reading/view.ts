@@ -10,6 +10,7 @@ import {
   wholeCompany,
 } from "../periods/scope";
 import { countRows } from "../records/packed-table";
+import type { TablePage } from "../records/table-page";
 import { savedViews } from "../views/index";
 import { inOrder, type SavedView } from "../views/saved-view";
 import { agentLimit } from "./query";
@@ -39,7 +40,7 @@ export const view = {
         ? await resolveScope(call.tx, { ...given, ...scopeOf.parse(params) }, call)
         : wholeCompany;
       const statement = prepare(scope);
-      const presentation = present(saved, scope, params, call);
+      const presentation = present(saved, scope, { ...params, ...wishesOf(given.filters) }, call);
       const byAgent = call.caller.actor === "LLM";
       if (packed && !byAgent) {
         const all = await call.tx.selectPacked(inOrder(statement), statement.values);
@@ -51,6 +52,23 @@ export const view = {
     },
   }),
 } as const satisfies SimpleTool;
+
+/** By what the agent chose its rows, in the words of view files: their tables open on the same ones. */
+function wishesOf(filters: TablePage["filters"] = {}): Answer {
+  const wishes = Object.entries(filters).flatMap(([name, filter]): [string, unknown][] => {
+    switch (filter.type) {
+      case "text":
+        return [[`${name}_like`, filter.value]];
+      case "select":
+        return [[name, filter.selected.join(",")]];
+      case "number":
+        return Object.entries({ [`${name}_from`]: filter.min, [`${name}_to`]: filter.max });
+      default:
+        return Object.entries({ [`${name}_from`]: filter.from, [`${name}_to`]: filter.to });
+    }
+  });
+  return Object.fromEntries(wishes.filter(([, value]) => value !== undefined));
+}
 
 function present(saved: SavedView, scope: Scope, params: Answer, { caller }: ReadCall): Answer {
   const { label, name, file, scoped } = saved;

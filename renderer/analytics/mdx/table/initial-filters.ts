@@ -19,6 +19,8 @@ function choose(
   text: string,
   filter: ColumnFilterConfig,
   cells: readonly unknown[],
+  /** Whether a part of a label is enough. */
+  isPart: boolean,
 ): ColumnFilterValue | undefined {
   const labelOf = (filter.type === "select-auto" && filter.format) || String;
   const labels = new Map<string, string>();
@@ -26,7 +28,13 @@ function choose(
     const label = labelOf(cell);
     if (label) labels.set(normal(String(cell)), label).set(normal(label), label);
   }
-  const selected = listed(text).map((item) => labels.get(normal(item)) ?? item);
+  const selected = (isPart ? [text] : listed(text)).flatMap((item) => {
+    const wanted = normal(item);
+    const found = [...labels].filter(
+      ([known]) => known === wanted || (isPart && known.includes(wanted)),
+    );
+    return found.length > 0 ? found.map(([, label]) => label) : item;
+  });
   return selected.length > 0 ? { type: "select", selected: new Set(selected) } : undefined;
 }
 
@@ -59,7 +67,7 @@ function filterFor(
       return ending === "_like" || isPlain ? { type: "text", value: text } : undefined;
     }
     default:
-      return choose(text, filter, cells());
+      return choose(text, filter, cells(), ending === "_like");
   }
 }
 

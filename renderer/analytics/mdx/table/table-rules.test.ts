@@ -113,6 +113,9 @@ test("a view opens on what was asked for", () => {
     statut: { type: "select", selected: new Set(["En retard", "PAID"]) },
     nom: { type: "text", value: "a,b" },
   });
+  expect(open({ statut_like: "retard" })).toEqual({
+    statut: { type: "select", selected: new Set(["En retard"]) },
+  });
   expect(open({ nom: "a,b", montant: "beaucoup", autre: "1", jour: "" })).toEqual({});
 });
 
