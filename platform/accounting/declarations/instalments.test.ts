@@ -59,6 +59,10 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
     expect.objectContaining({ form_code: "3514", declaration_status: "not_computed" }),
   );
 
+  // Its form shows what is to come, not what was paid.
+  const { rows } = await desk.books.done("view", { name: "formulaire", params });
+  expect(rows).toContainEqual(expect.objectContaining({ cell_ref: "a_payer", amount: 800 }));
+
   const second = await desk.done("fiscal_action", "PREPARE", params);
   expect(second.declaration_id).not.toBe(unknown.declaration_id);
   expect(await payable()).toBe(800);
