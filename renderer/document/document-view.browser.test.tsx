@@ -269,6 +269,19 @@ test("a refusal stands at its field, and what was typed stays", async () => {
   await expect.element(page.getByText("2 modifications")).toBeVisible();
 });
 
+test("a group of fields that is missing says so where it is filled in", async () => {
+  const errors = ["montants: Valeur obligatoire"];
+  await openPiece({
+    data: { numero_facture: "A1" },
+    blockings: [question("extraction_failed", "annotation", { details: { context: { errors } } })],
+  });
+  await button(/^Document/).click();
+  const told = page.getByText("Valeur obligatoire", { exact: true });
+  await expect.element(told).toBeVisible();
+  await page.getByRole("textbox", { name: "TTC" }).fill("120");
+  await expect.element(told).not.toBeInTheDocument();
+});
+
 const choices = (...values: readonly string[]) => ({
   layout: "choice",
   choices: values.map((value) => ({ value, label: `Oui, ${value}` })),

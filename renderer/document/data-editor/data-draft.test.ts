@@ -34,6 +34,14 @@ test("a line without its amount yet leaves the total alone", () => {
   expect(change({}, lines)).toEqual({ montants: { detail_ht: lines } });
 });
 
+test("a line that was added and never filled changes nothing", () => {
+  const lines = detail([100, 20]);
+  const printed = { ttc: 120.01, detail_ht: lines };
+  expect(change({ montants: printed }, [...lines, ...detail([null, null])])).toEqual({
+    montants: { detail_ht: lines },
+  });
+});
+
 test("only what is otherwise than in the books is sent", () => {
   const named = changeField(none, stored, ["sender", "address", "city"], "Lannion");
   expect(patchOf(named)).toEqual({ sender: { address: { city: "Lannion" } } });

@@ -1,3 +1,4 @@
+import { hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
@@ -38,6 +39,12 @@ function withEdit(draft: DataDraft, stored: Fields, path: FieldPath, typed: unkn
   return next;
 }
 
+/** A list without the lines that were added and never filled. */
+const filled = (value: unknown) =>
+  Array.isArray(value)
+    ? value.filter((line) => !isRecord(line) || Object.values(line).some(hasEntityFieldValue))
+    : value;
+
 const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
 
@@ -50,6 +57,7 @@ export function changeField(
 ): DataDraft {
   const next = withEdit(draft, stored, path, value);
   if (draftPathKey(path) !== draftPathKey(detail)) return next;
+  if (isSame(filled(valueAt(draftData(stored, draft), path)), filled(value))) return next;
   const sum = totalWithTax(draftData(stored, next));
   return sum === undefined ? next : withEdit(next, stored, total, sum);
 }
@@ -75,7 +83,11 @@ export const unsaved = (draft: DataDraft, stored: Fields): DataDraft =>
   new Map([...draft].filter(([, { path, value }]) => !isSame(value, valueAt(stored, path))));
 
 /** What a save sends: changed fields alone, nested as the data are. */
-export const patchOf = (draft: DataDraft): Fields => draftData({}, draft);
+export const patchOf = (draft: DataDraft): Fields =>
+  draftData(
+    {},
+    new Map([...draft].map(([key, edit]) => [key, { ...edit, value: filled(edit.value) }])),
+  );
 
 /** Changes of fields that somebody else has changed meanwhile. */
 export const conflictsOf = (draft: DataDraft, stored: Fields): readonly Edit[] =>

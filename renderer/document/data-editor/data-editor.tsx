@@ -193,6 +193,13 @@ function DataField(props: DataFieldProps) {
       <Show when={props.path.length > 1}>
         <h4>{props.field.title}</h4>
       </Show>
+      <For each={props.messagesAt(props.path).filter(Boolean)}>
+        {(message) => (
+          <p class="tolvo-canon-message" data-tone="critical">
+            {message}
+          </p>
+        )}
+      </For>
       <For each={(props.field.children ?? []).filter((one) => isShown(one, own(), props.data))}>
         {(child) => (
           <DataField {...props} field={child} path={[...props.path, child.key]} beside={own()} />

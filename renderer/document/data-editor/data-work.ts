@@ -60,6 +60,7 @@ export function createDataWork(
     const { document, source_file: file } = detail() ?? {};
     if (!document || !file || draft().size === 0) return;
     setError(undefined);
+    setRefused(new Map());
     const fields = await loadDataFields(database, document.nature);
     const wrong = unreadableNumbers(fields, draft());
     if (wrong.size > 0) return refuse(wrong);
@@ -81,7 +82,6 @@ export function createDataWork(
     // The screen may be gone by now, and its effects with it.
     keep(withoutSaved(entered(), sent));
     setEntered((now) => withoutSaved(now, sent));
-    setRefused((now) => new Map([...now].filter(([key]) => !sent.has(key))));
     setSaved(true);
     clearTimeout(timer);
     timer = setTimeout(() => setSaved(false), SAVED_SHOWN);
@@ -112,8 +112,9 @@ export function createDataWork(
   return {
     controller,
     refused,
-    /** By the key of a field. */
-    isChanged: (key: string) => draft().has(key),
+    /** By the key of a field, or of a record of which a part was changed. */
+    isChanged: (key: string) =>
+      [...draft().keys()].some((one) => one === key || one.startsWith(`${key}.`)),
     /** The data as they stand on screen. */
     data: createMemo(() => draftData(stored(), draft())),
     change(path: FieldPath, value: unknown) {
