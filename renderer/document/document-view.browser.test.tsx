@@ -385,23 +385,63 @@ test("a list of answers stays open while somebody else changes the piece", async
   await expect.element(button(/^Action\W+Oui, reject/)).toBeVisible();
 });
 
-test("a deductible rate that the books refuse isn't shown as theirs", async () => {
-  const rule = { key: "gift", title: "Cadeaux", default_rate: 1, enabled: true };
+const rule = (key: string, title: string, more: object = {}) => ({
+  ...{ key, title, default_rate: 100, default_memo: true, enabled: true, deduction_mode: "rate" },
+  ...more,
+});
+const qualification = {
+  ...{ source: "manual", rule_key: "gift", rate: 60, deduction_mode: "rate", vat_share: 100 },
+  ...{ applicable_rules: ["gift"], applied_rules: ["gift"], risk_flags: [] },
+};
+
+test("a deductibility rule that is chosen brings its own rate, and whether it is remembered", async () => {
   const { changes } = await openPiece({
+    blockings: [question("qualification_pending", "qualification")],
     qualification: {
-      ...{ source: "manual", rule_key: "gift", rate: 60, deduction_mode: "rate", vat_share: 100 },
-      ...{ applicable_rules: ["gift"], applied_rules: ["gift"], risk_flags: [] },
+      ...{ ...qualification, rule_key: null, suggested_rule_key: "phone", default_memo: true },
+      ...{ supplier: "Moulins", category: "dons", suggested_rule_label: "Téléphone" },
     },
     tools: {
-      "qualification_action LIST_RULES": () => ({ status: "OK", rules: [rule] }),
+      "qualification_action LIST_RULES": () => ({
+        status: "OK",
+        rules: [
+          rule("phone", "Téléphone", { enabled: false }),
+          rule("home", "Bureau à domicile", { default_rate: 12.5, default_memo: false }),
+          ...[1, 2, 3, 4, 5, 6, 7, 8].map((number) => rule(`own${number}`, `Règle ${number}`)),
+        ],
+      }),
+    },
+  });
+  await button(/Une question/).click();
+  await page.getByRole("textbox", { name: "Taux pro" }).fill("50");
+  await button(/^Règle.*Téléphone$/).click();
+  // Of so many one is found by a word.
+  await userEvent.keyboard("domicile{Enter}");
+  await button("Valider la qualification").click();
+  await vi.waitFor(() =>
+    expect(changes.at(-1)).toEqual(
+      answered("qualification_pending", { rule_key: "home", rate: 12.5, memo: false }),
+    ),
+  );
+});
+
+test("a deductible rate that the books refuse isn't shown as theirs", async () => {
+  const { changes } = await openPiece({
+    qualification,
+    tools: {
+      "qualification_action LIST_RULES": () => ({ status: "OK", rules: [rule("gift", "Cadeaux")] }),
       "qualification_action SET_RATE": () => ({ status: "ERROR", error: "Période verrouillée" }),
     },
   });
   await button(/^Déductibilité/).click();
   const rate = page.getByRole("textbox", { name: "Taux pro" });
-  await rate.fill("80");
-  await userEvent.tab();
-  await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ params: { rate: 80 } }));
+  // The same once more is no choice.
+  for (const typed of ["60,0", "80"]) {
+    await rate.fill(typed);
+    await userEvent.tab();
+  }
+  const sent = () => changes.filter(({ name }) => name.endsWith("SET_RATE"));
+  await vi.waitFor(() => expect(sent()).toMatchObject([{ params: { rate: 80 } }]));
   await expect.element(rate).toHaveValue("60");
 });
 

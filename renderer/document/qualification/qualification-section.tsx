@@ -30,6 +30,7 @@ interface QualificationSectionProps {
 }
 
 const rate: EntityFieldConfig = { key: "rate", label: "Taux pro", type: "number", unit: "%" };
+const BRACKET = "Tranche (pas de taux)";
 const sources = {
   auto_rule: ["Règle auto", "success"],
   auto_no_rule: ["Auto (défaut)", "neutral"],
@@ -54,8 +55,11 @@ export function QualificationSection(props: QualificationSectionProps) {
     async () =>
       toldOrThrow(await database.mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
   );
-  const [chosen, choose] = createSignal<{ readonly rule?: string; readonly rate?: string }>({});
-  const [isKept, keep] = createSignal(known().default_memo);
+  const [chosen, choose] = createSignal<{
+    readonly rule?: string;
+    readonly rate?: string;
+    readonly keep?: boolean;
+  }>({});
   // What was chosen for an open question would read as the books' answer once it is settled.
   const isPending = createMemo(() => props.isPending);
   createEffect(on(isPending, () => choose({}), { defer: true }));
@@ -69,6 +73,8 @@ export function QualificationSection(props: QualificationSectionProps) {
       ? percentOf(rule()?.default_rate ?? 0)
       : percentOf(known().rate ?? known().suggested_rate ?? rule()?.default_rate ?? 0);
   const typedRate = () => chosen().rate ?? String(storedRate()).replace(".", ",");
+  /** A rule tells whether its answers are worth remembering. */
+  const isKept = () => chosen().keep ?? (chosen().rule ? rule() : known())?.default_memo ?? true;
   const ruleField = (): EntityFieldConfig => {
     const offered = (rules.error ? [] : (rules.latest ?? [])).filter(({ enabled }) => enabled);
     const fits = (key: string) => known().applicable_rules.includes(key);
@@ -82,7 +88,10 @@ export function QualificationSection(props: QualificationSectionProps) {
       const label = known().rule_label ?? known().suggested_rule_label ?? value;
       options.unshift({ value, label });
     }
-    return { key: "rule", label: "Règle", type: "select", required: true, options };
+    return {
+      ...{ key: "rule", label: "Règle", type: "select" as const, required: true, options },
+      placeholder: "Choisir une règle",
+    };
   };
   const canKeep = () => props.isPending && known().supplier && known().category;
   const parts = () => shares(props.document, known(), isBracket() ? undefined : typedRate());
@@ -125,6 +134,13 @@ export function QualificationSection(props: QualificationSectionProps) {
   const change = (next: ReturnType<typeof chosen>) => {
     choose((now) => ({ ...now, ...next }));
   };
+  function leaveRate() {
+    const typed = chosen().rate;
+    if (props.isPending || typed === undefined) return;
+    // The same rate again is no choice: a chosen one holds against all later rules.
+    if (parseTypedAmount(typed || "0") === storedRate()) choose({});
+    else void save();
+  }
   const share = (title: string, tone: Tone, value: number | null) => (
     <SettingsRow title={title}>
       <span class="piece-share" data-tone={value ? tone : undefined}>
@@ -149,7 +165,7 @@ export function QualificationSection(props: QualificationSectionProps) {
               />
               <ReadOnlyRow
                 field={{ ...rate, type: "text" }}
-                value={isBracket() ? "Tranche (pas de taux)" : `${typedRate()} %`}
+                value={isBracket() ? BRACKET : `${typedRate()} %`}
               />
             </>
           }
@@ -158,20 +174,27 @@ export function QualificationSection(props: QualificationSectionProps) {
             field={ruleField()}
             value={ruleKey()}
             disabled={task.running() || rules.loading}
-            onChange={(key) => change({ rule: String(key) })}
+            onChange={(key) => choose({ rule: String(key) })}
             onCommit={() => void (props.isPending || save())}
           />
-          <Show when={!isBracket()}>
+          <Show
+            when={!isBracket()}
+            fallback={<ReadOnlyRow field={{ ...rate, type: "text" }} value={BRACKET} />}
+          >
             <FieldRow
               field={rate}
               value={typedRate()}
               disabled={task.running()}
               onChange={(text) => change({ rate: String(text) })}
-              onCommit={() => void (props.isPending || chosen().rate === undefined || save())}
+              onCommit={leaveRate}
             />
           </Show>
           <Show when={canKeep()}>
-            <FieldRow field={memo} value={isKept()} onChange={(next) => keep(Boolean(next))} />
+            <FieldRow
+              field={memo}
+              value={isKept()}
+              onChange={(next) => change({ keep: Boolean(next) })}
+            />
           </Show>
         </Show>
         {share("Déductible", "success", parts().deductible)}

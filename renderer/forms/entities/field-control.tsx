@@ -30,6 +30,8 @@ export interface FieldControlProps {
   readonly density?: "compact" | undefined;
 }
 
+const MOST_WITHOUT_SEARCH = 8;
+
 /** The control of one field, in a row of a form as in a cell of its lines. */
 export function FieldControl(props: FieldControlProps): JSX.Element {
   const naming = () => ({ "aria-labelledby": props.labelledBy, "aria-label": props.name });
@@ -72,6 +74,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
             label={({ label }) => label}
             onSelect={(option) => choose(option?.value ?? null)}
             clearable={!props.field.required}
+            search={options().length > MOST_WITHOUT_SEARCH}
             placeholder={props.field.placeholder ?? "—"}
             disabled={props.disabled}
             variant="secondary"
