@@ -33,10 +33,14 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
         ),
     });
     if (!answer.ok) return tellFailure(answer.error);
+    const count = answer.output.data.reversed_count;
+    const created = isWhole
+      ? `OD de contre-passation créée${count > 1 ? "s" : ""}.`
+      : `OD d'extourne ${count > 1 ? "ont été créées" : "a été créée"}.`;
     showToast({
       variant: "success",
       title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
-      description: remarksOf(answer),
+      description: [`${count} ${created}`, remarksOf(answer)].filter(Boolean).join(" "),
     });
   }
 

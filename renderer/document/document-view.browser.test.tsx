@@ -2,6 +2,8 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
+import { show } from "../kit/testing";
+import { Toast } from "../kit/toast/toast";
 import { openPiece } from "./testing/open-piece";
 
 const button = (name: string | RegExp) => page.getByRole("button", { name });
@@ -810,6 +812,27 @@ test("equipment that was sold tells when and for how much instead of a value", a
   await openPiece({ linked: { fixed_assets: [asset] } });
   await button(/^Immobilisation/).click();
   await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
+});
+
+test("whoever takes a piece back reads how many entries that made, and what is left to look at", async () => {
+  show(() => <Toast.Region />);
+  const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };
+  const journal_entries = ["e1", "e2"].map((id) => ({ header: { ...header, id }, lines: [] }));
+  await openPiece({
+    linked: { journal_entries },
+    tools: {
+      "accounting_action REVERSE_DOCUMENT_ENTRIES": () => ({
+        status: "OK",
+        output: { data: { reversed_count: 2 } },
+        to_check: ["Son règlement reste comptabilisé."],
+      }),
+    },
+  });
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Contrepasser la pièce" }).click();
+  await expect
+    .element(page.getByText("2 OD d'extourne ont été créées. Son règlement reste comptabilisé."))
+    .toBeVisible();
 });
 
 test("a history that can't be read says so, and is there once it can", async () => {
