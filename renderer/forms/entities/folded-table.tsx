@@ -28,7 +28,7 @@ export function FoldedTable<Row>(props: FoldedTableProps<Row>) {
       : [props.rows];
   };
   return (
-    <>
+    <Show when={props.rows.length > 0}>
       <table class="tolvo-table" data-density="compact">
         <thead>
           <tr>
@@ -67,6 +67,6 @@ export function FoldedTable<Row>(props: FoldedTableProps<Row>) {
           {props.fold}
         </TolvoButton>
       </Show>
-    </>
+    </Show>
   );
 }
