@@ -19,5 +19,5 @@ export const plainText = (text: string) =>
 /** The same where amounts are searched too: "1863", "1 863", "1863.19" and "1 863,19" mean one. */
 export const searchedText = (text: string) =>
   plainText(text)
-    .replace(/(?<=\d)\s+(?=\d)/g, "")
-    .replace(/(?<=\d)\./g, ",");
+    .replace(/(\d)\s+(?=\d)/g, "$1")
+    .replaceAll(".", ",");

@@ -1,10 +1,16 @@
 import { searchedText } from "../kit/plain-text";
 
+/** Amounts and days are typed as they are read: with their cents, and "31/03/2024". */
 function textOf(value: unknown): string {
   if (typeof value === "object") return JSON.stringify(value);
   const text = String(value);
-  // Amounts are typed as they are read, with their cents.
-  return typeof value === "number" && !/\.\d{3}/.test(text) ? value.toFixed(2) : text;
+  if (typeof value === "number") {
+    if (Number.isInteger(value)) return `${text}.00`;
+    return text.at(-2) === "." ? `${text}0` : text;
+  }
+  return /^\d{4}-\d\d-\d\d/.test(text)
+    ? `${text} ${text.slice(8, 10)}/${text.slice(5, 7)}/${text.slice(0, 4)}`
+    : text;
 }
 
 const textOfRow = (row: object) =>
