@@ -145,6 +145,24 @@ test.each<[string, Partial<MadeCall>, object]>([
     },
   ],
   [
+    "a whole return goes by its name, which no form bears",
+    {
+      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "LIASSE_RSI" },
+      rows: {
+        fiscal_declaration: [
+          {
+            ...{ type: "update", before: { state: "SUBMITTED" } },
+            data: { ...{ id: "decl_2", form_code: "DAS2", period_id: "per_1" }, ...revised },
+          },
+        ],
+      },
+    },
+    {
+      title: "Liasse fiscale simplifiée",
+      facts: [expect.objectContaining({ text: expect.stringContaining("Honoraires (DAS2) · ") })],
+    },
+  ],
+  [
     "a filed correction tells its own amount, not that of the return that it replaces",
     {
       ...{ key: "fiscal_action:SUBMIT:decl_2", domain: "declarations", detail: "CA3" },

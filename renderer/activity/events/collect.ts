@@ -3,7 +3,7 @@ import type { Day } from "../../../platform/accounting/records/days";
 import { groupBy, recordOf } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
-import { amountDue, factsOf, fateOf, fileNameIn } from "./facts";
+import { amountDue, factsOf, fateOf, fileNameIn, returnName } from "./facts";
 import { dayOfWork, readCall, withPresentation } from "./items";
 import { nameOf } from "./names";
 import { otherWork } from "./other-work";
@@ -130,7 +130,10 @@ function eventOf(
   const mutations = works.flatMap((work) => work.mutations);
   const { isCreated, isDeleted } = fateOf(mutations, madePiece ?? recordId);
   const target = isDeleted || (isUndone && isCreated) ? undefined : last.target;
-  const name = (isNatureOnly(label) && fileNameIn(mutations)) || label;
+  const name =
+    typology === "declarations"
+      ? returnName(label)
+      : (isNatureOnly(label) && fileNameIn(mutations)) || label;
   const title = [name, periodLabel(period)].filter(Boolean).join(" — ");
   const detail = joinParts([
     ...rest,

@@ -1,5 +1,10 @@
 import type { RowMutation, TableMutations } from "../../../platform/accounting/records/changes";
 import { formatDay, isDay } from "../../../platform/accounting/records/days";
+import {
+  isDeclarationFormGroup,
+  isFormality,
+} from "../../../platform/accounting/records/declarations";
+import { FISCAL_FORM_DISPLAY } from "../../../platform/accounting/records/fiscal-forms";
 import { natureLabels } from "../../../platform/accounting/records/labels";
 import { counted } from "../../foundation/plural";
 import { type Fields, groupBy, numberOf, recordOf } from "../../foundation/values";
@@ -95,6 +100,12 @@ function entryVerb({ type, data }: RowMutation) {
 
 const rowsOf = (mutations: readonly TableMutations[], name: string) =>
   mutations.flatMap(({ table, changes = [] }) => (table === name ? changes : []));
+
+/** Forms go by the number that is printed on them; whole returns and formalities have none. */
+export const returnName = (code: string): string =>
+  isDeclarationFormGroup(code) || isFormality(code)
+    ? (FISCAL_FORM_DISPLAY[code]?.short ?? code)
+    : code;
 
 /** How a piece is called that nobody has read yet. */
 export const fileNameIn = (mutations: readonly TableMutations[]): Text =>
@@ -192,7 +203,9 @@ const tables: Readonly<Record<string, Table>> = {
   },
   fiscal_declaration: {
     tell: (change, isOwn) =>
-      isOwn ? undefined : sideEffect("fiscal_declaration", change, text(change.data.form_code)),
+      isOwn
+        ? undefined
+        : sideEffect("fiscal_declaration", change, returnName(String(change.data.form_code))),
     target: ({ period_id, form_code }) => `declaration://${period_id}/${form_code}`,
   },
 };
