@@ -90,6 +90,14 @@ test("a return that is corrected to nothing takes back what it settled", async (
 test("a credit is used once, whatever the order in which the quarters are filed", async () => {
   await write("02-10", ["607", 1500], ["44566", 300], ["401", -1800]);
   await write("05-10", ["411", 6000], ["707", -5000], ["44571", -1000]);
+  const askBack = async (amount: number | null) => {
+    const inputs = [{ cell_ref: "26_TAXE", amount }];
+    await desk.done("fiscal_action", "UPSERT_INPUTS", { ...place("TVA 03", "CA3"), inputs });
+    const { to_check } = await desk.done("fiscal_action", "PREPARE", place("TVA 03", "CA3"));
+    return (to_check as string[]).join(" ");
+  };
+  expect(await askBack(3000)).toMatch(/demandé \(ligne 26\) est de 3.000.€, .* que de 300.€/);
+  expect(await askBack(null)).not.toContain("ligne 26");
   expect((await file("TVA 03", "CA3")).boxes).toMatchObject({ 25: 300, 27: 300 });
   const third = await file("TVA 09", "CA3");
   expect(third.boxes).toEqual({});

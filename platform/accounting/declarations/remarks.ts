@@ -68,6 +68,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         amount("E3_BASE_HT") !== 0 &&
           "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
         creditToRefund(amount("25_TAXE"), facts.end_date),
+        refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
         gapWithBooks(facts),
         unratedVat(facts),
         paidBefore(facts, amount("32_TAXE")),
@@ -81,6 +82,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         ...vatTakenOver(facts),
         !facts.instalments_declared &&
           "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
+        refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
         !facts.foreign_goods && gapWithBooks(facts),
         unratedVat(facts),
         paidBefore(facts, amount("56_TAXE")),
@@ -239,6 +241,14 @@ function creditToRefund(credit: number, end: string): string | false {
   return (
     credit >= least &&
     `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
+  );
+}
+
+/** Mistyped, or asked for before late invoices took some of the credit. */
+function refundBeyond(credit: number, asked: number, line: string): string | false {
+  return (
+    asked > credit &&
+    `Le remboursement demandé (ligne ${line}) est de ${euros(asked)}, mais le crédit de TVA n’est que de ${euros(credit)}\u00a0: corrigez cette ligne avant de déposer.`
   );
 }
 
