@@ -172,6 +172,11 @@ export function createTableDesk(
   return {
     state,
     columns,
+    /** With what is told of each row below its group: other programs get the rows alone. */
+    allColumns() {
+      const keys = new Set(columns().map(({ key }) => key));
+      return [...columns(), ...childColumns().filter(({ key }) => !keys.has(key))];
+    },
     typeOf: (key: string) => shapeOf(key)?.type,
     rows,
     /** What search and filters leave of them, on all pages. */

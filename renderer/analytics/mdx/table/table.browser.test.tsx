@@ -19,7 +19,9 @@ const entries: SourceRow[] = [
 
 let views = 0;
 
-const saveTextFile = () => Promise.reject(new Error("Fichier ouvert dans un autre programme"));
+const saveTextFile = vi.fn((_text: string) =>
+  Promise.reject(new Error("Fichier ouvert dans un autre programme")),
+);
 
 function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted = {}) {
   const [rows, setRows] = createSignal<readonly SourceRow[]>(entries);
@@ -121,11 +123,16 @@ test("groups are sorted by what they sum, not by their largest row", async () =>
   await expect.poll(() => shown()[0]).toContain("401");
 });
 
-test("rows that couldn't be written to their file say so", async () => {
-  showTable({ columns });
+test("rows go out with what stands below their groups, and say when they couldn't", async () => {
+  showTable({
+    columns: "compte:Compte, montant:Montant:euro",
+    groupBy: "compte",
+    childColumns: "tiers:Tiers, montant:Montant:euro",
+  });
   show(() => <Toast.Region />);
   await page.getByRole("button", { name: "Exporter CSV" }).click();
   await expect.element(page.getByText("Fichier ouvert dans un autre programme")).toBeVisible();
+  expect(saveTextFile.mock.lastCall?.[0]).toContain("Compte,Montant,Tiers\n401,10,Alma\n");
 });
 
 test("invoices that the agent received keep their numbers", async () => {

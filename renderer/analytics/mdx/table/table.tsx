@@ -164,7 +164,7 @@ function ExportButton(props: { readonly desk: TableDesk }) {
   // The file of that name may be open in another program, which then goes on showing the former rows.
   const exporting = createTask("Export impossible");
   const save = () =>
-    platform.saveTextFile(tableCsv(props.desk.columns(), props.desk.filtered()), "export.csv");
+    platform.saveTextFile(tableCsv(props.desk.allColumns(), props.desk.filtered()), "export.csv");
   return (
     <ToolButton icon="download" title="Exporter CSV" onClick={() => void exporting.start(save)} />
   );
