@@ -87,6 +87,8 @@ export function createDrawing(
     dataOf: (element: MdxElement) => rows.get(numbers.get(element) ?? -1),
     /** Until then, tables may show the rows of another period. */
     isReading: () => [...statuses().values()].some(({ loading }) => loading),
+    /** Resolves when all rows are read that a change of the books has outdated. */
+    arrived: () => Promise.all([...statuses().values()].map((status) => status.arrived())),
     hasFailed: () => [...statuses().values()].some(({ error }) => error !== undefined),
     /** Whether no source has anything to show. */
     isEmpty: () =>

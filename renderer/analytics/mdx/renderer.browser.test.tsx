@@ -67,7 +67,7 @@ test("a PDF waits for the figures of its view, and isn't made without them", asy
       : new Promise<{ total: number }[] | string>((end) => {
           answer = end;
         });
-  const print = vi.fn(() => ({ status: "OK", path: "ventes.pdf" }));
+  const print = vi.fn((_given: object) => ({ status: "OK", path: "ventes.pdf" }));
   const { change, asked } = await openView(view(total, "pdf: true\n"), {
     rows,
     tools: { report_export_pdf: print },
@@ -83,6 +83,13 @@ test("a PDF waits for the figures of its view, and isn't made without them", asy
   await expect.element(text(/^20.€$/)).toBeVisible();
   await button.click();
   await expect.poll(() => print.mock.calls.length).toBe(1);
+  // Those that a change of the books has just outdated are no figures to print.
+  change();
+  await button.click();
+  await expect.poll(() => asked.length).toBeGreaterThan(3);
+  answer([{ total: 30 }]);
+  await expect.poll(() => JSON.stringify(print.mock.lastCall)).toMatch(/30,00/);
+  expect(print).toHaveBeenCalledTimes(2);
 });
 
 test.each([

@@ -71,6 +71,7 @@ export function createViewActions(desk: ViewDesk) {
     exporting.start(async () => {
       const drawing = desk.drawing();
       if (!drawing) return;
+      await drawing.arrived();
       if (drawing.hasFailed()) {
         throw new Error(
           "Une partie des données n’a pas pu être lue\u00a0: le PDF serait incomplet.",

@@ -28,6 +28,8 @@ export interface MdxSourceData {
   readonly filters: Accessor<Readonly<Record<string, string>>>;
   setFilter(name: string, value: string): void;
   refresh(): void;
+  /** Resolves when the rows are those of the books as they are now; without it they never change. */
+  arrived?(): Promise<void>;
   /** What whoever opened the view wants to see of it. */
   readonly initialFilters?: Readonly<Record<string, string>>;
 }
@@ -45,6 +47,7 @@ export interface MdxSourceStatus {
   /** It has ended well, and holds nothing worth showing. */
   readonly empty: boolean;
   readonly error?: string;
+  arrived(): Promise<void> | undefined;
 }
 
 /** Where sources leave what a PDF of the view needs, under their numbers. */

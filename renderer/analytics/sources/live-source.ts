@@ -109,6 +109,7 @@ export function createLiveSource(source: LiveSource) {
     filters,
     setFilter: (key, value) => void setFilters((now) => ({ ...now, [key]: value })),
     refresh: reading.retry,
+    arrived: reading.arrived,
     initialFilters: Object.fromEntries(given.map(([key, value]) => [key, textOf(value)])),
   };
   return {

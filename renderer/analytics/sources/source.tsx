@@ -133,6 +133,7 @@ function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }:
       ready,
       empty: !isSnapshot && !loading && !error && ready && isEmpty(),
       ...(error && { error }),
+      arrived: () => data.arrived?.(),
     });
   });
   onCleanup(() => statuses?.removeSourceStatus(index));
