@@ -279,6 +279,33 @@ test("a correction that is taken back waits again, beside its reversal", async (
   ]);
 });
 
+test("a line that was read by mistake leaves its statement once its entry is taken back", async () => {
+  const line = (day: string) => ({
+    ...{ type: "MOUVEMENT", libelle: "FRAIS", sens: "DEBIT", montant: 15 },
+    date_operation: `${desk.year}-02-${day}`,
+  });
+  const iban = "FR7630006000011234567890189";
+  const id = await desk.bring("RELEVE_BANCAIRE", { iban, operations: [line("03"), line("04")] });
+  const movements = () =>
+    desk.books.rows<{ id: string }>(
+      "SELECT id FROM v_transaction_list WHERE label = 'FRAIS' ORDER BY value_date",
+    );
+  const justification = "Frais";
+  for (const { id: txn_id } of await movements()) {
+    const direct = { txn_id, category: "services_bancaires", justification };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  }
+  await desk.approve(id);
+  const correct = () => desk.correct(id, { operations: [line("03")] });
+  await expect(correct()).rejects.toThrow("Contrepassez-la d’abord");
+  const [, doubled] = await desk.entriesOf(id);
+  const reversal = { header_id: doubled?.id, date_piece: `${desk.year}-02-28` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await correct();
+  expect(await movements()).toHaveLength(1);
+  expect(await desk.stageOf(id)).toBe("done");
+});
+
 test("VAT of a payment that waits follows when another one is taken back", async () => {
   const doc_id = await desk.invoice();
   const pay = async (month: string) => {

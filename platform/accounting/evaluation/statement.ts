@@ -1,7 +1,7 @@
 import { json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
-import { approvedOperation, deleteMovements } from "../pieces/movements";
+import { approvedOperation, removeMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import { toCents, toEuros } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
@@ -122,11 +122,12 @@ async function bringMovementsInLine(
   );
   const { kept, added, gone } = pair(stored, movements);
   const changed = kept.filter(([movement, operation]) => !isSame(movement, operation));
-  if (changed.some(([movement]) => movement.approved)) throw approvedOperation();
-  await deleteMovements(
+  if ([...changed.map(([movement]) => movement), ...gone].some(({ approved }) => approved)) {
+    throw approvedOperation();
+  }
+  await removeMovements(
     tx,
     gone.map(({ id }) => id),
-    approvedOperation,
   );
   // In one statement, since movements may change places with each other.
   await tx.run(

@@ -10,17 +10,13 @@ export function approvedOperation(): Refusal {
 }
 
 /** Removes movements with what was made of them; what was approved once, even reversed, stays. */
-export async function deleteMovements(
-  tx: Transaction,
-  ids: readonly string[],
-  refusal = () => new Refusal(approvedMovement),
-): Promise<void> {
+async function deleteMovements(tx: Transaction, ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return;
   const approved = await tx.first(
     "SELECT 1 FROM journal_entry_header WHERE source_txn_id = ANY ($1) AND decision = 'APPROVED'",
     [ids],
   );
-  if (approved) throw refusal();
+  if (approved) throw new Refusal(approvedMovement);
   await releaseMovements(tx, ids);
   await tx.run("DELETE FROM bank_transaction WHERE id = ANY ($1)", [ids]);
 }
@@ -34,6 +30,21 @@ async function releaseMovements(tx: Transaction, ids: readonly string[]): Promis
   await tx.run(
     `DELETE FROM reconciliation_group
      WHERE txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)`,
+    [ids],
+  );
+}
+
+/** Takes movements off their statement. One whose entries were taken back stays with these, and counts no more. */
+export async function removeMovements(tx: Transaction, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return;
+  await releaseMovements(tx, ids);
+  await tx.run(
+    `UPDATE bank_transaction SET document_id = NULL, extract_index = NULL WHERE id = ANY ($1)`,
+    [ids],
+  );
+  await tx.run(
+    `DELETE FROM bank_transaction txn WHERE id = ANY ($1)
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id)`,
     [ids],
   );
 }

@@ -29,8 +29,8 @@ export async function findCandidates(
     `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, txn.amount,
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     LEFT JOIN document statement ON statement.id = document_id
-     WHERE coalesce(statement.stage, '') NOT IN ${endedStages}
+     JOIN document statement ON statement.id = document_id
+     WHERE statement.stage NOT IN ${endedStages}
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (

@@ -69,7 +69,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
       `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
          count(*)::int AS count
        FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
-       GROUP BY 1, 2`,
+       WHERE document_id IS NOT NULL GROUP BY 1, 2`,
     ),
   };
 }
@@ -181,7 +181,7 @@ const accounts = `
       SELECT *, lag(last) OVER account AS before, lead(first) OVER account AS after
       FROM (
           SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
-          FROM bank_transaction GROUP BY bank_account_id, document_id
+          FROM bank_transaction WHERE document_id IS NOT NULL GROUP BY bank_account_id, document_id
           UNION ALL
           -- In a quiet month a statement has balances only.
           SELECT account.id, document.id, min(day)::date, max(day)::date

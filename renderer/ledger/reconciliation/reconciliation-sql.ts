@@ -21,11 +21,11 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
     recon.id IS NOT NULL AS waits
   FROM bank_transaction txn
   LEFT JOIN bank_account account ON account.id = txn.bank_account_id
-  LEFT JOIN document statement ON statement.id = txn.document_id
+  JOIN document statement ON statement.id = txn.document_id
   LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
   WHERE (recon.id IS NULL OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
       SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
-    AND coalesce(statement.stage, '') NOT IN ('rejected', 'reversed', 'cancelled')
+    AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
   ORDER BY date DESC NULLS LAST, txn.id`;
 
 interface Balances {

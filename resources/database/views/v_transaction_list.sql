@@ -1,4 +1,5 @@
--- A movement has a row for each piece or category that it was for.
+-- A movement has a row for each piece or category that it was for. Those that were taken off their
+-- statement count no more.
 CREATE VIEW v_transaction_list AS
 SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   t.bank_account_id, ba.label AS bank_label,
@@ -13,4 +14,5 @@ LEFT JOIN reconciliation_group g ON g.txn_id = t.id
 LEFT JOIN reconciliation_item i ON i.group_id = g.id
 LEFT JOIN document d ON d.id = i.doc_id
 LEFT JOIN third_party tp ON tp.id = d.third_party_id
-LEFT JOIN source_file sf ON sf.id = d.source_file_id;
+LEFT JOIN source_file sf ON sf.id = d.source_file_id
+WHERE t.document_id IS NOT NULL;
