@@ -12,7 +12,13 @@ export function fillMarkers(text: string, texts: Readonly<Record<string, string>
   return text.replace(markerPattern, (_, name: string) => asText(texts[name] ?? ""));
 }
 
-/** Braces and angle brackets would be read as code, and the report could not be shown. */
+/**
+ * Braces and angle brackets would be read as code, and the report could not be shown. Models break lines in
+ * the cells of tables as web pages do.
+ */
 function asText(text: string): string {
-  return text.trim().replace(/(?<!\\)[{}<]/g, "\\$&");
+  return text
+    .trim()
+    .replace(/<br *\/?>/gi, " ")
+    .replace(/(?<!\\)[{}<]/g, "\\$&");
 }

@@ -66,7 +66,7 @@ test("a report keeps the rows that its template showed", async () => {
   const missing = await generate(text, quarter);
   expect(missing.answer.message).toContain("analyse");
 
-  const { header, body } = await generate(text, quarter, { analyse: "Rien {de} neuf <ici>" });
+  const { header, body } = await generate(text, quarter, { analyse: "Rien {de}<br/>neuf <ici>" });
   expect(header).toMatchObject({ type: "report", icon: "Scale", period_id: quarter });
   expect(header.data[0]).toEqual({
     id: "source-1",
