@@ -221,6 +221,11 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
        JOIN reconciliation_item item ON group_id = recon.id
        WHERE told.id = ANY ($) AND item.metadata->>'direct_category' = 'urssaf'`,
     ],
+    // A later file of another program may hold the debt that was paid.
+    [
+      valuesOf(["nature"], "document").filter((nature) => String(nature).startsWith("FEC_")),
+      "SELECT id FROM document WHERE cardinality($::text[]) > 0 AND nature LIKE 'FEC_%'",
+    ],
     // A deposit may be taken off the invoices that wait.
     [
       rowsOf("document").flatMap(({ nature, third_party_id }) =>

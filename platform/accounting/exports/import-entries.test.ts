@@ -219,3 +219,19 @@ AC|Achats|90|YYYY0905|401000|Fournisseurs|F009|SCI des Quais|Q-9|YYYY0905|Loyer|
     to_check: [expect.stringContaining("en double")],
   });
 });
+
+test("a payment that waits goes to the debt that a later file brings", async () => {
+  const [former] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature LIKE 'FEC_%' ORDER BY created_at LIMIT 1",
+  );
+  const { txn_id } = await desk.movement("07", -77);
+  const items = [{ role: "PAYMENT", amount_eur: 77, document_id: former?.id }];
+  const payment = { txn_id, items, justification: "Facture de juin" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", payment);
+  const repair = `AC|Achats|97|YYYY0605|615|Réparation|||G-1|YYYY0605|Vidange|77,00|0,00|||||
+AC|Achats|97|YYYY0605|401000|Fournisseurs|F010|Garage Morel|G-1|YYYY0605|Vidange|0,00|77,00|||||`;
+  expect(await bring("k.txt", repair, "DIFF")).toMatchObject({ status: "OK" });
+  const paid = `SELECT name FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    JOIN third_party party ON party.id = third_party_id WHERE source_txn_id = $1`;
+  expect(await desk.books.rows(paid, [txn_id])).toEqual([{ name: "Garage Morel" }]);
+});
