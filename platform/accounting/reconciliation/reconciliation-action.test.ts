@@ -355,10 +355,23 @@ test("foreign invoices that one movement paid at another rate leave nothing open
   const items = [await invoice("B1"), await invoice("B2")].map((document_id) => ({
     ...{ role: "PAYMENT", document_id, amount_eur: 95 },
   }));
-  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
-  expect(await desk.entriesOf(statement)).toMatchObject([
-    { lines: ["512 -190", "401 92", "656 3", "401 92", "656 3"] },
-  ]);
+  const entry = { lines: ["512 -190", "401 92", "656 3", "401 92", "656 3"] };
+  const created = { txn_id, items, justification };
+  const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", created);
+  expect(await desk.entriesOf(statement)).toMatchObject([entry]);
+
+  // The second came later.
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  const first = { txn_id, items: items.slice(0, 1), justification };
+  const begun = await desk.done("reconciliation_action", "CREATE_GROUP", first);
+  const settled = [
+    { role: "PAYMENT", document_id: items[0]?.document_id, amount_eur: 92 },
+    { role: "FX_DIFF", amount_eur: 3 },
+  ];
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", {
+    ...{ group_id: begun.group_id, items: [...settled, items[1]], justification },
+  });
+  expect(await desk.entriesOf(statement)).toMatchObject([entry]);
 });
 
 test("a rate typed the other way round is noticed when the piece is paid", async () => {

@@ -117,11 +117,11 @@ export const reconciliationAction = {
         await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items), group: group_id });
         const group = await findGroup(call.tx, group_id);
         const checked = await checkedItems(call.tx, items, group);
-        if (group.txn_id) {
-          await refuseTooMuch(call.tx, await findMovement(call.tx, group.txn_id), checked);
-        }
+        const movement = group.txn_id ? await findMovement(call.tx, group.txn_id) : undefined;
+        if (movement) await refuseTooMuch(call.tx, movement, checked);
         await refuseBooked(call.tx, group);
-        await replaceItems(call, group_id, checked, {
+        const parts = movement ? await withRates(call.tx, movement, checked) : checked;
+        await replaceItems(call, group_id, parts, {
           ...keptTerms(group.mode, checked),
           ...directTerms(checked),
           justification,

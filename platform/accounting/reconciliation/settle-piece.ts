@@ -158,16 +158,27 @@ export async function settlePiece(
   return { group_id: groups[0], to_check: [remark] };
 }
 
-/** The same where a movement paid more than one piece, unless somebody told the difference himself. */
+/**
+ * The same for all that a movement paid, unless somebody told the difference himself. What its group held
+ * before stays as it was settled then.
+ */
 export async function withRates(
   tx: Transaction,
-  movement: Pick<Movement, "amount" | "date">,
+  movement: Pick<Movement, "amount" | "date" | "group_id">,
   items: readonly Item[],
 ): Promise<readonly Item[]> {
-  if (items.some(({ role }) => role === "FX_DIFF")) return items;
+  const before = await tx.all<Item>(
+    "SELECT role, amount, doc_id FROM reconciliation_item WHERE group_id = $1",
+    [movement.group_id],
+  );
+  const isNew = ({ role, amount, doc_id }: Item) =>
+    !before.some((one) =>
+      doc_id ? one.doc_id === doc_id : one.role === role && one.amount === amount,
+    );
+  if (items.some((item) => item.role === "FX_DIFF" && isNew(item))) return items;
   const parts: Item[] = [];
   for (const item of items) {
-    const isPayment = item.role === "PAYMENT" && !item.metadata;
+    const isPayment = item.role === "PAYMENT" && !item.metadata && isNew(item);
     const known = isPayment ? await findOpenPiece(tx, item.doc_id ?? "") : undefined;
     const left = Math.abs(known?.open ?? 0) as Cents;
     const isAlong = known && known.open * movement.amount > 0;
