@@ -372,6 +372,14 @@ test("foreign invoices that one movement paid at another rate leave nothing open
     ...{ group_id: begun.group_id, items: [...settled, items[1]], justification },
   });
   expect(await desk.entriesOf(statement)).toMatchObject([entry]);
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", {
+    ...{ group_id: begun.group_id, items: settled, justification },
+  });
+  const rates = await desk.books.rows(
+    "SELECT settlement_rate AS rate FROM document WHERE id = ANY ($1) ORDER BY rate",
+    [items.map(({ document_id }) => document_id)],
+  );
+  expect(rates).toEqual([{ rate: 0.95 }, { rate: null }]);
 });
 
 test("a rate typed the other way round is noticed when the piece is paid", async () => {
