@@ -39,12 +39,12 @@ export async function removeMovements(tx: Transaction, ids: readonly string[]): 
   if (ids.length === 0) return;
   await releaseMovements(tx, ids);
   await tx.run(
-    `UPDATE bank_transaction SET document_id = NULL, extract_index = NULL WHERE id = ANY ($1)`,
+    `DELETE FROM bank_transaction txn WHERE id = ANY ($1)
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id)`,
     [ids],
   );
   await tx.run(
-    `DELETE FROM bank_transaction txn WHERE id = ANY ($1)
-       AND NOT EXISTS (SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id)`,
+    `UPDATE bank_transaction SET document_id = NULL, extract_index = NULL WHERE id = ANY ($1)`,
     [ids],
   );
 }
