@@ -254,6 +254,8 @@ test("a reversed movement is booked again once it is explained anew", async () =
   expect(await desk.call("reconciliation_action", "UPDATE_ITEMS", change)).toMatchObject({
     message: expect.stringContaining("ne compte plus"),
   });
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  expect(JSON.stringify(presentation)).toContain(` : juin ${desk.year}`);
 });
 
 test("a correction that is taken back waits again, beside its reversal", async () => {

@@ -181,7 +181,8 @@ const accounts = `
       SELECT *, lag(last) OVER account AS before, lead(first) OVER account AS after
       FROM (
           SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
-          FROM bank_transaction WHERE document_id IS NOT NULL GROUP BY bank_account_id, document_id
+          FROM bank_transaction JOIN document ON document.id = document_id
+          WHERE stage NOT IN ${uncountedStages} GROUP BY bank_account_id, document_id
           UNION ALL
           -- In a quiet month a statement has balances only.
           SELECT account.id, document.id, min(day)::date, max(day)::date
