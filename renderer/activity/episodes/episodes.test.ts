@@ -65,6 +65,17 @@ test.each<[string, MadeCall[], (readonly [title: string, events: number])[]]>([
     ],
   ],
   [
+    "wages of the manager and of others",
+    [
+      payment(1, { reason: "Rémunération de la gérante, décembre" }),
+      payment(2, { reason: "Rémunération de Léo Roux, décembre" }),
+    ],
+    [
+      ["Rapprochements bancaires effectués", 1],
+      ["Rémunération dirigeant classée hors TVA", 1],
+    ],
+  ],
+  [
     "expenses without receipt",
     [piece(1), payment(2, { reason: "Justificatif perdu, accord du client" })],
     [

@@ -64,7 +64,9 @@ const rules: readonly IntentRule[] = [
     key: "remuneration",
     label: "Rémunération dirigeant classée hors TVA",
     rank: 80,
-    words: /remuneration/,
+    // Wages of others are paid, too.
+    words:
+      /remuneration.*\b(?:dirigeant|gerant|president)|(?:dirigeant|gerant|president).*remuneration/,
     of: money,
   },
   {
