@@ -68,7 +68,7 @@ export function labelOf(tool: Tool, request: Request, label: string): string {
 }
 
 function activityOf(action: Action): Activity {
-  const { tool, request, label, subjects } = action;
+  const { tool, request, label, subjects, details } = action;
   const domain = domainOf(tool, request);
   const key = `${tool.name}:${request.action ?? "CALL"}`;
   const { reason, basis, given } = request.motive;
@@ -80,7 +80,13 @@ function activityOf(action: Action): Activity {
   const items = subjects.map((subject) => ({
     ...common,
     key: `${key}:${subject.entity_id}`,
-    detail: [subject.label, subject.detail, subject.amount && formatAmount(toCents(subject.amount))]
+    detail: [
+      subject.label,
+      subject.detail,
+      // A period alone doesn't say which of its formalities was done, nor a company which car it got.
+      ...(/^(period|company)$/.test(subject.entity_type) ? details : []),
+      subject.amount && formatAmount(toCents(subject.amount)),
+    ]
       .filter(Boolean)
       .join(" · "),
     ...(subject.target && { target: subject.target }),

@@ -90,6 +90,9 @@ test("formalities of an ended exercise: skipped means filed outside, and can be 
     period_id,
     resolved_blockings: [{ entity_type: "period", entity_id: period_id, code: question.code }],
   });
+  expect(skipped.presentation).toMatchObject({
+    _tolvo_activity: [{ items: [{ detail: `${former?.label} · Dépôt des comptes` }] }],
+  });
   expect(await status()).toEqual([{ status: "FILED" }]);
   expect(
     await books.rows("SELECT code, outcome, period_id, unskipped_at FROM audit_blocking"),
