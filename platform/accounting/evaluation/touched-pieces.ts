@@ -234,6 +234,15 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
          AND third_party_id = ANY ($)`,
     ],
+    // One that was taken off an invoice which is gone has to come off the next one.
+    [
+      rowsOf("document").flatMap(({ nature, third_party_id }) =>
+        String(nature).startsWith("FACTURE_") ? (third_party_id ?? []) : [],
+      ),
+      `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+         AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
+           WHERE nature LIKE 'ACOMPTE_%' AND deposit.third_party_id = document.third_party_id)`,
+    ],
     // Of whom something is an asset, credit notes take that back, and no charge.
     [
       valuesOf(["source_doc_id"], "fixed_asset"),
