@@ -51,9 +51,10 @@ test("a step is named by what narrows the view", () => {
   expect(viewStepLabel(balance(params, { filters: {} }))).toBe("period_id : P1");
   expect(viewStepLabel(balance(params, { scope_label: "Mars 2025" }))).toBe("Mars 2025");
   expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe("a : 1 · b : 2");
-  const piece = { nature: "AVOIR_CLIENT", stage: "posted" };
-  expect(viewStepLabel(balance(piece))).toBe("Avoir client · Comptabilisé");
+  const posted = { nature: "AVOIR_CLIENT", stage: "posted" };
+  expect(viewStepLabel(balance(posted))).toBe("Avoir client · Comptabilisé");
   expect(viewStepLabel(balance({}))).toBe("Vue complète");
+  expect(viewStepLabel(piece("doc_8f2a"))).toBe("Vue complète");
 });
 
 test("only tables are kept as tables", () => {

@@ -68,7 +68,9 @@ const words: Readonly<Record<string, Readonly<Record<string, string>>>> = {
 const wordOf = (key: string, value: string) => words[key]?.[value];
 
 export function viewStepLabel(presentation: ViewPresentation): string {
-  const { filters, params, scope_label } = presentation;
+  const { component, filters, params, scope_label } = presentation;
+  // The id of a piece says nothing beside its name.
+  if (component === "document-detail") return "Vue complète";
   const shown = isRecord(filters) && Object.keys(filters).length > 0 ? filters : (params ?? {});
   const parts = Object.entries(shown)
     .filter(([, value]) => value !== undefined && value !== null && String(value) !== "")
