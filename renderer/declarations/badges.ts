@@ -60,16 +60,17 @@ export function missingDocument({ code, standing }: DeclarationRow): string {
   }
 }
 
-/** What the company pays or gets back with a return. */
+/** What the company pays or gets back with a return; of a correction to file, less what was paid before. */
 export function balanceOf({
   standing,
   declaration,
 }: Pick<DeclarationRow, "standing" | "declaration">) {
-  const { payable = null, carried = null } = declaration ?? {};
+  const { payable = null, carried = null, corrected_payable } = declaration ?? {};
   if (payable === null || standing === "not_due") return undefined;
   if (payable === 0 && carried) return { direction: "Crédit", amount: formatAmount(carried) };
-  const direction = payable > 0 ? "À payer" : payable < 0 ? "À recevoir" : "Solde nul";
-  return { direction, amount: formatAmount(Math.abs(payable)) };
+  const left = payable - ((standing === "to_file" && corrected_payable) || 0);
+  const direction = left > 0 ? "À payer" : left < 0 ? "À recevoir" : "Solde nul";
+  return { direction, amount: formatAmount(Math.abs(left)) };
 }
 
 function periodBadge(

@@ -188,7 +188,10 @@ test.each([
   [{ payable: 0, carried: 90 }, "Crédit"],
   [{ payable: 0 }, "Solde nul"],
   [{ payable: null }, undefined],
-])("a return with %j reads %s", (fields, direction) => {
+  [{ payable: 900, corrected_payable: 700 }, "À payer", "200,00"],
+  [{ payable: 700, corrected_payable: 700 }, "Solde nul"],
+])("a return with %j reads %s", (fields, direction, amount?: string) => {
   const told = balanceOf({ standing: "to_file", declaration: declaration(fields) });
   expect(told?.direction).toBe(direction);
+  if (amount) expect(told?.amount).toBe(amount);
 });
