@@ -46,7 +46,7 @@ test("a call goes out for the bound session, for another one, or for none", asyn
 test("an action tells how it went, also when it couldn't be sent", async () => {
   const { database, requests } = openDatabase({
     undo_action: { status: "ERROR", error: "Non", code: "bad_request" },
-    period_action: () => Promise.reject(new Error("offline")),
+    period_action: () => Promise.reject(new TypeError("Failed to fetch")),
   });
   expect(await database.mcpAction("undo_action", "UNDO", { correlation_id: "act_1" })).toEqual({
     ok: false,
@@ -55,7 +55,7 @@ test("an action tells how it went, also when it couldn't be sent", async () => {
     code: "bad_request",
   });
   const offline = await database.mcpAction("period_action", "CLOSE", { period_id: "P1" });
-  expect(offline).toEqual({ ok: false, error: "offline" });
+  expect(offline).toMatchObject({ ok: false, error: expect.stringContaining("ne répond pas") });
   const reason = { reason: "Parce que" };
   expect(
     await database.mcpAction("ik_action", "REMOVE_VEHICLE", { vehicle_id: "v1" }, reason),

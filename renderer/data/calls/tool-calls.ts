@@ -17,7 +17,7 @@ import { waitWhileOpening } from "../../foundation/database/company-database";
 import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
-import { errorText, isRecord } from "../../foundation/values";
+import { isRecord } from "../../foundation/values";
 import { plainReason } from "../plain-reason";
 import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
@@ -192,7 +192,7 @@ export function createToolCalls(
           ? { ...answer, ok: false, error: mcpErrorText(answer) }
           : { ...answer, ok: true };
       } catch (error) {
-        return { ok: false, error: errorText(error) };
+        return { ok: false, error: plainReason(error) };
       }
     },
   };
