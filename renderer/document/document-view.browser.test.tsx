@@ -369,7 +369,7 @@ test.each([
     await button(name).or(page.getByRole("option", { name })).first().click();
   }
   await vi.waitFor(() => expect(changes).toEqual([answer]));
-  const forms = page.getByRole("button", { name: "Valider", exact: true }).elements();
+  const forms = button(/^(Valider|Validation\.\.\.)$/).elements();
   expect(forms).toHaveLength(clicks.at(-1) === "Valider" ? 1 : 0);
 });
 
