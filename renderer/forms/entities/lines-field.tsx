@@ -1,4 +1,4 @@
-import { For } from "solid-js";
+import { For, Show } from "solid-js";
 import type { Fields } from "../../foundation/values";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
@@ -52,27 +52,29 @@ export function LinesField(props: {
         onAdd={() => props.onChange([...props.rows, emptyLine(props.field)])}
       />
       <div ref={fadeSideways} class="entity-lines-scroll">
-        <SectionFlexTable
-          columns={columns()}
-          rows={props.rows}
-          minRows={props.field.min}
-          onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
-          rowMessages={messagesOf}
-          renderCell={({ field }, row, position) => (
-            <FieldControl
-              field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
-              value={row()[field.key]}
-              name={`${field.label}, ligne ${position + 1}`}
-              density="compact"
-              tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
-              onChange={(value) =>
-                props.onChange(
-                  props.rows.with(position, withoutStale({ ...row(), [field.key]: value })),
-                )
-              }
-            />
-          )}
-        />
+        <Show when={props.rows.length > 0}>
+          <SectionFlexTable
+            columns={columns()}
+            rows={props.rows}
+            minRows={props.field.min}
+            onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
+            rowMessages={messagesOf}
+            renderCell={({ field }, row, position) => (
+              <FieldControl
+                field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
+                value={row()[field.key]}
+                name={`${field.label}, ligne ${position + 1}`}
+                density="compact"
+                tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
+                onChange={(value) =>
+                  props.onChange(
+                    props.rows.with(position, withoutStale({ ...row(), [field.key]: value })),
+                  )
+                }
+              />
+            )}
+          />
+        </Show>
       </div>
       <For each={props.messages?.([]).filter(Boolean)}>
         {(message) => (
