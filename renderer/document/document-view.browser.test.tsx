@@ -415,7 +415,10 @@ test("a deductibility rule that is chosen brings its own rate, and whether it is
     },
   });
   await button(/Une question/).click();
-  await page.getByRole("textbox", { name: "Taux pro" }).fill("50");
+  const rate = page.getByRole("textbox", { name: "Taux pro" });
+  await rate.fill("150");
+  await userEvent.tab();
+  await expect.element(rate).toHaveValue("100");
   await button(/^Règle.*Téléphone$/).click();
   // Of so many one is found by a word.
   await userEvent.keyboard("domicile{Enter}");

@@ -30,6 +30,7 @@ interface QualificationSectionProps {
 }
 
 const rate: EntityFieldConfig = { key: "rate", label: "Taux pro", type: "number", unit: "%" };
+const withComma = (percent: number) => String(percent).replace(".", ",");
 const BRACKET = "Tranche (pas de taux)";
 const sources = {
   auto_rule: ["Règle auto", "success"],
@@ -72,7 +73,7 @@ export function QualificationSection(props: QualificationSectionProps) {
     chosen().rule
       ? percentOf(rule()?.default_rate ?? 0)
       : percentOf(known().rate ?? known().suggested_rate ?? rule()?.default_rate ?? 0);
-  const typedRate = () => chosen().rate ?? String(storedRate()).replace(".", ",");
+  const typedRate = () => chosen().rate ?? withComma(storedRate());
   /** A rule tells whether its answers are worth remembering. */
   const isKept = () => chosen().keep ?? (chosen().rule ? rule() : known())?.default_memo ?? true;
   const ruleField = (): EntityFieldConfig => {
@@ -99,9 +100,7 @@ export function QualificationSection(props: QualificationSectionProps) {
   /** Sends what is chosen: as the answer to the open question, or as a correction. */
   async function send() {
     const percent = parseTypedAmount(typedRate() || "0");
-    if (!isBracket() && (percent === undefined || percent < 0 || percent > 100)) {
-      return tellFailure("Taux invalide");
-    }
+    if (!isBracket() && percent === undefined) return tellFailure("Taux invalide");
     const choice = {
       rule_key: ruleKey(),
       ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
@@ -136,9 +135,12 @@ export function QualificationSection(props: QualificationSectionProps) {
   };
   function leaveRate() {
     const typed = chosen().rate;
-    if (props.isPending || typed === undefined) return;
+    if (typed === undefined) return;
+    const percent = Math.min(Math.max(parseTypedAmount(typed || "0") ?? Number.NaN, 0), 100);
+    if (!Number.isNaN(percent)) change({ rate: withComma(percent) });
+    if (props.isPending) return;
     // The same rate again is no choice: a chosen one holds against all later rules.
-    if (parseTypedAmount(typed || "0") === storedRate()) choose({});
+    if (percent === storedRate()) choose({});
     else void save();
   }
   const share = (title: string, tone: Tone, value: number | null) => (
