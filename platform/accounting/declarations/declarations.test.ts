@@ -138,6 +138,7 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   // It is filed, not paid.
   expect(await outflows()).toBe(expected);
   expect(filed.message).toContain("n’envoie rien");
+  expect(filed.message).toContain("payez");
   expect(await desk.call("fiscal_action", "SUBMIT", { declaration_id })).toMatchObject({
     status: "ERROR",
     message: "Cette déclaration est déjà déposée",
@@ -156,7 +157,11 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   const correction = await prepare("TVA 03", "CA3", true);
   expect(correction.declaration_id).not.toBe(declaration_id);
   expect(await stored(correction.declaration_id)).toMatchObject({ payable: 423 });
-  await desk.done("fiscal_action", "SUBMIT", { declaration_id: correction.declaration_id });
+  const corrected = await desk.done("fiscal_action", "SUBMIT", {
+    declaration_id: correction.declaration_id,
+  });
+  // It asks for no more than what was paid before.
+  expect(corrected.message).not.toContain("payez");
   expect(await stored(declaration_id)).toMatchObject({ state: "ARCHIVED" });
   expect(await stored(correction.declaration_id)).toMatchObject({ state: "RECTIFIED" });
 });

@@ -25,6 +25,8 @@ interface SubmittedDeclaration {
   readonly end_date: string;
   readonly label: string;
   readonly ready_on: Day;
+  /** With the return that it corrects. */
+  readonly paid: number | null;
 }
 
 interface Receipt {
@@ -38,7 +40,9 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const { tx, detail } = call;
   const declaration = await tx.first<SubmittedDeclaration>(
     `SELECT declaration.*, end_date, period.metadata->>'label' AS label,
-       end_date + prep_offset_days AS ready_on
+       end_date + prep_offset_days AS ready_on,
+       (SELECT former.payable FROM fiscal_declaration former
+        WHERE former.id = declaration.replaces_id) AS paid
      FROM fiscal_declaration declaration JOIN period ON period.id = period_id
      JOIN ref_fiscal_form form ON form.code = form_code
      WHERE declaration.id = $1`,
@@ -87,7 +91,7 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   detail(declaration.label);
   const settled =
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
-  const owed = (declaration.payable ?? 0) > 0;
+  const owed = (declaration.payable ?? 0) > (declaration.paid ?? 0);
   return {
     message:
       isInstalment(form_code) && declaration.payable === 0
