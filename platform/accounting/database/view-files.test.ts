@@ -320,5 +320,8 @@ describe("in books of ten years", () => {
       .slice(-2)
       .map(({ rows }) => total(rows.map(({ solde }) => Number(solde))));
     expect(sides).toEqual([toCents(held), toCents(held)]);
+    // Of the years before, what was closed is no result any more.
+    const results = answers.at(-1)?.rows.filter(({ code }) => /^1[12]$/.test(String(code)));
+    expect(results?.map(({ solde }) => Number(solde))).toEqual(year === now ? [50, 50] : [50]);
   });
 });

@@ -1,8 +1,5 @@
-(entry_date BETWEEN '{{start_date}}' AND '{{end_date}}'
-      -- Until the year before is closed, nothing repeats what it left.
-      OR entry_date < '{{start_date}}' AND header_id NOT IN (SELECT repeated_balances())
-        AND NOT EXISTS (
-          SELECT FROM journal_entry_header
-          WHERE journal_code = 'AN' AND decision = 'APPROVED'
-            AND entry_date BETWEEN '{{start_date}}' AND '{{end_date}}'
-        ))
+(entry_date <= '{{end_date}}' AND entry_date >= coalesce((
+      -- Each year that was closed handed on what stood before: only since then everything counts.
+      SELECT max(start_date) FROM journal_entry_header JOIN period ON period.id = exercise_id
+      WHERE journal_code = 'AN' AND decision = 'APPROVED' AND entry_date <= '{{end_date}}'
+    ), '-infinity'))
