@@ -293,9 +293,10 @@ test("a line that was read by mistake leaves its statement once its entry is tak
       "SELECT id FROM v_transaction_list WHERE label = 'FRAIS' ORDER BY value_date",
     );
   const justification = "Frais";
-  for (const { id: txn_id } of await movements()) {
-    const direct = { txn_id, category: "services_bancaires", justification };
-    await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  const explained = (txn_id = "") => ({ txn_id, category: "services_bancaires", justification });
+  const [kept, gone] = await movements();
+  for (const one of [kept, gone]) {
+    await desk.done("reconciliation_action", "MATCH_DIRECT", explained(one?.id));
   }
   await desk.approve(id);
   const correct = () => desk.correct(id, { operations: [line("03")] });
@@ -306,6 +307,12 @@ test("a line that was read by mistake leaves its statement once its entry is tak
   await correct();
   expect(await movements()).toHaveLength(1);
   expect(await desk.stageOf(id)).toBe("done");
+  // Another window may show it still.
+  expect(
+    await desk.call("reconciliation_action", "MATCH_DIRECT", explained(gone?.id)),
+  ).toMatchObject({
+    message: expect.stringContaining("n’existe plus"),
+  });
 });
 
 test("VAT of a payment that waits follows when another one is taken back", async () => {

@@ -28,9 +28,10 @@ export async function findMovement(tx: Transaction, id: string): Promise<Movemen
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
          AS waits,
-       coalesce(statement.stage IN ${endedStages}, false) AS dropped
+       statement.stage IN ${endedStages} AS dropped
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     LEFT JOIN document statement ON statement.id = document_id
+     -- One that was taken off its statement is there for its reversed entries alone.
+     JOIN document statement ON statement.id = document_id
      WHERE txn.id = $1`,
     [id],
   );
