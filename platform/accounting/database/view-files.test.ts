@@ -272,6 +272,7 @@ describe("in books of ten years", () => {
         await enter("04-02", "401 60, 512 60, 411 -120");
         if (year < now) await enter("04-20", "44551 10, 512 -10");
       }
+      await tx.insert("bank_transaction", { label: "Taken off its statement", amount: -15 });
     });
     await database.close();
     await readPeriods();
@@ -300,6 +301,11 @@ describe("in books of ten years", () => {
       { dette_fiscale: 10, tva_a_decaisser: 10 },
       { ca: 100, tresorerie: 400 },
     ]);
+  });
+
+  test("a bank line that was taken off its statement needs no entry", async () => {
+    const told = await figures("cockpit-cloture", "mouvements", everything);
+    expect(told).toMatchObject({ mouvements: 0 });
   });
 
   test("the tax of a month stays on show once it was settled", async () => {
