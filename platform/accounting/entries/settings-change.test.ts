@@ -117,6 +117,10 @@ test("what was approved stays when the first payslip comes, and when the company
 
   const next = Number(desk.year) + 1;
   await setRegime("MENSUEL");
+  const notice = await desk.bring("AVIS_FISCAL", {
+    ...{ type_impot: "Cotisations URSSAF", date_emission: `${next}-01-01`, montant_a_payer: 300 },
+  });
+  expect((await desk.entriesOf(notice))[0]?.lines).toEqual(["646 300", "447 -300"]);
   await desk.bring("BULLETIN_PAIE", {
     periode: `${next}-01-31`,
     employe: "Léo Roux",
@@ -125,6 +129,8 @@ test("what was approved stays when the first payslip comes, and when the company
     cotisations_patronales: 800,
     net_a_payer: 1560,
   });
+  // It asks for what the payslip owes already.
+  expect((await desk.entriesOf(notice))[0]?.lines).toEqual(["431 300", "447 -300"]);
   await explain(movements["CB 60"], "services_bancaires");
   expect(
     await desk.books.rows("SELECT 1 FROM document WHERE metadata->>'type_od' = 'reclassement'"),

@@ -210,7 +210,9 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
        JOIN reconciliation_item item ON group_id = recon.id
        WHERE cardinality($::text[]) > 0 AND (item.metadata->>'direct_category' = 'emprunt_versement'
          OR header.decision = 'PENDING'
-           AND item.metadata->>'direct_category' IN ('urssaf', 'prelevement_obligatoire'))`,
+           AND item.metadata->>'direct_category' IN ('urssaf', 'prelevement_obligatoire'))
+       UNION SELECT id FROM document
+       WHERE 'BULLETIN_PAIE' = ANY ($) AND nature = 'AVIS_FISCAL' AND ${inWork}`,
     ],
     // Of two payments to the funds the same sum is the manager's own, once one was approved as such.
     [
