@@ -232,6 +232,19 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   expect(known).toEqual([["i1"], ["i2"]]);
 });
 
+test("the payment of a foreign piece is told anew from what was paid, not from what was booked", async () => {
+  const item = { id: "i1", role: "PAYMENT", amount: 92, doc_id: "d1", metadata: {} };
+  const group = {
+    ...{ id: "g1", txn_id: null, source_kind: "CASH", transaction: null, metadata: {} },
+    items: [item, { ...item, id: "i2", role: "FX_DIFF", amount: 3, doc_id: null }],
+  };
+  await openPiece({ linked: { reconciliation_groups: [group] } });
+  await button(/^Rapprochements/).click();
+  await button("Gérer le rapprochement").click();
+  const amount = page.getByRole("textbox", { name: "Montant, ligne 1" });
+  await expect.element(amount).toHaveValue("95,00");
+});
+
 test("a save that works at the second try leaves no reproach", async () => {
   let answer: object = { status: "ERROR", error: "Base arrêtée" };
   await openPiece({ tools: { "entity_action PATCH": () => answer } });

@@ -57,7 +57,13 @@ export function PaymentsForm(props: {
     const own = replaced();
     return own ? documentReconciledAmount([own], id) : 0;
   };
-  const share = () => Math.abs(settled());
+  /** A foreign piece alone was paid with the gain or loss, which is found anew. */
+  const difference = () => {
+    const others = replaced()?.items.filter(({ doc_id }) => doc_id !== id) ?? [];
+    const isAlone = others.every(({ role }) => role === "FX_DIFF");
+    return isAlone ? others.reduce((sum, { amount }) => sum + amountCents(amount), 0) : 0;
+  };
+  const share = () => (amountCents(Math.abs(settled())) + difference()) / 100;
   const expected = () => {
     const left = settled() < 0 ? 0 : (seen()?.left ?? 0);
     return (amountCents(left) + amountCents(share())) / 100;
