@@ -239,23 +239,6 @@ test("a reversed movement is booked again once it is explained anew", async () =
     { lines: ["512 -15", "627 15"] },
     { decision: "PENDING", lines: ["512 -15", "661 15"] },
   ]);
-
-  // Of a statement that was taken back as a whole nothing is booked any more.
-  await desk.approve(statement);
-  const whole = { document_id: statement, date_piece };
-  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", whole);
-  const [group] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM reconciliation_group WHERE txn_id = $1",
-    [txn_id],
-  );
-  const metadata = { direct_category: "services_bancaires" };
-  const items = [{ role: "DIRECT", amount_eur: 15, metadata }];
-  const change = { group_id: group?.id, items, justification: "Frais" };
-  expect(await desk.call("reconciliation_action", "UPDATE_ITEMS", change)).toMatchObject({
-    message: expect.stringContaining("ne compte plus"),
-  });
-  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
-  expect(JSON.stringify(presentation)).toContain(` : juin ${desk.year}`);
 });
 
 test("a correction that is taken back waits again, beside its reversal", async () => {
@@ -278,6 +261,33 @@ test("a correction that is taken back waits again, beside its reversal", async (
   expect(await corrections()).toMatchObject([
     { decision: "APPROVED", day: "08-20" },
     { decision: "PENDING", day: "10-05" },
+  ]);
+});
+
+test("a statement that is taken back as a whole is asked for again, and so is what it paid", async () => {
+  const { statement, txn_id } = await desk.movement("09", -120);
+  const doc_id = await desk.invoice({ numero_facture: "S-09" });
+  const payment = { doc_id, lignes: [{ type: "TXN", txn_id, amount: 120 }] };
+  await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  await desk.approveAll();
+  const reversal = { document_id: statement, date_piece: `${desk.year}-09-30` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  const open = "SELECT open_balance_eur AS open FROM v_open_doc_balance WHERE id = $1";
+  expect(await desk.books.rows(open, [doc_id])).toEqual([{ open: 120 }]);
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  expect(JSON.stringify(presentation)).toContain(` : septembre ${desk.year}`);
+
+  const [file] = await desk.books.rows<{ extract_json: object }>(
+    `SELECT extract_json FROM source_file JOIN document ON source_file_id = source_file.id
+     WHERE document.id = $1`,
+    [statement],
+  );
+  const reading = { document_id: statement, nature: "RELEVE_BANCAIRE", ...file };
+  await desk.done("document_action", "ANNOTATE", reading, "LLM");
+  await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { decision: "APPROVED" },
+    { decision: "PENDING", lines: expect.arrayContaining(["512 -120", "401 120"]) },
   ]);
 });
 

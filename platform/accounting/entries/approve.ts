@@ -115,7 +115,15 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
      RETURNING id`,
     [original.source_doc_id, reversal.source_doc_id],
   );
-  if (ended) await takeBackSales(tx);
+  if (ended) {
+    await takeBackSales(tx);
+    // What a statement told counts no more: whom it paid is still to be paid.
+    await tx.run(
+      `DELETE FROM reconciliation_group
+       WHERE txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)`,
+      [original.source_doc_id],
+    );
+  }
   // What the next year would take back is gone already.
   await tx.run(
     `UPDATE document mirror SET stage = 'cancelled' FROM document

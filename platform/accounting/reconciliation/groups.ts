@@ -91,6 +91,7 @@ export async function explainMovement(
     metadata,
   });
   await writeItems(tx, id, items);
+  await allowNewEntry(tx, id);
   return id;
 }
 

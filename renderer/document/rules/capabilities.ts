@@ -34,8 +34,16 @@ const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-
 const neverLocked: readonly LeafId[] = ["reconciliation-overview", "ecritures-liees-list"];
 
 export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability {
-  const { stage, isLocked, isPartlyLocked, isGenerated } = facts;
+  const { nature, stage, isLocked, isPartlyLocked, isGenerated } = facts;
   if (leaf === "comptabilisation-entries") return { editable: false, resolvable: true };
+  // Movements of a statement that was put aside or taken back count no more.
+  if (
+    leaf === "reconciliation-overview" &&
+    isStatement(nature) &&
+    (stage === "rejected" || stage === "reversed")
+  ) {
+    return { editable: false, resolvable: false };
+  }
   // Another account would take the movements away from their approved entries.
   if (
     (isLocked && !neverLocked.includes(leaf)) ||

@@ -89,6 +89,8 @@ test("one approved movement holds a statement's account, not its other movements
   const statement = facts({ nature: "RELEVE_BANCAIRE", isPartlyLocked: true });
   expect(leafCapability(statement, "annotation-banque").editable).toBe(false);
   expect(leafCapability(statement, "annotation-operations").editable).toBe(true);
+  const takenBack = facts({ nature: "RELEVE_BANCAIRE", stage: "reversed" });
+  expect(leafCapability(takenBack, "reconciliation-overview").editable).toBe(false);
 });
 
 test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved: number], string]>(
