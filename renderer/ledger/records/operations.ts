@@ -21,8 +21,16 @@ interface OperationRow {
 }
 
 /** Operations of a statement, from the data read in its file. */
-export const operationRows = (operations: unknown): readonly OperationRow[] =>
-  listOf(operations).map(recordOf).map(operationRow);
+export function operationRows(operations: unknown): readonly OperationRow[] {
+  const rows = listOf(operations).map(recordOf).map(operationRow);
+  const balances = groupBy(
+    rows.filter(({ type }) => type === "SOLDE"),
+    ({ poste }) => poste,
+  );
+  // Few banks call it final: "Nouveau solde", "Solde au 31/12".
+  const closing = [...balances.values()].map((own) => outerBalances(own).closing);
+  return rows.map((row) => (closing.includes(row) ? { ...row, label: "Solde final" } : row));
+}
 
 function operationRow(operation: StatementOperation, operationIndex: number): OperationRow {
   const label = textOf(operation.libelle);

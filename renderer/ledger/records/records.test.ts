@@ -154,11 +154,13 @@ test("lines of a statement are read however they were written", () => {
     { libelle: "Ancien solde", montant: "100" },
     { type: "mouvement", libelle: "Solde de tout compte", montant: "abc", sens: "debit" },
     "no line",
+    { libelle: "Nouveau solde", montant: 70 },
   ]);
   expect(rows.map(({ type, label, amount, sens }) => [type, label, amount, sens])).toEqual([
     ["SOLDE", "Solde initial", 100, "CREDIT"],
     ["MOUVEMENT", "Solde de tout compte", null, "DEBIT"],
     ["MOUVEMENT", "", null, "CREDIT"],
+    ["SOLDE", "Solde final", 70, "CREDIT"],
   ]);
 });
 
