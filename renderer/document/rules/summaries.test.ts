@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { formatAmount } from "../../tables/amount";
 import { leafSummary } from "./summaries";
@@ -34,3 +35,20 @@ test.each([
     expect(leafSummary(detail, [], "reconciliation-overview")).toEqual(lines);
   },
 );
+
+test("an open question says what is missing, but none of its possible answers as if it were chosen", () => {
+  const question = (details: Blocking["details"]) =>
+    ({
+      section: "tiers",
+      description: "Plusieurs tiers peuvent correspondre.",
+      details,
+    }) as Blocking;
+  const summary = (details: Blocking["details"]) =>
+    leafSummary({} as DocumentDetail, [question(details)], "annotation-tiers");
+  expect(summary({ display: [{ label: "Garage Martin", value: "552100554" }] })).toEqual([
+    "Plusieurs tiers peuvent correspondre.",
+  ]);
+  expect(summary({ context: { errors: ["sender.nom: Valeur obligatoire"] } })).toEqual([
+    "Émetteur · Nom : Valeur obligatoire",
+  ]);
+});

@@ -89,4 +89,6 @@ export function blockingDetailLines(blocking: Blocking): readonly string[] {
   return [...new Set(lines.filter(Boolean))];
 }
 
-export const blockingPrimaryDetail = (blocking: Blocking) => blockingDetailLines(blocking)[0];
+/** What is wrong first. Records to choose from say nothing alone: the first would read as the answer. */
+export const blockingPrimaryDetail = (blocking: Blocking) =>
+  parsedBlockingErrors(blocking).map(formattedError)[0];
