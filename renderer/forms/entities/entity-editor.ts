@@ -3,7 +3,7 @@ import type { ToolRefusal, ValidationError } from "../../../platform/accounting/
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
-import { type Fields, isSame, recordOf, textOf } from "../../foundation/values";
+import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
@@ -115,13 +115,16 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     if (label && !hasEntityFieldValue(values().libelle)) fill({ libelle: label });
     const lines = config.fields.find(({ type }) => type === "lines");
     if (!lines || !(compte_debit || compte_credit)) return;
-    const line = (compte: unknown) => ({
+    const typed = listOf<Fields>(values()[lines.key]);
+    // More lines than are proposed were written by the user, and amounts are always theirs.
+    if (typed.length > 2) return;
+    const proposed = [compte_debit, compte_credit].map((compte, place) => ({
       compte: compte ?? "",
       libelle: label ?? "",
-      debit: null,
-      credit: null,
-    });
-    fill({ [lines.key]: [line(compte_debit), line(compte_credit)] });
+      debit: typed[place]?.debit ?? null,
+      credit: typed[place]?.credit ?? null,
+    }));
+    fill({ [lines.key]: proposed });
   }
 
   function setValue(key: string, value: unknown) {
