@@ -830,6 +830,26 @@ test("equipment that was sold tells when and for how much instead of a value", a
   await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
 });
 
+test("corrections of what was read go with it when a piece is to be read anew", async () => {
+  await openPiece({
+    tools: {
+      "entity_action RECLASSIFY_DOCUMENT": () => ({
+        status: "OK",
+        segments_to_annotate: [{ type: "FRAIS", segment_id: "d1" }],
+      }),
+    },
+  });
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Reclasser le document" }).click();
+  await button(/^Nature/).click();
+  await page.getByRole("option", { name: "Note de frais" }).click();
+  await button("Reclasser").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await expect.element(button("Sauvegarder")).not.toBeInTheDocument();
+});
+
 test("whoever takes a piece back reads how many entries that made, and what is left to look at", async () => {
   show(() => <Toast.Region />);
   const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };

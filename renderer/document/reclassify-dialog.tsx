@@ -31,7 +31,8 @@ export function ReclassifyDialog(props: {
   readonly nature: Nature;
   readonly isPdf: boolean;
   readonly totalPages: number;
-  readonly onDone: () => void;
+  /** Told whether what was read from the piece is gone. */
+  readonly onDone: (isUnread: boolean) => void;
 }) {
   const database = useDatabase();
   const dialog = useDialog();
@@ -71,8 +72,8 @@ export function ReclassifyDialog(props: {
         segmentRequests(segments(), sharesPages()),
       );
       if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
-      const unread = "segments_to_annotate" in answer ? answer.segments_to_annotate : [];
-      const count = Array.isArray(unread) ? unread.length : 0;
+      const unread = answer.segments_to_annotate;
+      const count = unread.length;
       showToast({
         variant: "success",
         title: count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
@@ -81,7 +82,7 @@ export function ReclassifyDialog(props: {
           : `Vers ${natureLabel(segments()[0]?.type)}`,
       });
       dialog.close();
-      props.onDone();
+      props.onDone(unread.some(({ segment_id }) => segment_id === props.docId));
     });
   return (
     <TolvoDialog lang="fr" title="Reclasser le document" variant="form">

@@ -60,7 +60,11 @@ export function TopBar(props: {
         nature={detail.document.nature}
         isPdf={detail.source_file?.type === "PDF"}
         totalPages={resolveDocumentTotalPages(detail.source_file)}
-        onDone={props.desk.refresh}
+        onDone={(isUnread) => {
+          // Corrections of what is gone would count as all that was read.
+          if (isUnread) props.desk.data.controller.cancel();
+          props.desk.refresh();
+        }}
       />
     ));
   }
