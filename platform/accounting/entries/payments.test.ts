@@ -155,3 +155,20 @@ test("cash that is withdrawn lies in the cash box: no statement of it will ever 
   await desk.done("reconciliation_action", "MATCH_DIRECT", withdrawn);
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -100", "530 100"]);
 });
+
+test("a small purchase that was approved stays paid when it is recorded as an asset after all", async () => {
+  const bill = await desk.invoice({
+    accounting_category: "immo_materiel_informatique",
+    sender: { nom: "Écrans Sud" },
+  });
+  const { statement, txn_id } = await desk.movement("07", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
+  await desk.approve(bill);
+  const params = {
+    ...{ label: "Écran", acquisition_date: `${desk.year}-03-12`, acquisition_amount: 100 },
+    ...{ account_code: "2183", useful_life_months: 36, source_doc_id: bill },
+  };
+  await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -120", "401 120"]);
+});

@@ -1,5 +1,6 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { type AssetRules, loadAssetRules, withoutSmallAssets } from "../pieces/assets";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
@@ -50,6 +51,7 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
       isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
     ),
   );
+  const rules = await loadAssetRules(tx);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
     settlements,
@@ -59,7 +61,10 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     formerDebts: pieces.some(isOfFormerBooks) ? await loadFormerDebts(tx) : [],
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
-    booked: (piece) => bookPiece(piece, asThen(books, approved.get(piece.id))),
+    booked: (piece) => {
+      const then = approved.get(piece.id);
+      return bookPiece(chargedThen(piece, then, rules), asThen(books, then));
+    },
   };
 }
 
@@ -89,6 +94,13 @@ function asThen(books: Books, approved: StoredEntry | undefined): Books {
   if (!approved || !books.company) return books;
   const chargesVat = approved.lines.some(({ account_code }) => account_code.startsWith("445"));
   return { ...books, company: { ...books.company, chargesVat, vatSince: undefined } };
+}
+
+/** What was approved as a charge is paid as one, also when an asset was recorded from it since. */
+function chargedThen(piece: Piece, approved: StoredEntry | undefined, rules: AssetRules): Piece {
+  const mayBeAsset =
+    !approved || approved.lines.some(({ account_code }) => account_code.startsWith("2"));
+  return mayBeAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, true) };
 }
 
 /** Approved, and not taken back by a later entry. */
