@@ -28,10 +28,12 @@ export function correctAmounts(data: Data, amounts: CorrectedAmounts): Data {
     );
   }
   // Whoever owes the VAT himself isn't billed for it: the amounts don't tell its rate.
-  const owed = data.reverse_charge ? detail[0]?.taux_tva : undefined;
+  const isOwed = data.reverse_charge === true && montant_tva === 0;
+  const owed = isOwed ? detail[0]?.taux_tva : undefined;
   const single = { montant_ht, taux_tva: owed ?? nearestRate(montant_ht, montant_tva) };
   return {
     ...data,
+    ...(data.reverse_charge === true && { reverse_charge: isOwed }),
     montants: {
       ...montants,
       ttc: montant_ttc,

@@ -309,6 +309,8 @@ test("answers to open questions", async () => {
   expect(await books.done("database_document", { id })).toMatchObject({
     source_file: { extract_json: { montants: { ttc: 100, detail_ht } } },
   });
+  const billed = { montant_ht: 100, montant_tva: 10, montant_ttc: 110 };
+  await answered(invoice({ numero_facture: "R-00", ...owed }), "tva_mismatch", billed);
 
   const sale = invoice({ numero_facture: "R-2", sender: lumen, receiver: papeterie });
   const side = { action: "FACTURE_CLIENT" };
