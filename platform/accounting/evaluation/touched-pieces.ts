@@ -80,6 +80,18 @@ function dropsStatement(change: RowChange): boolean {
   );
 }
 
+const isEnded = ({ stage }: Row) => /^(rejected|reversed|cancelled)$/.test(String(stage));
+
+/** Not with each change: a party may have hundreds of invoices that wait. */
+function dropsInvoice(change: RowChange): boolean {
+  return (
+    change.table === "document" &&
+    change.op !== "insert" &&
+    String(change.before.nature).startsWith("FACTURE_") &&
+    (change.op === "delete" || isEnded(change.before) !== isEnded(change.after))
+  );
+}
+
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 const inWork = "document.stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')";
 
@@ -238,8 +250,8 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
     ],
     // One that was taken off an invoice which is gone has to come off the next one.
     [
-      rowsOf("document").flatMap(({ nature, third_party_id }) =>
-        String(nature).startsWith("FACTURE_") ? (third_party_id ?? []) : [],
+      changes.flatMap((change) =>
+        dropsInvoice(change) ? (rowOf(change).third_party_id ?? []) : [],
       ),
       `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
          AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
