@@ -58,6 +58,7 @@ export function OperationsTable(props: {
         toolbarRight={
           <TolvoButton
             size="small"
+            title={props.isEditable ? undefined : "Action verrouillée"}
             disabled={!props.isEditable || !file() || !unsaved.ready() || task.running()}
             onClick={edit}
           >

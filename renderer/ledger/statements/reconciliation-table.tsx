@@ -99,7 +99,8 @@ export function ReconciliationTable(props: {
             render: (row) => (
               <Show
                 when={props.isEditable && !row.isLocked && !row.group}
-                fallback={stateColumn.render(row)}
+                // Where nothing can be done nothing calls for it.
+                fallback={stateColumn.render(props.isEditable ? row : { state: row.state })}
               >
                 <button type="button" onClick={() => openMovement(row)}>
                   {stateColumn.render(row)}
