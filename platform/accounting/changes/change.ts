@@ -5,6 +5,7 @@ import { netChanges, recordedChanges } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
+import { followPurchases } from "../evaluation/purchased-assets";
 import { loadPeriods } from "../periods/load";
 import { renewClaims } from "../vehicles/claim";
 import { blockingChanges } from "./blocking-changes";
@@ -48,6 +49,8 @@ export async function runChange(
     };
     const answer = await run(changeCall);
     await renewClaims(changeCall);
+    // An undo puts equipment back itself.
+    if (!undoOf) await followPurchases(tx);
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );

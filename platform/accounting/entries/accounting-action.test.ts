@@ -439,6 +439,64 @@ test("an asset is written off once for each year that the books hold", async () 
   });
 });
 
+test("equipment follows its invoice until its depreciation is booked", async () => {
+  const priced = (...nets: number[]) => {
+    const ht = nets.reduce((sum, net) => sum + net, 0);
+    return {
+      montants: {
+        ttc: ht * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+      },
+      lignes_economiques: nets.map((montant_ht) => ({
+        ...{ description: "Écran", montant_ht, taux_tva: "20.00" },
+        accounting_category: "immo_materiel_informatique",
+      })),
+    };
+  };
+  const bill = await desk.invoice({
+    accounting_category: "immo_materiel_informatique",
+    ...priced(900, 900),
+  });
+  const bought = `${desk.year}-03-12`;
+  for (const [label, acquisition_date, acquisition_amount] of [
+    ["A", bought, 900],
+    ["B", `${desk.year}-04-01`, 900],
+    ["C", bought, 850],
+  ] as const) {
+    const params = {
+      ...{ label, acquisition_date, acquisition_amount },
+      ...{ account_code: "2183", useful_life_months: 36, source_doc_id: bill },
+    };
+    await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  }
+  const recorded = async () =>
+    (
+      await desk.books.rows<{ text: string }>(
+        `SELECT concat_ws(' ', label, to_char(acquisition_date, 'MM-DD'),
+           trim_scale(acquisition_amount), trim_scale(sum(amount))) AS text
+         FROM fixed_asset asset JOIN depreciation_schedule ON fixed_asset_id = asset.id
+         WHERE source_doc_id = $1 GROUP BY asset.id ORDER BY label`,
+        [bill],
+      )
+    ).map(({ text }) => text);
+  const asTyped = ["A 03-12 900 900", "B 04-01 900 900", "C 03-12 850 850"];
+  expect(await recorded()).toEqual(asTyped);
+
+  const correction = { ...priced(900, 1800), date_facture: `${desk.year}-03-20` };
+  const corrected = await desk.correct(bill, correction);
+  expect(await recorded()).toEqual(["A 03-20 900 900", "B 04-01 1800 1800", "C 03-20 850 850"]);
+  await undo(desk.books, correlationOf(corrected));
+  expect(await recorded()).toEqual(asTyped);
+
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
+  );
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id });
+  await desk.correct(bill, correction);
+  expect(await recorded()).toEqual(asTyped);
+});
+
 test("a sole trader's contributions are a charge, and his money is his own", async () => {
   await desk.books.prepare(
     "UPDATE fiscal_settings SET caisse_retraite = 'SSI', regime_imposition = 'IR'",

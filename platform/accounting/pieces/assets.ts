@@ -51,19 +51,38 @@ function expenseInstead(account = ""): string {
   return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
 }
 
-/** Equipment that waits for its depreciation plan; `recoverable` gives the part of its VAT, in percent. */
+/** Gives the part of the VAT on a category that comes back, in percent. */
+type Recoverable = (facts: InvoiceFacts, category: string | undefined) => number;
+
+function priceOf(line: AmountLine, facts: InvoiceFacts, recoverable: Recoverable): Cents {
+  return add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category))));
+}
+
+/** What each line of equipment on a purchase cost. */
+export function equipmentPrices(
+  facts: Facts,
+  rules: AssetRules,
+  recoverable: Recoverable,
+): Cents[] {
+  if (facts.kind !== "invoice" || facts.side !== "purchase") return [];
+  return facts.lines
+    .filter((line) => isAsset(line, rules))
+    .map((line) => priceOf(line, facts, recoverable));
+}
+
+/** Equipment that waits for its depreciation plan. */
 export function assetQuestions(
   facts: Facts,
   rules: AssetRules,
   hasAsset: boolean,
-  recoverable: (facts: InvoiceFacts, category: string | undefined) => number,
+  recoverable: Recoverable,
 ): Raised[] {
   if (hasAsset || facts.kind !== "invoice" || facts.side !== "purchase") return [];
   // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
   if (facts.variant === "advance" || facts.variant === "credit_note") return [];
   const line = facts.lines.find((one) => isAsset(one, rules));
   if (!line) return [];
-  const price = add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category))));
+  const price = priceOf(line, facts, recoverable);
   return [
     raise(
       "immobilisation_pending",
