@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
+import { removeGroups } from "../pieces/settlements";
 import { endedStages } from "../records/stages";
 import { takeBackSales } from "./depreciation-plan";
 import { letterPieces, letterReversal } from "./lettering";
@@ -118,11 +119,9 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   if (ended) {
     await takeBackSales(tx);
     // What a statement told counts no more: whom it paid is still to be paid.
-    await tx.run(
-      `DELETE FROM reconciliation_group
-       WHERE txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)`,
-      [original.source_doc_id],
-    );
+    await removeGroups(tx, "txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)", [
+      original.source_doc_id,
+    ]);
   }
   // What the next year would take back is gone already.
   await tx.run(

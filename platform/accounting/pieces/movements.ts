@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { removeGroups } from "./settlements";
 
 const approvedMovement =
   "Cette opération a une écriture validée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.";
@@ -27,11 +28,7 @@ async function releaseMovements(tx: Transaction, ids: readonly string[]): Promis
     [ids],
   );
   // A transfer between own accounts has a group on each side.
-  await tx.run(
-    `DELETE FROM reconciliation_group
-     WHERE txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)`,
-    [ids],
-  );
+  await removeGroups(tx, "txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)", [ids]);
 }
 
 /** Takes movements off their statement. One whose entries were taken back stays with these, and counts no more. */

@@ -4,6 +4,7 @@ import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
+import { forgetRates, removeGroups } from "../pieces/settlements";
 import type { Day } from "../records/days";
 import { endedStages } from "../records/stages";
 import { type Item, writeItems } from "./items";
@@ -107,7 +108,7 @@ export async function replaceItems(
   metadata: GroupMetadata,
 ): Promise<void> {
   const { tx } = call;
-  await forgetRates(tx, groupId, items);
+  await forgetRates(tx, [groupId], items);
   const before = await tx.all<Item>(
     `DELETE FROM reconciliation_item WHERE group_id = $1
      RETURNING role, amount, doc_id, original_amount, original_currency, exchange_rate`,
@@ -228,23 +229,7 @@ async function emptyGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group)
      WHERE (source_txn_id = $1 OR id = $2) AND decision <> 'APPROVED'`,
     [txn_id, entry_id],
   );
-  await forgetRates(tx, id, []);
-  await tx.run("DELETE FROM reconciliation_group WHERE id = $1", [id]);
-}
-
-/** The rate of a payment goes with it. */
-async function forgetRates(
-  tx: Transaction,
-  groupId: string,
-  kept: readonly Pick<Item, "doc_id">[],
-): Promise<void> {
-  await tx.run(
-    `UPDATE document SET settlement_rate = NULL, settlement_rate_date = NULL,
-       settlement_rate_source = NULL
-     WHERE settlement_rate_source = 'reconciliation' AND id <> ALL ($2)
-       AND id IN (SELECT doc_id FROM reconciliation_item WHERE group_id = $1)`,
-    [groupId, kept.flatMap(({ doc_id }) => doc_id ?? [])],
-  );
+  await removeGroups(tx, "id = $1", [id]);
 }
 
 /** Takes a piece that goes out of its reconciliations: a movement without any other is open again. */

@@ -375,11 +375,16 @@ test("foreign invoices that one movement paid at another rate leave nothing open
   await desk.done("reconciliation_action", "UPDATE_ITEMS", {
     ...{ group_id: begun.group_id, items: settled, justification },
   });
-  const rates = await desk.books.rows(
-    "SELECT settlement_rate AS rate FROM document WHERE id = ANY ($1) ORDER BY rate",
-    [items.map(({ document_id }) => document_id)],
-  );
-  expect(rates).toEqual([{ rate: 0.95 }, { rate: null }]);
+  const rates = () =>
+    desk.books.rows(
+      "SELECT settlement_rate AS rate FROM document WHERE id = ANY ($1) ORDER BY rate",
+      [items.map(({ document_id }) => document_id)],
+    );
+  expect(await rates()).toEqual([{ rate: 0.95 }, { rate: null }]);
+  await desk.approve(statement);
+  const reversal = { document_id: statement, date_piece: `${desk.year}-05-31` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  expect(await rates()).toEqual([{ rate: null }, { rate: null }]);
 });
 
 test("a rate typed the other way round is noticed when the piece is paid", async () => {
