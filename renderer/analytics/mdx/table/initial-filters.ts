@@ -28,7 +28,9 @@ function choose(
     const label = labelOf(cell);
     if (label) labels.set(normal(String(cell)), label).set(normal(label), label);
   }
-  const selected = (isPart ? [text] : listed(text)).flatMap((item) => {
+  // Names hold commas too.
+  const isOne = isPart || labels.has(normal(text));
+  const selected = (isOne ? [text] : listed(text)).flatMap((item) => {
     const wanted = normal(item);
     const found = [...labels].filter(
       ([known]) => known === wanted || (isPart && known.includes(wanted)),

@@ -97,6 +97,7 @@ test("a view opens on what was asked for", () => {
     { key: "jour", label: "", filter: { type: "date" } },
     { key: "montant", label: "", filter: { type: "number" } },
     { key: "nom", label: "", filter: { type: "text" } },
+    { key: "tiers", label: "", filter: { type: "select-auto" } },
     {
       key: "statut",
       label: "",
@@ -104,7 +105,7 @@ test("a view opens on what was asked for", () => {
     },
   ];
   const open = (wanted: Record<string, string>) =>
-    buildInitialColumnFilters(wanted, columns, [{ statut: "LATE" }]);
+    buildInitialColumnFilters(wanted, columns, [{ statut: "LATE", tiers: "Roux, Fils" }]);
   expect(open({ jour_from: "2024-01-01", jour_to: "2024-03-31", montant: "120" })).toEqual({
     jour: { type: "date", from: "2024-01-01", to: "2024-03-31" },
     montant: { type: "number", min: 120, max: 120 },
@@ -115,6 +116,9 @@ test("a view opens on what was asked for", () => {
   });
   expect(open({ statut_like: "retard" })).toEqual({
     statut: { type: "select", selected: new Set(["En retard"]) },
+  });
+  expect(open({ tiers: "Roux, Fils" })).toEqual({
+    tiers: { type: "select", selected: new Set(["Roux, Fils"]) },
   });
   expect(open({ nom: "a,b", montant: "beaucoup", autre: "1", jour: "" })).toEqual({});
 });
