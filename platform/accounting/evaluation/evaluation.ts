@@ -4,7 +4,7 @@ import { reviseDeclarations } from "../declarations/revise";
 import { evaluatePeriods } from "../periods/evaluate";
 import { settleInstalments } from "../reconciliation/instalments";
 import { evaluatePieces } from "./evaluate";
-import { changesMovement, touchedPieces } from "./touched-pieces";
+import { changesAdvance, changesMovement, touchedPieces } from "./touched-pieces";
 
 /**
  * Brings the state of everything touched in line, before the change is committed. Gives all row
@@ -22,6 +22,7 @@ export async function evaluate(
   const moved = changes.filter(
     (change) =>
       (changesMovement(change) ||
+        changesAdvance(change) ||
         (change.table.startsWith("reconciliation_") && change.op === "delete")) &&
       !asked.some(({ id }) => id === change.id),
   );

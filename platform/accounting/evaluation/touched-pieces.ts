@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
 import { isStatement } from "../records/pieces";
@@ -69,6 +70,18 @@ export function changesMovement(change: RowChange): boolean {
     change.op !== "update" ||
     changedColumns(change.before, change.after).some((column) => column !== "header_id")
   );
+}
+
+const advances: readonly unknown[] = [
+  accounts.clientAdvance,
+  accounts.supplierAdvance,
+  accounts.softwareAdvance,
+  accounts.equipmentAdvance,
+];
+
+/** What is left of a deposit is told by the entries, which are written after all pieces were examined. */
+export function changesAdvance(change: RowChange): boolean {
+  return change.table === "journal_entry_line" && advances.includes(rowOf(change).account_code);
 }
 
 function dropsStatement(change: RowChange): boolean {
@@ -256,6 +269,13 @@ function tiesOf(changes: readonly RowChange[]): Tie[] {
       `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
          AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
            WHERE nature LIKE 'ACOMPTE_%' AND deposit.third_party_id = document.third_party_id)`,
+    ],
+    [
+      changes.filter(changesAdvance).map((change) => rowOf(change).header_id),
+      `SELECT document.id FROM journal_entry_header header
+       JOIN document told ON told.id = source_doc_id
+       JOIN document ON document.third_party_id = told.third_party_id
+       WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND ${inWork}`,
     ],
     // Of whom something is an asset, credit notes take that back, and no charge.
     [

@@ -105,28 +105,31 @@ test.each([
   expect(entry?.lines).toEqual(expect.arrayContaining(["607 3200", "4091 -800", "401 -2400"]));
 });
 
-test("a deposit comes off one invoice, and off the next one when that is gone", async () => {
-  const piece = (nature: string, day: string, ht: number) =>
+test("a deposit comes off one invoice, whichever comes first, and off the next one when that is gone", async () => {
+  const piece = (nature: string, day: string, ht: number, accounting_category?: string) =>
     desk.bring(nature, {
       ...{ numero_facture: day, date_facture: `${desk.year}-${day}`, montants: taxed(ht) },
-      ...{ sender: us, receiver: { nom: "Musée" }, accounting_category: "vente_marchandises" },
+      ...{ sender: us, receiver: { nom: "Musée" }, accounting_category },
     });
-  const asks = async (id: string) =>
+  const asked = async () =>
     (
-      await desk.books.rows(
-        `SELECT 1 FROM document
-         WHERE id = $1 AND blocking_reasons @> '[{"code": "advance_to_deduct"}]'`,
-        [id],
+      await desk.books.rows<{ id: string }>(
+        `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "advance_to_deduct"}]'
+         ORDER BY doc_date`,
       )
-    ).length > 0;
-  await desk.skipPayment(await piece("ACOMPTE_CLIENT", "09-01", 1000));
-  const mistaken = await piece("FACTURE_CLIENT", "10-01", 4000);
+    ).map(({ id }) => id);
+  const deposit = await piece("ACOMPTE_CLIENT", "09-01", 1000);
+  const mistaken = await piece("FACTURE_CLIENT", "10-01", 4000, "vente_marchandises");
+  const right = await piece("FACTURE_CLIENT", "10-02", 4100, "vente_marchandises");
+  expect(await asked()).toEqual([]);
+  // Only now the books know what was paid ahead.
+  await desk.correct(deposit, { accounting_category: "vente_marchandises" });
+  expect(await asked()).toEqual([mistaken, right]);
   const resolution = { action: "deduct" };
   const answer = { document_id: mistaken, code: "advance_to_deduct", resolution };
   await desk.done("document_action", "RESOLVE_BLOCKING", answer);
-  const right = await piece("FACTURE_CLIENT", "10-02", 4100);
-  expect(await asks(right)).toBe(false);
+  expect(await asked()).toEqual([]);
   const removal = { entity: "document", action: "DELETE", params: { id: mistaken } };
   await desk.books.done("entity_action", removal);
-  expect(await asks(right)).toBe(true);
+  expect(await asked()).toEqual([right]);
 });
