@@ -265,6 +265,14 @@ test("a correction that is taken back waits again, beside its reversal", async (
 });
 
 test("a statement that is taken back as a whole is asked for again, and so is what it paid", async () => {
+  const waiting = async () => {
+    const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+    const listed = await desk.books.rows(
+      "SELECT id FROM v_transaction_list WHERE reconciliation_status = 'unreconciled' ORDER BY id",
+    );
+    return [Object(presentation).inventory.transactions, listed];
+  };
+  const before = await waiting();
   const { statement, txn_id } = await desk.movement("09", -120);
   const doc_id = await desk.invoice({ numero_facture: "S-09" });
   const payment = { doc_id, lignes: [{ type: "TXN", txn_id, amount: 120 }] };
@@ -276,6 +284,8 @@ test("a statement that is taken back as a whole is asked for again, and so is wh
   expect(await desk.books.rows(open, [doc_id])).toEqual([{ open: 120 }]);
   const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
   expect(JSON.stringify(presentation)).toContain(` : septembre ${desk.year}`);
+  // Nobody can explain its movement any more.
+  expect(await waiting()).toEqual(before);
 
   const [file] = await desk.books.rows<{ extract_json: object }>(
     `SELECT extract_json FROM source_file JOIN document ON source_file_id = source_file.id

@@ -68,8 +68,9 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     movements: await tx.all(
       `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
          count(*)::int AS count
-       FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
-       WHERE document_id IS NOT NULL GROUP BY 1, 2`,
+       FROM bank_transaction txn JOIN document ON document.id = document_id
+       LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+       WHERE stage NOT IN ${endedStages} GROUP BY 1, 2`,
     ),
   };
 }

@@ -1,5 +1,5 @@
 -- A movement has a row for each piece or category that it was for. Those that were taken off their
--- statement count no more.
+-- statement count no more, nor do those of a statement that was put aside or taken back.
 CREATE VIEW v_transaction_list AS
 SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   t.bank_account_id, ba.label AS bank_label,
@@ -9,10 +9,11 @@ SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount, tp.name AS third_party_name,
   sf.storage_url AS doc_storage_url
 FROM bank_transaction t
+JOIN document statement ON statement.id = t.document_id
+  AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
 LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
 LEFT JOIN reconciliation_group g ON g.txn_id = t.id
 LEFT JOIN reconciliation_item i ON i.group_id = g.id
 LEFT JOIN document d ON d.id = i.doc_id
 LEFT JOIN third_party tp ON tp.id = d.third_party_id
-LEFT JOIN source_file sf ON sf.id = d.source_file_id
-WHERE t.document_id IS NOT NULL;
+LEFT JOIN source_file sf ON sf.id = d.source_file_id;
