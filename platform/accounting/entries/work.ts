@@ -51,7 +51,7 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
       isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
     ),
   );
-  const rules = await loadAssetRules(tx);
+  const rules = approved.size > 0 ? await loadAssetRules(tx) : undefined;
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
     settlements,
@@ -63,7 +63,8 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
       const then = approved.get(piece.id);
-      return bookPiece(chargedThen(piece, then, rules), asThen(books, then));
+      const charged = then && rules ? chargedThen(piece, then, rules) : piece;
+      return bookPiece(charged, asThen(books, then));
     },
   };
 }
@@ -97,10 +98,9 @@ function asThen(books: Books, approved: StoredEntry | undefined): Books {
 }
 
 /** What was approved as a charge is paid as one, also when an asset was recorded from it since. */
-function chargedThen(piece: Piece, approved: StoredEntry | undefined, rules: AssetRules): Piece {
-  const mayBeAsset =
-    !approved || approved.lines.some(({ account_code }) => account_code.startsWith("2"));
-  return mayBeAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, true) };
+function chargedThen(piece: Piece, approved: StoredEntry, rules: AssetRules): Piece {
+  const isAsset = approved.lines.some(({ account_code }) => account_code.startsWith("2"));
+  return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, true) };
 }
 
 /** Approved, and not taken back by a later entry. */
