@@ -2,6 +2,7 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
 import { isStatement } from "../records/pieces";
+import { isEnded } from "../records/stages";
 import { plainNumber } from "./twins";
 
 /** What every piece in work is judged by. */
@@ -93,15 +94,13 @@ function dropsStatement(change: RowChange): boolean {
   );
 }
 
-const isEnded = ({ stage }: Row) => /^(rejected|reversed|cancelled)$/.test(String(stage));
-
 /** Not with each change: a party may have hundreds of invoices that wait. */
 function dropsInvoice(change: RowChange): boolean {
   return (
     change.table === "document" &&
     change.op !== "insert" &&
     String(change.before.nature).startsWith("FACTURE_") &&
-    (change.op === "delete" || isEnded(change.before) !== isEnded(change.after))
+    (change.op === "delete" || isEnded(change.before.stage) !== isEnded(change.after.stage))
   );
 }
 
