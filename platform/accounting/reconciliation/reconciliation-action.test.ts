@@ -289,16 +289,18 @@ test("a payment settles the instalment of its commitment, until it is cancelled"
   expect(await paid()).toEqual([]);
 });
 
+const goodsInDollars = {
+  sender: { nom: "Bolt Inc", country_code: "US" },
+  accounting_category: "achat_marchandises",
+  devise: "USD",
+  booking_rate: 0.92,
+  fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
+  montants: { ttc: 100, has_taxes: false },
+};
+
 test("a foreign invoice paid at another rate leaves nothing open", async () => {
   const { statement, txn_id } = await desk.movement("04", -95);
-  const id = await desk.invoice({
-    sender: { nom: "Bolt Inc", country_code: "US" },
-    accounting_category: "achat_marchandises",
-    devise: "USD",
-    booking_rate: 0.92,
-    fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
-    montants: { ttc: 100, has_taxes: false },
-  });
+  const id = await desk.invoice(goodsInDollars);
   const lignes = [{ type: "TXN", txn_id, amount: 95 }];
   const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", {
     doc_id: id,
@@ -342,16 +344,7 @@ test("a foreign invoice paid at another rate leaves nothing open", async () => {
 
 test("foreign invoices that one movement paid at another rate leave nothing open either", async () => {
   const { statement, txn_id } = await desk.movement("05", -190);
-  const invoice = (numero_facture: string) =>
-    desk.invoice({
-      numero_facture,
-      sender: { nom: "Bolt Inc", country_code: "US" },
-      accounting_category: "achat_marchandises",
-      devise: "USD",
-      booking_rate: 0.92,
-      fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
-      montants: { ttc: 100, has_taxes: false },
-    });
+  const invoice = (numero_facture: string) => desk.invoice({ ...goodsInDollars, numero_facture });
   const items = [await invoice("B1"), await invoice("B2")].map((document_id) => ({
     ...{ role: "PAYMENT", document_id, amount_eur: 95 },
   }));
