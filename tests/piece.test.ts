@@ -132,6 +132,12 @@ async function breakConnection(lost: "answer" | "request") {
   });
 }
 
+/** Notices lie above what comes next, and one closes them. */
+const closeNotices = () =>
+  page
+    .locator("[data-slot=toast-close-button]")
+    .evaluateAll((buttons) => buttons.forEach((button) => void (button as HTMLElement).click()));
+
 test("a statement is settled by clicks, and money counts once though the connection breaks", async () => {
   const { siren } = companies[0];
   const folder = await page.evaluate((id) => window.api.getCompanyWorkingDir(id), siren);
@@ -154,6 +160,7 @@ test("a statement is settled by clicks, and money counts once though the connect
     await open.first().click();
     const likely = dialog.getByRole("button", { name: /^Ajout/ }).first();
     await likely.waitFor();
+    await closeNotices();
     if (await answer.isDisabled()) await likely.click();
     await answer.click();
     if (broken === "request") {
