@@ -47,6 +47,8 @@ const needsOwnModules = [
 
 export default defineConfig({
   test: {
+    // Half of the time that tests of rules take went into the same modules, run after run.
+    experimental: { fsModuleCache: true },
     // Counts here alone, for all projects.
     browser: { connectTimeout: 300_000 },
     projects: [

@@ -17,18 +17,17 @@ export interface AssetRules {
 const usualThreshold = 500;
 
 export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
-  const categories = await tx.all<{ code: string; account_code: string }>(
-    `SELECT code, account_code FROM ref_fiscal_category
+  const categories = await tx.all<{ code: string; account_code: string; own: number | null }>(
+    `SELECT code, account_code,
+       (SELECT metadata->'fixed_asset_defaults'->>'capitalization_threshold'
+        FROM fiscal_settings)::numeric AS own
+     FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND account_code ~ $1`,
     [writtenOffAccounts],
   );
-  const settings = await tx.first<{ threshold: number | null }>(
-    `SELECT (metadata->'fixed_asset_defaults'->>'capitalization_threshold')::numeric AS threshold
-     FROM fiscal_settings`,
-  );
   return {
     accounts: new Map(categories.map(({ code, account_code }) => [code, account_code])),
-    threshold: toCents(settings?.threshold ?? usualThreshold),
+    threshold: toCents(categories[0]?.own ?? usualThreshold),
   };
 }
 
