@@ -18,6 +18,7 @@ import {
   statementQuestions,
 } from "../reconciliation/settlement";
 import type { Day } from "../records/days";
+import { isEnded } from "../records/stages";
 import { recordLoan } from "./loans";
 import { settleOutsideBank } from "./outside-bank";
 import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
@@ -42,11 +43,9 @@ export interface Examined {
   readonly open: readonly Raised[];
 }
 
-const endStages: readonly Stage[] = ["rejected", "reversed", "cancelled"];
-
 /** Stages that only someone's decision ends. */
 export function isFixed(stage: Stage): boolean {
-  return stage === "draft" || endStages.includes(stage);
+  return stage === "draft" || isEnded(stage);
 }
 
 /** Fills the record from the data, and asks what comes first among the open questions. */
@@ -56,7 +55,7 @@ export async function examine(
   { approved }: EntryCounts,
   context: Context,
 ): Promise<Examined> {
-  if (endStages.includes(piece.stage)) return { piece, known: true, open: [] };
+  if (isEnded(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
   if (!piece.data) return { piece, known: approved > 0, open: [] };
   const { facts } = piece;

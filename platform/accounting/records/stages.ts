@@ -1,10 +1,12 @@
 /** Where the way of a piece ends without being booked for good. */
-const ended: readonly unknown[] = ["rejected", "reversed", "cancelled"];
+const ended = ["rejected", "reversed", "cancelled"];
 
-export const isEnded = (stage: unknown): boolean => ended.includes(stage);
+export const isEnded = (stage: unknown): boolean => ended.some((one) => one === stage);
 
-/** The same in SQL. */
-export const endedStages = `(${ended.map((stage) => `'${stage}'`).join(", ")})`;
+const inSql = (stages: readonly string[]) => `(${stages.map((stage) => `'${stage}'`).join(", ")})`;
+
+/** In SQL: stages that are ended. */
+export const endedStages = inSql(ended);
 
 /** In SQL: pieces that don't count, no longer or not yet. */
-export const uncountedStages = "('draft', 'rejected', 'reversed', 'cancelled')";
+export const uncountedStages = inSql(["draft", ...ended]);
