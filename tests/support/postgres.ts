@@ -235,8 +235,8 @@ function startAnywhere(cluster: Cluster): Promise<DatabaseLink> {
   return cluster.start({ first, last: first + 100 });
 }
 
-/** Nothing of the cluster is kept, so its server need not end in order. */
-function killServer(folder: string): void {
+/** For clusters of which nothing is kept: their server need not end in order. */
+export function killServer(folder: string): void {
   try {
     const [pid = ""] = readFileSync(join(folder, "postmaster.pid"), "utf8").split("\n");
     process.kill(Number(pid), "SIGQUIT");

@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import pg from "pg";
 import { root } from "../../../scripts/lib/project.mjs";
 import { postgresHome } from "../../../scripts/postgres.mjs";
-import { copyCluster } from "../../../tests/support/postgres";
+import { copyCluster, killServer } from "../../../tests/support/postgres";
 import type { Application } from "../../application";
 import { settingsStores } from "../../settings/stores";
 import { CompanyServices } from "../services";
@@ -59,9 +59,12 @@ export async function makeCompanyHome(): Promise<CompanyHome> {
       return services;
     },
     async remove() {
-      for (const services of opened) {
-        await services.pieces.stop();
-        await services.databases.stop();
+      for (const { pieces, databases, folders } of opened) {
+        await pieces.stop();
+        // Nothing of its books is kept, so the server need not end in order.
+        const running = databases.status();
+        if (running) killServer(folders.cluster(running.siren));
+        await databases.stop();
       }
       await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     },

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { closedPeriod, refuseClosed } from "../periods/locks";
-import { loadCompany } from "../pieces/company-facts";
+import type { CompanyFacts } from "../pieces/company-facts";
 import type { LoanInstalment, Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
 import { readFacts } from "../pieces/read-facts";
@@ -15,7 +15,11 @@ import type { Books } from "./rules/piece";
 import { isOfFormerBooks } from "./rules/written-debt";
 
 /** What the rules need to know to book these pieces. */
-export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<Books> {
+export async function loadBooks(
+  tx: Reader,
+  pieces: readonly Piece[],
+  company: CompanyFacts | undefined,
+): Promise<Books> {
   const written = pieces.flatMap(({ facts }) =>
     facts.kind === "entry" ? facts.lines.flatMap(({ thirdParty }) => thirdParty ?? []) : [],
   );
@@ -36,7 +40,6 @@ export async function loadBooks(tx: Reader, pieces: readonly Piece[]): Promise<B
     ),
     ({ piece }) => piece,
   );
-  const company = await loadCompany(tx);
   const employer = await loadEmployer(tx, company);
   const exercises = await tx.all<{ start: Day }>(
     `SELECT start_date AS start FROM period WHERE type = 'EXERCICE'`,

@@ -4,7 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { besideReversal, removePending, savePending } from "./store";
-import { isFinal, loadWork, ready, type Work } from "./work";
+import { type CompanyRules, isFinal, loadWork, ready, type Work } from "./work";
 
 interface Renewal {
   /** Why the entry of a piece cannot be written. */
@@ -21,9 +21,11 @@ interface Renewal {
 export async function renewPendingEntries(
   tx: Transaction,
   pieceIds: readonly string[],
+  rules: CompanyRules,
 ): Promise<Renewal> {
-  const work = await loadWork(tx, pieceIds);
   const reasons = new Map<string, string>();
+  const work = await loadWork(tx, pieceIds, rules);
+  if (!work) return { reasons, corrections: [] };
   const attempt = async (pieceId: string | null | undefined, write: () => Promise<void>) => {
     try {
       await write();

@@ -65,6 +65,7 @@ export async function loadItems(
   tx: Reader,
   settlements: readonly Settlement[],
 ): Promise<ReadonlyMap<string, SettledItem[]>> {
+  if (settlements.length === 0) return new Map();
   const items = await tx.all<SettledItem>(
     `SELECT item.id, item.group_id, role, item.amount, item.doc_id,
        metadata->>'direct_category' AS direct_category,
@@ -87,6 +88,7 @@ export async function loadPaymentProgress(
   tx: Reader,
   pieceIds: readonly string[],
 ): Promise<ReadonlyMap<string, PaymentProgress>> {
+  if (pieceIds.length === 0) return new Map();
   const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
     `SELECT item.id, doc_id, item.amount FROM v_doc_payment item
      JOIN reconciliation_group recon ON recon.id = group_id

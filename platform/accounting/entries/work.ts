@@ -1,6 +1,7 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { type AssetRules, loadAssetRules, withoutSmallAssets } from "../pieces/assets";
+import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
+import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
@@ -18,6 +19,12 @@ import {
 } from "./settlements";
 import { entryOrder, type StoredEntry, storedEntry } from "./store";
 
+/** What holds for all pieces of a company. */
+export interface CompanyRules {
+  readonly company: CompanyFacts | undefined;
+  readonly assets: AssetRules;
+}
+
 /** Everything that the entries of some pieces depend on, read at once. */
 export interface Work {
   readonly pieces: ReadonlyMap<string, Piece>;
@@ -34,24 +41,31 @@ export interface Work {
   booked(piece: Piece): BookedPiece;
 }
 
-export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise<Work> {
+/** Undefined when there is nothing to write, and nothing written to change. */
+export async function loadWork(
+  tx: Reader,
+  pieceIds: readonly string[],
+  { company, assets }: CompanyRules,
+): Promise<Work | undefined> {
   const settlements = await loadSettlements(tx, pieceIds);
   const items = await loadItems(tx, settlements);
   const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
-  const pieces = await loadPieces(tx, [...new Set([...pieceIds, ...paid])]);
-  const books = await loadBooks(tx, pieces);
+  const pieces = await loadPieces(tx, [...new Set([...pieceIds, ...paid])], assets);
   const entries = await tx.all<StoredEntry>(
     `SELECT ${storedEntry} FROM journal_entry_header header
      WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
      ORDER BY ${entryOrder}`,
     [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
   );
+  if (settlements.length + entries.length === 0 && !pieces.some(({ stage }) => ready.has(stage))) {
+    return undefined;
+  }
+  const books = await loadBooks(tx, pieces, company);
   const approved = new Map(
     entries.flatMap((entry) =>
       isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
     ),
   );
-  const rules = approved.size > 0 ? await loadAssetRules(tx) : undefined;
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
     settlements,
@@ -63,7 +77,7 @@ export async function loadWork(tx: Reader, pieceIds: readonly string[]): Promise
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
       const then = approved.get(piece.id);
-      const charged = then && rules ? chargedThen(piece, then, rules) : piece;
+      const charged = then ? chargedThen(piece, then, assets) : piece;
       return bookPiece(charged, asThen(books, then));
     },
   };

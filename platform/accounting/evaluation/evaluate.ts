@@ -24,12 +24,12 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
   const context = await loadContext(tx);
   const before = await loadStates(tx, ids);
   const examined: Examined[] = [];
-  for (const piece of await loadPieces(tx, ids)) {
+  for (const piece of await loadPieces(tx, ids, context.assets)) {
     const one = await examine(tx, piece, before.get(piece.id)?.entries ?? noEntries, context);
     examined.push(one);
     await announce(tx, one);
   }
-  const { reasons, corrections } = await renewPendingEntries(tx, ids);
+  const { reasons, corrections } = await renewPendingEntries(tx, ids, context);
   const after = await loadStates(tx, ids);
   for (const one of examined) {
     const state = after.get(one.piece.id);

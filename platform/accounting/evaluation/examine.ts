@@ -1,8 +1,9 @@
 import type { Transaction } from "../core/database";
-import { type AssetRules, assetQuestions } from "../pieces/assets";
+import type { CompanyRules } from "../entries/work";
+import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
-import { type CompanyFacts, chargedVatOn } from "../pieces/company-facts";
+import { chargedVatOn } from "../pieces/company-facts";
 import type { Piece, Stage } from "../pieces/facts";
 import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
@@ -27,12 +28,10 @@ import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { findTwin } from "./twins";
 
-export interface Context {
+export interface Context extends CompanyRules {
   readonly today: Day;
   readonly now: string;
-  readonly company: CompanyFacts | undefined;
   readonly book: RuleBook;
-  readonly assets: AssetRules;
 }
 
 /** What was found out about a piece before its entries are written. */

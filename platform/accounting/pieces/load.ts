@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
 import type { Qualification } from "../records/qualification";
-import { loadAssetRules, withoutSmallAssets } from "./assets";
+import { type AssetRules, loadAssetRules, withoutSmallAssets } from "./assets";
 import type { Piece, Stage } from "./facts";
 import { readFacts } from "./read-facts";
 
@@ -27,8 +27,15 @@ interface PieceMetadata {
   readonly [key: string]: unknown;
 }
 
-/** Pieces in the form that the rules take, the oldest first: others are compared with older ones. */
-export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Piece[]> {
+/**
+ * Pieces in the form that the rules take, the oldest first: others are compared with older ones. Whoever
+ * has read already when a purchase is an asset gives it along.
+ */
+export async function loadPieces(
+  tx: Reader,
+  ids: readonly string[],
+  known?: AssetRules,
+): Promise<Piece[]> {
   const rows = await tx.all<PieceRow>(
     `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json,
        EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset,
@@ -39,7 +46,7 @@ export async function loadPieces(tx: Reader, ids: readonly string[]): Promise<Pi
      WHERE document.id = ANY ($1) ORDER BY document.created_at, document.id`,
     [ids],
   );
-  const rules = await loadAssetRules(tx);
+  const rules = known ?? (await loadAssetRules(tx));
   return rows.map(({ metadata, extract_json, has_asset, takes_back_charge, ...row }) => ({
     id: row.id,
     nature: row.nature,

@@ -1,5 +1,5 @@
 import { deflateSync } from "node:zlib";
-import { PDFArray, PDFDocument, PDFName } from "@cantoo/pdf-lib";
+import { PDFDocument, PDFName, PDFString } from "@cantoo/pdf-lib";
 import { expect, test } from "vitest";
 import { countPages, cutPages } from "./pdf";
 
@@ -46,11 +46,8 @@ test("a small file that swells to gigabytes is not opened", async () => {
 test("nor does a protected one that swells take the server's memory", async () => {
   const document = await PDFDocument.create({ updateMetadata: false });
   document.addPage();
-  // Millions of objects, packed into some kilobytes.
-  const list = PDFArray.withContext(document.context);
-  const empty = PDFArray.withContext(document.context);
-  for (let count = 0; count < 5_000_000; count += 1) list.push(empty);
-  document.catalog.set(PDFName.of("Swollen"), document.context.register(list));
+  const text = PDFString.of("a".repeat(12_000_000));
+  document.catalog.set(PDFName.of("Swollen"), document.context.register(text));
   document.encrypt({ userPassword: "", ownerPassword: "banque" });
   const swollen = await document.save();
   expect(swollen.length).toBeLessThan(100_000);
