@@ -8,7 +8,7 @@ import { runInPage } from "./support/page-module";
 let application: RunningApplication;
 
 beforeAll(async () => {
-  application = await startApplication();
+  application = await startApplication({ databases: ["552100554", "732829320"] });
   await firstScreen(application.page).waitFor();
   await runInPage(application.page, join(root, "tests/fixtures/platform.ts"));
 });

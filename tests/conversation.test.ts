@@ -63,7 +63,11 @@ beforeAll(async () => {
   };
   await mkdir(config, { recursive: true });
   await writeFile(join(config, "ferrolin.json"), JSON.stringify({ provider: { atelier } }));
-  application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
+  application = await startApplication({
+    home,
+    env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" },
+    databases: ["732829320"],
+  });
   page = application.page;
 });
 afterAll(async () => {

@@ -7,7 +7,7 @@ const [other, former] = ["552100554", "732829320"] as const;
 let application: RunningApplication;
 
 beforeAll(async () => {
-  application = await startApplication();
+  application = await startApplication({ databases: [other, former] });
   const { page } = application;
   await firstScreen(page).waitFor();
   for (const siren of [other, former]) {

@@ -9,17 +9,21 @@ import { runInPage } from "./support/page-module";
 
 /** Each stops one database server and starts another: more of them are for a patient hour. */
 const switches = Number(process.env.TOLVO_TEST_SWITCHES ?? 8);
+const sirens = ["552100554", "732829320"] as const;
 let application: RunningApplication;
 let companies: Company[];
 
 beforeAll(async () => {
-  application = await startApplication();
+  application = await startApplication({ databases: sirens });
   await firstScreen(application.page).waitFor();
   await runInPage(application.page, join(root, "renderer/data/testing/two-companies.ts"));
-  companies = await application.page.evaluate(async () => [
-    await window.books.createCompany("552100554"),
-    await window.books.createCompany("732829320"),
-  ]);
+  companies = await application.page.evaluate(
+    async ([first, second]) => [
+      await window.books.createCompany(first),
+      await window.books.createCompany(second),
+    ],
+    sirens,
+  );
 });
 afterAll(async () => {
   await application.stop();

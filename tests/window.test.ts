@@ -11,7 +11,7 @@ import { runInPage } from "./support/page-module";
 let application: RunningApplication;
 
 beforeAll(async () => {
-  application = await startApplication();
+  application = await startApplication({ databases: ["552100554"] });
 });
 afterAll(async () => {
   await application.stop();
