@@ -1,7 +1,7 @@
-import { render } from "solid-js/web";
 import { afterEach, expect, test, vi } from "vitest";
 import type { FiscalDeadline } from "../../foundation/fiscal-deadline";
 import { announce } from "../../foundation/window-events";
+import { show } from "../../kit/testing";
 import { SuggestionsProvider, TolvoFiscalSuggestions, useSuggestions } from "./context";
 
 afterEach(() => vi.useRealTimers());
@@ -27,14 +27,11 @@ test("the most urgent declarations are offered, none before its time", () => {
     offered = useSuggestions().all;
     return <TolvoFiscalSuggestions />;
   };
-  const stop = render(
-    () => (
-      <SuggestionsProvider>
-        <Screen />
-      </SuggestionsProvider>
-    ),
-    document.body,
-  );
+  show(() => (
+    <SuggestionsProvider>
+      <Screen />
+    </SuggestionsProvider>
+  ));
   announce("tolvo-fiscal-deadlines", [
     deadline("early", "2026-05-24", { prep_date: "2026-04-11" }),
     deadline("today", "2026-04-10"),
@@ -57,5 +54,4 @@ test("the most urgent declarations are offered, none before its time", () => {
   ]);
   announce("tolvo-fiscal-deadlines", []);
   expect(offered()).toEqual([]);
-  stop();
 });
