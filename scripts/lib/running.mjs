@@ -37,17 +37,29 @@ export function noteGreeting(home) {
 
 /**
  * Systems give the high ports to connections, and one would now and then be taken before the program that
- * it was meant for has started.
+ * it was meant for has started. The port below stays held while this process runs: of two that look for one
+ * at the same time, only one gets the pair.
  * @returns {Promise<number>}
  */
 export async function freePort() {
-  const port = 10_000 + Math.floor(Math.random() * 10_000);
-  const server = createServer();
-  const isFree = await new Promise((resolve) => {
-    server.once("error", () => resolve(false));
-    server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
+  const held = 10_000 + 2 * Math.floor(Math.random() * 5_000);
+  const [claim, probe] = await Promise.all([listen(held), listen(held + 1)]);
+  probe?.close();
+  if (claim && probe) return held + 1;
+  claim?.close();
+  return freePort();
+}
+
+/**
+ * @param {number} port
+ * @returns {Promise<import("node:net").Server | undefined>} none where another program listens
+ */
+function listen(port) {
+  const server = createServer().unref();
+  return new Promise((resolve) => {
+    server.once("error", () => resolve(undefined));
+    server.listen(port, "127.0.0.1", () => resolve(server));
   });
-  return isFree ? port : freePort();
 }
 
 /**

@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserCommand } from "vitest/node";
+import { freePort } from "../../../scripts/lib/running.mjs";
 
 interface Running {
   readonly home: string;
@@ -15,14 +15,6 @@ interface Running {
 
 /** By test file: several of them run at once. */
 const running = new Map<string | undefined, Running>();
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
-}
 
 async function start({ home, port, origin }: Omit<Running, "process">): Promise<ChildProcess> {
   const program = join(process.cwd(), "renderer/sync/testing/server-program.mjs");
