@@ -1,18 +1,21 @@
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { basename, dirname, join } from "node:path";
+import { basename, join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ZipFile } from "yazl";
 import { cleanupChatDrops, saveDroppedFile, saveDroppedPath } from "./drops";
 
+let companies: string;
 let base: string;
 beforeEach(async () => {
-  base = await mkdtemp(join(tmpdir(), "tolvo-drops-"));
+  companies = await mkdtemp(join(tmpdir(), "tolvo-drops-"));
+  base = join(companies, "company");
+  await mkdir(base);
 });
-afterEach(() => rm(base, { recursive: true, force: true }));
+afterEach(() => rm(companies, { recursive: true, force: true }));
 
 const drops = () => readdir(join(base, ".chat-drops"));
 const filesIn = async (folder: string) => {
@@ -130,7 +133,7 @@ test("drops go after a month, unless a stored draft or prompt names them", async
   // Pages store texts that hold paths, or addresses made from them.
   const draft = JSON.stringify({ parts: [{ url: pathToFileURL(named).href }] });
   await writeFile(join(settings, "ferrolin.workspace.dat"), JSON.stringify({ draft }));
-  expect(await cleanupChatDrops(dirname(base), settings, now)).toBe(1);
+  expect(await cleanupChatDrops(companies, settings, now)).toBe(1);
   expect((await drops()).sort()).toEqual([basename(named), basename(recent)].sort());
   expect(await cleanupChatDrops(join(base, "absent"), settings, now)).toBe(0);
 });
