@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { TolvoButton } from "../button/tolvo-button";
 import { DialogProvider, useDialog } from "../dialog/stack";
 import { TolvoDialog } from "../dialog/tolvo-dialog";
+import { Select } from "../select/select";
 import { show } from "../testing";
 import { tolvoMenuRowClass } from "./classes";
 import { ContextMenu, DropdownMenu } from "./menus";
@@ -113,6 +114,34 @@ test.each([
     await expect.element(trigger()).toHaveFocus();
   },
 );
+
+test("a list that is opened as soon as a menu has gone stays open", async () => {
+  show(() => (
+    <>
+      <Menu />
+      <Select options={["Bail", "Emprunt"]} triggerProps={{ "aria-label": "Type" }} />
+    </>
+  ));
+  await userEvent.click(trigger());
+  await expect.element(item("Exporter")).toBeVisible();
+  const menu = page.getByRole("menu").element();
+  const type = page.getByRole("button", { name: "Type", includeHidden: true }).element();
+  const opened = new Promise<void>((done) => {
+    const observer = new MutationObserver(() => {
+      if (menu.isConnected) return;
+      observer.disconnect();
+      type.dispatchEvent(new MouseEvent("mousedown", { bubbles: true }));
+      done();
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+  });
+  await userEvent.click(item("Exporter"));
+  await opened;
+  // The control kit gives the focus back right after the menu's exit.
+  await new Promise((done) => setTimeout(done, 50));
+  await expect.element(page.getByRole("option", { name: "Bail" })).toBeVisible();
+  await expect.element(page.getByRole("listbox")).toHaveFocus();
+});
 
 test("a dialog that a shortcut opens while a menu is open is typed in, and the menu goes", async () => {
   let search = () => {};

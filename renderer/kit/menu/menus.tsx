@@ -1,6 +1,7 @@
 import * as KitContextMenu from "@kobalte/core/context-menu";
 import * as KitDropdownMenu from "@kobalte/core/dropdown-menu";
 import {
+  type Accessor,
   type Component,
   createContext,
   createEffect,
@@ -13,7 +14,7 @@ import {
 } from "solid-js";
 import { mergedClasses } from "../classes";
 import { useDialogStackingOrder } from "../dialog/layer";
-import { exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
+import { closesOthers, exposeAboveDialogs, trackPopoverLayer } from "../popover/layers";
 import { isResting } from "../resting-pointer";
 import { findByLetters } from "../select/options";
 import { createTypedWord, isLetter } from "../typed-word";
@@ -27,6 +28,7 @@ import {
 } from "./classes";
 
 interface MenuRoot {
+  trigger: Accessor<HTMLElement | undefined>;
   setTrigger: Setter<HTMLElement | undefined>;
   setContent: Setter<HTMLElement | undefined>;
   /** Of the whole menu, also from a submenu. */
@@ -75,7 +77,7 @@ function root<Part>(part: Part, component?: string): Part {
       if (isOpen()) setHoldsFocus(true);
     });
     return (
-      <MenuRootContext.Provider value={{ setTrigger, setContent, letGoOfFocus }}>
+      <MenuRootContext.Provider value={{ trigger, setTrigger, setContent, letGoOfFocus }}>
         <Kit
           {...props}
           {...(component && { "data-component": component })}
@@ -148,6 +150,27 @@ function surface<Part>(part: Part, component: string): Part {
     );
   };
   return Surface as Part;
+}
+
+/**
+ * The control kit gives the focus back to the trigger some milliseconds after the menu's exit, and so
+ * would close what was opened meanwhile.
+ */
+function sparingOthers<Part>(part: Part): Part {
+  const Kit = asComponent(part);
+  const Content = (props: { onCloseAutoFocus?: (event: Event) => void }) => {
+    const menu = useContext(MenuRootContext);
+    const endMenu = (event: Event) => {
+      props.onCloseAutoFocus?.(event);
+      const trigger = menu?.trigger();
+      if (!trigger || !closesOthers(trigger)) return;
+      // It can't be told otherwise.
+      trigger.focus = () => undefined;
+      queueMicrotask(() => Reflect.deleteProperty(trigger, "focus"));
+    };
+    return <Kit {...props} onCloseAutoFocus={endMenu} />;
+  };
+  return Content as Part;
 }
 
 function trigger<Part>(part: Part, slot: string, canonClass?: (name?: string) => string): Part {
@@ -237,7 +260,7 @@ function parts(prefix: string) {
 export const DropdownMenu = Object.assign(root(KitDropdownMenu.Root, "dropdown-menu"), {
   ...parts("dropdown-menu"),
   Trigger: trigger(KitDropdownMenu.Trigger, "dropdown-menu-trigger"),
-  Content: surface(KitDropdownMenu.Content, "dropdown-menu-content"),
+  Content: sparingOthers(surface(KitDropdownMenu.Content, "dropdown-menu-content")),
 });
 
 /** Opens at the pointer, by a secondary click inside its trigger. */

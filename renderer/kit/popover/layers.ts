@@ -58,6 +58,10 @@ function hasOpenPopup(layer: PopoverLayer) {
   });
 }
 
+/** Whether a surface is open that closes when the focus moves to the element. */
+export const closesOthers = (element: HTMLElement) =>
+  [...tolvoPopoverLayers].some((layer) => !isInsideLayer(layer, element));
+
 /** Reports presses and moves of the focus that happen outside an open surface. */
 export function watchOutside(layer: PopoverLayer, isOpen: Accessor<boolean>, report: () => void) {
   const check = ({ target }: Event) => {
