@@ -7,14 +7,14 @@ import type { Browser, Page } from "playwright";
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
 import { freePort, lookAtPage, noteGreeting, userFolders } from "../../scripts/lib/running.mjs";
-import { copyCluster } from "./postgres";
+import { copyDatabase } from "./company";
 
 interface ApplicationOptions {
   /** Home of the run; without one it gets a fresh home that goes with it. */
   readonly home?: string;
   readonly env?: Record<string, string>;
   readonly args?: readonly string[];
-  /** SIREN numbers whose database is made already: a company takes seconds to make its own. */
+  /** SIREN numbers of companies that find their database made. */
   readonly databases?: readonly string[];
   /** Meets the greeting of a user's first day; others have read it. */
   readonly isFirstDay?: boolean;
@@ -63,9 +63,7 @@ export async function startApplication(
   const answers = join(home, "picker-answers.json");
   writeFileSync(answers, "[]");
   if (!options.isFirstDay) noteGreeting(home);
-  for (const siren of options.databases ?? []) {
-    await copyCluster(join(home, "data/tolvo-agent-dev/postgres-embedded", siren), "books");
-  }
+  for (const siren of options.databases ?? []) await copyDatabase(home, siren);
   const env = {
     ...process.env,
     ...userFolders(home),

@@ -4,13 +4,18 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import { fingerprint, root } from "../../scripts/lib/project.mjs";
 import { userFolders } from "../../scripts/lib/running.mjs";
-import { copyMade } from "./postgres";
+import { copyCluster, copyMade } from "./postgres";
 
 const sources = ["main/companies", "platform", "resources/database", "scripts/company"];
 
 const today = () => new Date().toISOString().slice(0, 10);
 
-const list = (home: string) => join(home, "data/tolvo-agent-dev/companies.json");
+const data = (home: string) => join(home, "data/tolvo-agent-dev");
+const list = (home: string) => join(data(home), "companies.json");
+
+/** Gives a home the database of a company that is yet to be created: its own would take seconds. */
+export const copyDatabase = (home: string, siren: string) =>
+  copyCluster(join(data(home), "postgres-embedded", siren), "books");
 
 /** Stands for the home in what is copied. */
 const nowhere = "/nowhere/at/home";

@@ -164,8 +164,9 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
   asset_sold_pending: async ({ tx }, id, resolution) => {
     const { action } = parse(z.object({ action: text }), resolution);
     if (action === "other") return remember(tx, id, "asset_sold_pending", action);
-    const [piece] = await loadPieces(tx, [id]);
-    const sale = piece && (await unknownSale(tx, piece, await loadAssetRules(tx)));
+    const rules = await loadAssetRules(tx);
+    const [piece] = await loadPieces(tx, [id], rules);
+    const sale = piece && (await unknownSale(tx, piece, rules));
     if (!sale || !piece.facts.date) throw new Refusal("Cette vente est déjà précisée.");
     await sellAsset(tx, action, { day: piece.facts.date, price: toEuros(sale.net), piece: id });
   },

@@ -50,12 +50,13 @@ export async function loadWork(
   const settlements = await loadSettlements(tx, pieceIds);
   const items = await loadItems(tx, settlements);
   const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
-  const pieces = await loadPieces(tx, [...new Set([...pieceIds, ...paid])], assets);
+  const ids = [...new Set([...pieceIds, ...paid])];
+  const pieces = await loadPieces(tx, ids, assets);
   const entries = await tx.all<StoredEntry>(
     `SELECT ${storedEntry} FROM journal_entry_header header
      WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
      ORDER BY ${entryOrder}`,
-    [[...new Set([...pieceIds, ...paid])], settlements.flatMap(({ txn_id }) => txn_id ?? [])],
+    [ids, settlements.flatMap(({ txn_id }) => txn_id ?? [])],
   );
   if (settlements.length + entries.length === 0 && !pieces.some(({ stage }) => ready.has(stage))) {
     return undefined;

@@ -28,7 +28,7 @@ export async function followPurchases(tx: Transaction): Promise<void> {
   const company = await loadCompany(tx);
   const rules = await loadAssetRules(tx);
   const ids = recorded.map(({ piece }) => piece);
-  for (const { id: pieceId, nature, qualification, facts } of await loadPieces(tx, ids)) {
+  for (const { id: pieceId, nature, qualification, facts } of await loadPieces(tx, ids, rules)) {
     const pricesOf = (read: Facts) =>
       equipmentPrices(read, rules, (invoice, category) =>
         recoverableVat(invoice, qualification, category, chargedVatOn(company, read.date)),
