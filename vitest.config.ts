@@ -39,6 +39,9 @@ function patience(seconds: number) {
 const heavy = { maxWorkers: "40%", sequence: { groupOrder: 0 } };
 const light = { maxWorkers: "100%", sequence: { groupOrder: 1 } };
 
+/** Tests run most code a few times: making it quick takes longer than it saves, and no processor is free. */
+const fewRuns = ["--interrupt-budget=660000", "--single-threaded-gc"];
+
 /** These replace modules, which the tests of other files then would get too. */
 const needsOwnModules = [
   "main/companies/pieces/watcher.test.ts",
@@ -58,6 +61,7 @@ export default defineConfig({
           include: ["{main,bridge,platform,scripts}/**/*.test.ts"],
           exclude: needsOwnModules,
           isolate: false,
+          execArgv: fewRuns,
           ...light,
           ...patience(60),
         },
@@ -66,7 +70,8 @@ export default defineConfig({
         plugins: [solid()],
         resolve: { conditions: ["browser", "development"] },
         test: {
-          name: "page-rules",
+          // Projects begin in the order of their names: the long tests of programs come first.
+          name: "screen-rules",
           include: ["renderer/**/*.test.ts"],
           exclude: ["renderer/**/*.browser.test.*"],
           environment: "node",

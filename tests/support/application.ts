@@ -8,6 +8,7 @@ import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
 import { freePort, lookAtPage, noteGreeting, userFolders } from "../../scripts/lib/running.mjs";
 import { copyDatabase } from "./company";
+import { leaveUndrawn } from "./undrawn";
 
 interface ApplicationOptions {
   /** Home of the run; without one it gets a fresh home that goes with it. */
@@ -39,16 +40,6 @@ export interface RunningApplication {
 /** What a window without a company shows first. */
 export const firstScreen = (page: Page) =>
   page.getByRole("button", { name: "Créer ma première société" });
-
-/** Tests have no graphics card: blurred grounds and moving parts would take most of their time. */
-async function drawPlainly(page: Page) {
-  const features = ["transparency", "motion"].map((name) => ({
-    name: `prefers-reduced-${name}`,
-    value: "reduce",
-  }));
-  const session = await page.context().newCDPSession(page);
-  await session.send("Emulation.setEmulatedMedia", { features });
-}
 
 /** Those that run, for a look at them when a test has failed. */
 export const running = new Set<Page>();
@@ -99,7 +90,9 @@ export async function startApplication(
     shown = page;
     running.add(page);
     page.context().setDefaultTimeout(60_000);
-    await drawPlainly(page);
+    await page.context().addInitScript(leaveUndrawn);
+    await page.evaluate(leaveUndrawn);
+    await page.emulateMedia({ reducedMotion: "reduce" });
     return {
       page,
       browser,

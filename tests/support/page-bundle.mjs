@@ -19,6 +19,9 @@ const sheet = "style.css";
 
 const isTestCode = /\.browser\.test\.|\/testing[/.]|\/tests\/support\//;
 
+/** @param {{ imports: string[] }} file */
+const isForRunner = ({ imports }) => imports.some((name) => name.startsWith("vitest"));
+
 /** @param {string[]} input */
 async function bundle(input) {
   const { output } = /** @type {import("vite").Rolldown.RolldownOutput} */ (
@@ -62,17 +65,22 @@ async function bundle(input) {
       },
     })
   );
-  return output.map((file) =>
-    file.type === "asset"
-      ? { fileName: file.fileName, source: file.source }
-      : {
-          fileName: file.fileName,
-          facadeModuleId: file.facadeModuleId,
-          imports: file.imports,
-          code: file.code,
-          // Threads pass on records alone.
-          map: file.map && JSON.parse(file.map.toString()),
-        },
+  return (
+    output
+      // Maps are larger than what they explain, and only the test runner reads any.
+      .filter(({ fileName }) => !fileName.endsWith(".map"))
+      .map((file) =>
+        file.type === "asset"
+          ? { fileName: file.fileName, source: file.source }
+          : {
+              fileName: file.fileName,
+              facadeModuleId: file.facadeModuleId,
+              imports: file.imports,
+              code: file.code,
+              // Threads pass on records alone.
+              map: isForRunner(file) && file.map ? JSON.parse(file.map.toString()) : undefined,
+            },
+      )
   );
 }
 

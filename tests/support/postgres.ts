@@ -140,6 +140,7 @@ autovacuum = off
 `,
   books: `
 fsync = off
+shared_buffers = 32MB
 `,
 };
 
