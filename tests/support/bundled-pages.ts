@@ -69,10 +69,8 @@ export function bundledPages(): Plugin {
     async resolveId(source, importer) {
       if (!importer || !source.startsWith("./") || !files) return;
       const file = (await files).get(basename(source));
-      if (!file?.imports) return;
-      // What speaks with the test runner has to find its modules.
-      const speaks = file.imports.some((name) => name.startsWith("vitest"));
-      return `${speaks ? "\0" : "/"}${place}/${basename(source)}`;
+      if (file?.code === undefined) return;
+      return `${file.isForRunner ? "\0" : "/"}${place}/${basename(source)}`;
     },
     async load(id) {
       const file = id.replace(/\?.*/, "");

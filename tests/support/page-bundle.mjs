@@ -8,7 +8,7 @@ import { fingerprint, root } from "../../scripts/lib/project.mjs";
 
 /**
  * One file of the bundle, as far as the tests' server needs it.
- * @typedef {{ fileName: string, facadeModuleId?: string | null, imports?: string[], code?: string,
+ * @typedef {{ fileName: string, facadeModuleId?: string | null, isForRunner?: boolean, code?: string,
  *   map?: import("vite").Rolldown.SourceMap | null, source?: string | Uint8Array }} BundledFile
  */
 
@@ -19,7 +19,7 @@ const sheet = "style.css";
 
 const isTestCode = /\.browser\.test\.|\/testing[/.]|\/tests\/support\//;
 
-/** @param {{ imports: string[] }} file */
+/** What speaks with the test runner has to find its modules. @param {{ imports: string[] }} file */
 const isForRunner = ({ imports }) => imports.some((name) => name.startsWith("vitest"));
 
 /** @param {string[]} input */
@@ -75,7 +75,7 @@ async function bundle(input) {
           : {
               fileName: file.fileName,
               facadeModuleId: file.facadeModuleId,
-              imports: file.imports,
+              isForRunner: isForRunner(file),
               code: file.code,
               // Threads pass on records alone.
               map: isForRunner(file) && file.map ? JSON.parse(file.map.toString()) : undefined,
