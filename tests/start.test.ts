@@ -1,6 +1,17 @@
 import { execFileSync } from "node:child_process";
-import { expect, test, vi } from "vitest";
-import { startApplication } from "./support/application";
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type RunningApplication, startApplication } from "./support/application";
+
+let application: RunningApplication;
+
+beforeAll(async () => {
+  application = await startApplication();
+});
+afterAll(async () => {
+  await application.stop();
+});
 
 /** Running processes with their parents. */
 function processes(): Map<number, number> {
@@ -19,8 +30,7 @@ function family(pid: number, all = processes()): number[] {
   return [pid, ...children.flatMap(([child]) => family(child, all))];
 }
 
-test("the application opens its window, takes a later link, and ends with all it started", async () => {
-  const application = await startApplication();
+test("the application opens its window, and takes a later link", async () => {
   const { page } = application;
   await page.waitForFunction(() => document.body.textContent.trim() !== "");
   expect(await page.title()).toContain("Tolvo");
@@ -32,7 +42,42 @@ test("the application opens its window, takes a later link, and ends with all it
   expect(await links).toEqual(["tolvo://second"]);
   // The page has taken it: after a reload it is not followed again.
   expect(await page.evaluate(() => window.api.consumeInitialDeepLinks())).toEqual([]);
+});
 
+test("a page creates a company, opens its books, saves and restores them", async () => {
+  const { page, home } = application;
+  const backup = join(home, "sauvegarde.zip");
+  const answers = await page.evaluate(async (backup) => {
+    const { api } = window;
+    const siren = "123456789";
+    const piece = new Promise((resolve) =>
+      api.onTolvoPiecesDetected(({ files: [file] }) => file && resolve(file.filename)),
+    );
+    const { workdir } = await api.createCompany(siren, "Atelier");
+    const refused = await api.createCompany(siren, null).catch((error) => error.message);
+    const address = await api.startPostgresServer(siren);
+    await api.exportBackup(siren, backup);
+    const restored = await api.importBackup(backup);
+    await api.setPiecesFolder(siren, workdir);
+    await api.startPiecesWatcher(siren);
+    await api.writeTextFile(`${workdir}/pieces/a.csv`, "a;b");
+    const { version } = await api.testPostgresConnection();
+    const wsl = await api.wslServers.getState();
+    return { address, refused, restored, version, wsl: wsl.runtime, piece: await piece };
+  }, backup);
+  expect(answers).toMatchObject({
+    address: expect.stringMatching(/^postgresql:\/\/postgres:[^@]+@localhost:54\d\d\/tolvo$/),
+    refused: expect.stringContaining("Une entreprise existe deja pour le SIREN 123456789"),
+    restored: "123456789",
+    version: expect.stringContaining("PostgreSQL 18.3"),
+    wsl: { available: false },
+    piece: "a.csv",
+  });
+  expect(existsSync(backup)).toBe(true);
+  expect(application.output()).not.toContain(new URL(answers.address).password);
+});
+
+test("the application ends with all it started", async () => {
   const started = family(application.process.pid ?? 0);
   expect(started.length).toBeGreaterThan(2);
   expect(await application.stop()).toBe(0);

@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -10,6 +11,7 @@ import { runInPage } from "./support/page-module";
 /** Each stops one database server and starts another: more of them are for a patient hour. */
 const switches = Number(process.env.TOLVO_TEST_SWITCHES ?? 8);
 const sirens = ["552100554", "732829320"] as const;
+const [other, former] = sirens;
 let application: RunningApplication;
 let companies: Company[];
 
@@ -79,4 +81,42 @@ test("a database that died comes back by itself", async () => {
   killDatabase();
   const report = await page.evaluate((company) => window.books.work(company), company);
   expect(report).toEqual({ done: true });
+});
+
+async function choose(siren: string) {
+  const { page } = application;
+  await page.getByRole("button", { name: "Changer de société" }).click();
+  await page.getByRole("menuitem", { name: siren }).click();
+}
+
+async function expectFormer() {
+  const { page } = application;
+  await page.getByRole("heading", { name: former }).waitFor();
+  await page.getByRole("textbox", { name: /Tolvo/ }).waitFor();
+  const running = () => page.evaluate(() => window.api.getPostgresStatus());
+  await expect.poll(running).toMatchObject({ siren: former });
+}
+
+test("a company that can't be opened leaves the window with the former one", async () => {
+  const { page, home } = application;
+  await page.evaluate((siren) => window.platform.bootDatabase(siren), former);
+  await page.reload();
+  await expectFormer();
+
+  const [version = ""] = globSync(`**/${other}/PG_VERSION`, { cwd: home, absolute: true });
+  await writeFile(version, "17\n");
+  await choose(other);
+  await page.getByText("format PostgreSQL 17").waitFor();
+  await expectFormer();
+  await writeFile(version, "18\n");
+
+  // Its server starts and its first screen shows, but its books stay out of reach.
+  await page.route("**/database/health", (route) => {
+    const folder = route.request().headers()["x-ferrolin-directory"];
+    return folder?.includes(other) ? route.abort() : route.continue();
+  });
+  await choose(other);
+  await page.getByRole("heading", { name: other }).waitFor();
+  await page.getByText("Cannot reach").waitFor();
+  await expectFormer();
 });
