@@ -17,11 +17,24 @@ afterAll(async () => {
   await application.stop();
 });
 
+/** Running processes: number, parent, command. */
+const processes = () =>
+  execFileSync("ps", ["-ww", "-eo", "pid=,ppid=,args="], { encoding: "utf8" }).split("\n");
+
 /** The process of the agent server, which names itself. */
 function agentServerPid(): number {
-  const lines = execFileSync("ps", ["-eo", "pid=,ppid=,args="], { encoding: "utf8" }).split("\n");
   const own = new RegExp(`^\\s*(\\d+)\\s+${application.process.pid}\\s+Tolvo sidecar`);
-  return Number(lines.map((line) => own.exec(line)?.[1]).find(Boolean));
+  return Number(
+    processes()
+      .map((line) => own.exec(line)?.[1])
+      .find(Boolean),
+  );
+}
+
+/** The accounting tool servers that the agent server runs. */
+function toolServers(): string[] {
+  const own = new RegExp(`^\\s*\\d+\\s+${agentServerPid()}\\s.*vor-evovuz`);
+  return processes().filter((line) => own.test(line));
 }
 
 test("a window waits for its server, says when it is out of reach, and comes back by itself", async () => {
@@ -62,17 +75,6 @@ test("a page opens a company's books behind the accounting tools", async () => {
     left: null,
   });
 });
-
-/** The accounting tool servers that the application's agent server runs. */
-function toolServers(): string[] {
-  const lines = execFileSync("ps", ["-ww", "-eo", "pid=,ppid=,args="], { encoding: "utf8" });
-  const own = new RegExp(`^\\s*(\\d+)\\s+${application.process.pid}\\s`);
-  const children = lines.split("\n").map((line) => own.exec(line)?.[1]);
-  return lines
-    .split("\n")
-    .filter((line) => line.includes("vor-evovuz"))
-    .filter((line) => children.includes(line.trim().split(/\s+/)[1]));
-}
 
 test("a company opened in a second window is closed in the first, and stays away once deleted", async () => {
   const { page } = application;
