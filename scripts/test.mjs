@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { makeMemoryFolder, remove } from "./lib/memory-folder.mjs";
 import { out, run } from "./lib/project.mjs";
 import { browserProgram, ensurePrograms } from "./lib/setup.mjs";
 
@@ -13,6 +14,9 @@ if (browser) process.env.TOLVO_BROWSER = browser;
 // tests of programs take a tenth less. Systems without this C library don't look at it.
 process.env.GLIBC_TUNABLES ??= "glibc.malloc.hugetlb=1:glibc.malloc.top_pad=8388608";
 
+const folder = process.env.TMPDIR ? undefined : makeMemoryFolder();
+if (folder) process.env.TMPDIR = folder;
+
 const report = join(out, "test-report.json");
 rmSync(report, { force: true });
 const code = run("npx", [
@@ -23,6 +27,7 @@ const code = run("npx", [
   `--outputFile.json=${report}`,
   ...process.argv.slice(2),
 ]);
+if (folder) remove(folder);
 // Vitest writes none when it could not begin, and has then said why.
 if (existsSync(report)) {
   const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));

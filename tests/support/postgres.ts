@@ -152,7 +152,8 @@ export async function copyCluster(folder: string, content: Content = "nothing"):
   await copyMade(folder, state, (draft) => makeCluster(new Cluster(testTools, draft), content));
 }
 
-const templates = join(tmpdir(), `tolvo-templates-${process.getuid?.() ?? "user"}`);
+/** They outlive a run of the tests, which its folder for temporary files need not. */
+const templates = join(root, "node_modules/.cache/tolvo-templates");
 
 /** Puts a folder in place that is made once for each state of its sources: later calls copy the result. */
 export async function copyMade(
@@ -198,7 +199,10 @@ async function makeTemplate(
   try {
     const draft = join(home, "cluster");
     await make(draft);
-    await rename(draft, template).catch((error) => {
+    // It may come from another disk.
+    const copy = `${template}.${process.pid}`;
+    cpSync(draft, copy, { recursive: true });
+    await rename(copy, template).catch((error) => {
       if (!existsSync(template)) throw error;
     });
   } finally {

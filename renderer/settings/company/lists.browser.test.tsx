@@ -51,10 +51,12 @@ test("each company keeps its own defaults of fixed assets", async () => {
   await expect.element(textbox("Seuil")).toHaveValue("1\u202f250,50");
   await expect.element(select("Durée d'amortissement")).toHaveTextContent("5 ans");
   const usual = { depreciation_method: "LINEAR", useful_life_months: 60 };
-  expect([books[bakery]?.defaults, books[garage]?.defaults]).toEqual([
-    { siren: bakery, ...usual, capitalization_threshold: 1250.5 },
-    { siren: garage, ...usual, useful_life_months: 36, capitalization_threshold: 500 },
-  ]);
+  await expect
+    .poll(() => [books[bakery]?.defaults, books[garage]?.defaults])
+    .toEqual([
+      { siren: bakery, ...usual, capitalization_threshold: 1250.5 },
+      { siren: garage, ...usual, useful_life_months: 36, capitalization_threshold: 500 },
+    ]);
 });
 
 test("vehicles are added, changed and deleted in the company that has them", async () => {
@@ -90,9 +92,11 @@ test("vehicles are added, changed and deleted in the company that has them", asy
 
   await goOnIn(bakery);
   await expect.element(text("Automobile — 12 CV — Électrique (+20%)")).toBeVisible();
-  expect([...(books[bakery]?.values() ?? [])]).toEqual([
-    { id: "new 0", label: "Zoé", vehicle_type: "auto", puissance_cv: 12, is_electric: true },
-  ]);
+  await expect
+    .poll(() => [...(books[bakery]?.values() ?? [])])
+    .toEqual([
+      { id: "new 0", label: "Zoé", vehicle_type: "auto", puissance_cv: 12, is_electric: true },
+    ]);
   await button("Détail").click();
   await button("Supprimer").click();
   refuseNext();
@@ -154,7 +158,7 @@ test("a bank account takes only what can be one", async () => {
   await expect
     .element(text("Banque du Port — FR76 3000 6000 0112 3456 7890 189 — FEC 5121"))
     .toBeVisible();
-  expect(books[bakery]?.get("1")).toMatchObject({ ...account, bic: null });
+  await expect.poll(() => books[bakery]?.get("1")).toMatchObject({ ...account, bic: null });
   expect(identities).toEqual([{ iban: "FR7630006000011234567890189" }, { bic: null }]);
 });
 
