@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { makeMemoryFolder, remove } from "./lib/memory-folder.mjs";
-import { out, run } from "./lib/project.mjs";
+import { out, root, run } from "./lib/project.mjs";
 import { browserProgram, ensurePrograms } from "./lib/setup.mjs";
 
 await ensurePrograms();
@@ -19,8 +19,8 @@ if (folder) process.env.TMPDIR = folder;
 
 const report = join(out, "test-report.json");
 rmSync(report, { force: true });
-const code = run("npx", [
-  "vitest",
+const code = run(process.execPath, [
+  join(root, "node_modules/vitest/vitest.mjs"),
   "run",
   "--reporter=default",
   "--reporter=json",

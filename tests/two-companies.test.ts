@@ -7,6 +7,7 @@ import { root } from "../scripts/lib/project.mjs";
 import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 import type { Company } from "./support/page-books";
 import { runInPage } from "./support/page-module";
+import { waitLess } from "./support/quick-waits";
 
 /** Each stops one database server and starts another: more of them are for a patient hour. */
 const switches = Number(process.env.TOLVO_TEST_SWITCHES ?? 8);
@@ -117,6 +118,8 @@ test("a company that can't be opened leaves the window with the former one", asy
   });
   await choose(other);
   await page.getByRole("heading", { name: other }).waitFor();
+  await page.evaluate(waitLess);
   await page.getByText("Cannot reach").waitFor();
+  await page.evaluate(() => window.waitAsUsual());
   await expectFormer();
 });

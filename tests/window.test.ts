@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { root } from "../scripts/lib/project.mjs";
 import { firstScreen, type RunningApplication, startApplication } from "./support/application";
 import { runInPage } from "./support/page-module";
+import { waitLess } from "./support/quick-waits";
 
 let application: RunningApplication;
 
@@ -43,11 +44,14 @@ test("a window waits for its server, says when it is out of reach, and comes bac
 
   const server = agentServerPid();
   process.kill(server, "SIGSTOP");
+  const inNextPage = await page.addInitScript(waitLess);
   try {
     await page.reload();
     await page.getByRole("alert").waitFor();
     expect(await page.getByRole("alert").textContent()).toContain("Local Server");
+    await page.evaluate(() => window.waitAsUsual());
   } finally {
+    await inNextPage.dispose();
     process.kill(server, "SIGCONT");
   }
   await firstScreen(page).waitFor();
