@@ -47,6 +47,12 @@ function runsPrograms(folder) {
   }
 }
 
-/** Programs that are just ending may still write. @param {string} folder */
-export const remove = (folder) =>
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+/** @param {string} folder */
+export function remove(folder) {
+  try {
+    // Programs that are just ending may still write.
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  } catch {
+    // Another user's, or still in use: a later run removes it.
+  }
+}
