@@ -51,6 +51,9 @@ export function amountIn(cells: readonly FormCell[], ref: string, form?: string)
 }
 
 /** Null, not nothing: the figure is left out, since it could only be guessed. */
-export function isUnknown(cells: readonly FormCell[], ref: string): boolean {
-  return cells.some(({ cell_ref, amount }) => cell_ref === ref && amount === null);
+export function isUnknown(cells: readonly FormCell[], ref: string, form?: string): boolean {
+  return cells.some(
+    ({ cell_ref, form_code, amount }) =>
+      cell_ref === ref && (!form || form_code === form) && amount === null,
+  );
 }

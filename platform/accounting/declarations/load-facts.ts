@@ -1,7 +1,10 @@
 import type { Reader } from "../core/database";
 import { dueDepreciation } from "../entries/depreciation-entries";
+import { loadPieces } from "../pieces/load";
+import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
+import { uncountedStages } from "../records/stages";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
@@ -15,6 +18,7 @@ type Known = Omit<
   | "history_unknown"
   | "vat_taken_over"
   | "unplaced_accounts"
+  | "sold_to_union"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -67,6 +71,15 @@ export async function loadFacts(
          AS income_category,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
          IN ('acquisition_intracom', 'importation')), false) AS foreign_goods,
+       CASE WHEN $4 = '2571' THEN (
+         SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
+         FROM taxed_exercises($1) AS taxed) END AS taxed_years,
+       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
+       NOT is_sole_trader() AS has_partners,
+       (SELECT coalesce(sum(amount), 0) FROM document, period
+         WHERE period.id = $1 AND nature = 'AVOIR_CLIENT' AND document.stage NOT IN ${uncountedStages}
+           AND doc_date > end_date AND doc_date <= end_date + interval '3 months')
+         AS later_credit_notes,
        coalesce(-sum(movement) FILTER (
          WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
        coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
@@ -89,11 +102,32 @@ export async function loadFacts(
       former: former ?? undefined,
       history_unknown: !former && is_older && !(has_opening && code === "CA3"),
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
+      sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },
     entryCount: isInstalment(code) || form_type === "FORMALITE" ? 0 : entry_count,
   };
+}
+
+async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
+  const untaxed = await tx.all<{ id: string }>(
+    `SELECT DISTINCT source_doc_id AS id
+     FROM form_lines($1, false) JOIN journal_entry_header header ON header.id = header_id
+     WHERE account_code LIKE '7%' AND source_doc_id IS NOT NULL AND movement <> 0
+       -- Private clients are billed with the VAT of their country.
+       AND fiscal_metadata->>'type_operation_tva' <> 'vad_autre_em'`,
+    [periodId],
+  );
+  const sales = await loadPieces(
+    tx,
+    untaxed.map(({ id }) => id),
+  );
+  return sales.some(
+    ({ facts }) =>
+      facts.kind === "invoice" &&
+      (facts.intraEu || (isInUnion(facts.receiver) && !chargesFrenchVat(facts.receiver))),
+  );
 }
 
 /** VAT that waits in opening balances, less what payments and entries by hand brought due since. */

@@ -20,6 +20,10 @@ export interface ReturnFacts {
   readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
   /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
   readonly foreign_goods: boolean;
+  /** A client in another country of the Union was billed without VAT. */
+  readonly sold_to_union: boolean;
+  /** Years of the exercises that an instalment of corporate tax rests on, the last one first. */
+  readonly taxed_years: readonly number[] | null;
   /** VAT on the accounts that the return counts: owed above 0. */
   readonly vat_in_books: number;
   /** Collected VAT of entries that tell no rate, as when one line holds that of several. */
@@ -40,6 +44,12 @@ export interface ReturnFacts {
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
+  /** Rents of vehicles that the company may buy at their end. */
+  readonly leased_vehicles: number;
+  /** Owned by partners, and not by a sole trader. */
+  readonly has_partners: boolean;
+  /** Credit notes that clients got in the three months after the period. */
+  readonly later_credit_notes: number;
 }
 
 /** What the user has to look at before filing: everything that the books can't know for sure. */
@@ -63,7 +73,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
         otherCredit(facts, "22"),
         ...vatTakenOver(facts),
-        (amount("F2_BASE_HT") !== 0 || amount("E2_BASE_HT") !== 0) &&
+        facts.sold_to_union &&
           "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
         amount("E3_BASE_HT") !== 0 &&
           "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
@@ -80,8 +90,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
-        !facts.instalments_declared &&
-          "Ligne 30\u00a0: ajoutez un acompte dû que vous n’avez pas encore payé.",
+        !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le ligne 30.",
+        facts.end_date >= "2027" &&
+          "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
         refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
         !facts.foreign_goods && gapWithBooks(facts),
         unratedVat(facts),
@@ -133,9 +144,12 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
         cars > 0 &&
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
+        facts.leased_vehicles > 0 &&
+          "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
         amount("184", "2033A") !== 0 &&
           "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
-        `Vérifiez ${amount("234", "2033B") + amount("FS", "2052") > 0 ? "le stock de marchandises, " : ""}les charges payées d’avance, les factures à recevoir, les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.`,
+        ...yearEnd(facts),
+        form_code === "LIASSE_RSI" && facts.has_partners && capitalHolders(cells),
         form_code === "LIASSE_RN" &&
           "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
       );
@@ -153,6 +167,34 @@ export function remarksOn(facts: ReturnFacts): string[] {
   return remarks.filter((remark) => remark !== false);
 }
 
+/** What belongs to the year though its papers came later, or never will. */
+function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
+  const isAny = (...boxes: readonly (readonly [ref: string, form: string])[]) =>
+    boxes.some(([ref, form]) => amountIn(cells, ref, form) > 0);
+  const buysStock = isAny(["234", "2033B"], ["238", "2033B"], ["FS", "2052"], ["FU", "2052"]);
+  const paysStaff = isAny(["250", "2033B"], ["FY", "2052"]);
+  const since =
+    later_credit_notes > 0
+      ? ` (${euros(later_credit_notes)} d’avoirs datent des trois mois suivants)`
+      : "";
+  return [
+    `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.`,
+    `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
+  ];
+}
+
+/** Told once, the answers hold for the next years too. */
+function capitalHolders(cells: readonly FormCell[]): string | false {
+  const questions = [
+    isUnknown(cells, "901", "2033F") &&
+      isUnknown(cells, "903", "2033F") &&
+      "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Indiquez-le dans le tableau 2033-F.",
+    isUnknown(cells, "905", "2033G") &&
+      "L’entreprise détient-elle au moins 10 % d’une autre société\u00a0? Indiquez dans le tableau 2033-G combien, ou 0.",
+  ];
+  return questions.filter(Boolean).join(" ") || false;
+}
+
 /** What people are taxed by has its own return, by the kind of their income. */
 const ownReturns: Readonly<Record<NonNullable<ReturnFacts["income_category"]>, string>> = {
   BIC: "Cette liasse accompagne la déclaration 2031, qui n’est pas préparée ici.",
@@ -167,14 +209,14 @@ const accountNames = (codes: readonly string[]) =>
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
 /** The first instalment follows the exercise before the last one, the second both. */
-function missingTaxes({ cells }: ReturnFacts): string {
+function missingTaxes({ cells, taxed_years }: ReturnFacts): string {
   const rank = amountIn(cells, "rang");
-  return [
-    rank > 1 && isUnknown(cells, "impot_reference") && "du dernier exercice clos",
-    rank < 3 && isUnknown(cells, "impot_precedent") && "de l’avant-dernier exercice clos",
-  ]
-    .filter(Boolean)
-    .join(" et celui ");
+  const [last, former] = taxed_years ?? [];
+  const years = [
+    rank > 1 && isUnknown(cells, "impot_reference") && `de ${last}`,
+    rank < 3 && isUnknown(cells, "impot_precedent") && `de ${former}`,
+  ];
+  return `${years.filter(Boolean).join(" et celui ")} (relevé de solde 2572, case 15)`;
 }
 
 function unbookedDepreciation({ unbooked_depreciation: missing }: ReturnFacts): string | false {

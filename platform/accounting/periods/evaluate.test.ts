@@ -49,11 +49,14 @@ test.each([
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   const instalments = await books.rows<{ status: string }>(
     `SELECT status FROM fiscal_obligation JOIN period ON period.id = period_id
-     WHERE form_code = '2571' AND end_date > $1 ORDER BY end_date`,
-    [`${year}-12-31`],
+     WHERE form_code = '2571' AND end_date >= $1 ORDER BY end_date`,
+    [`${year}-01-01`],
   );
-  // The first one follows the year before.
-  expect(instalments.map(({ status }) => status === "EXEMPT")).toEqual(excused);
+  // Those of the declared year itself came too late. The next one follows the year before.
+  expect(instalments.map(({ status }) => status === "EXEMPT")).toEqual([
+    ...Array(4).fill(true),
+    ...excused,
+  ]);
   await books.close();
 });
 

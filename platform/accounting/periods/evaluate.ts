@@ -59,7 +59,7 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
  * Each instalment follows the last tax that was known a quarter before: that of an exercise which ended
  * by the 19th of the month before such a payment. None is due while the company had no such exercise,
  * when that tax was declared and was 3 000 € or less for twelve months, or when nothing came out as the
- * instalment was prepared.
+ * instalment was prepared. Once the balance of its own year is filed, no part of that is left to pay ahead.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
   await tx.run(
@@ -73,6 +73,10 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
            SELECT 1 FROM period exercise
            WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
              AND creation_date <= exercise.end_date AND exercise.end_date > last_day)
+         OR (
+           SELECT balance.status = 'FILED' FROM fiscal_obligation balance JOIN period own ON own.id = balance.period_id
+           WHERE balance.form_code = '2572' AND own.end_date > last_day + interval '3 months'
+           ORDER BY own.end_date LIMIT 1)
          OR (
            SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
              ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)

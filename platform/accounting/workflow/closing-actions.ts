@@ -3,7 +3,16 @@ import type { PeriodRecord } from "../periods/load";
 import { allowsClosing } from "../periods/status";
 import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
-import { type Cents, formatAmount, share, subtract, toCents, total } from "../records/money";
+import {
+  type Cents,
+  formatAmount,
+  negate,
+  noCents,
+  share,
+  subtract,
+  toCents,
+  total,
+} from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
@@ -291,16 +300,31 @@ function allocation(year: Year): Operation[] {
     (former.stage === "closed" || former.managed_externally || isBeforeBooks(former, facts));
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
+  const reserve = legalReserve(year);
   return [
     {
       family: "closing_operations.compute_affectation",
       subject: "closing_operations.compute_affectation",
       title: "Affecter le résultat de l’exercice précédent",
-      summary: `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.`,
-      impact: "Les associés le mettent en réserve, le reportent ou le distribuent.",
+      summary: `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.${reserve > 0 ? ` ${formatAmount(reserve)} vont d’abord à la réserve légale (compte 1061).` : ""}`,
+      impact:
+        result > 0
+          ? "La perte se reporte sur les années suivantes."
+          : "Les associés le mettent en réserve, le reportent ou le distribuent.",
       dueDate: addMonths(former.end_date, 6),
     },
   ];
+}
+
+/** Of a profit a twentieth, less earlier losses, until the reserve is a tenth of the capital. */
+function legalReserve(year: Year): Cents {
+  const isBound = /^(SARL|EURL|SASU?|SA)$/.test(year.facts.company?.legal_form ?? "");
+  const profit = subtract(negate(sum(year, /^12/)), sum(year, /^119/));
+  if (!isBound || profit <= 0) return noCents;
+  const capital = negate(sum(year, /^101/));
+  const missing = subtract(share(capital, 10), negate(sum(year, /^1061/)));
+  // Books that were taken over in part may lack the capital.
+  return capital > 0 ? (Math.min(share(profit, 5), missing) as Cents) : share(profit, 5);
 }
 
 function closing({ exercise, ended }: Year): Operation[] {

@@ -138,14 +138,17 @@ function filing(
 function basisOf(
   { form_code, due_date }: ObligationState,
   { label, start_date, end_date }: PeriodWork["period"],
-  { periods }: WorkFacts,
+  { company, periods }: WorkFacts,
 ): string {
   if (form_code === "2571") return "Un quart de l’impôt du dernier exercice déclaré.";
   if (form_code !== "3514") {
     return `${label}\u00a0: la déclaration est calculée à partir des écritures validées.`;
   }
   if (!periods.some((former) => former.type === "EXERCICE" && former.end_date < start_date)) {
-    return "La première année, la société fixe elle-même cet acompte.";
+    const isNew = company?.creation_date && company.creation_date >= start_date;
+    return isNew
+      ? "La première année, la société fixe elle-même cet acompte."
+      : "Indiquez la ligne 57 de votre dernière déclaration annuelle.";
   }
   // The first of both follows the last yearly return, which comes within three months.
   const closing = Number(end_date.slice(5, 7));

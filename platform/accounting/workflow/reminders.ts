@@ -1,4 +1,4 @@
-import { monthLabel } from "../periods/calendar";
+import { monthLabel, type VatRegime, vatRegimeIn } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { formatAmount, toCents, toEuros, total } from "../records/money";
@@ -12,6 +12,8 @@ export function reminders({ period }: PeriodWork, facts: WorkFacts): Draft[] {
   return [
     ...mileage(period, facts),
     ...turnover(period, facts),
+    ...declaredVat(period, facts),
+    ...endOfSimplifiedVat(period, facts),
     ...foreignPurchases(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
@@ -121,6 +123,63 @@ function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Rem
 function passedBy(sold: Sales, limit: Sales, share = 1): number | undefined {
   if (sold.all > limit.all * share) return limit.all;
   return sold.services > limit.services * share ? limit.services : undefined;
+}
+
+const askTaxOffice =
+  "Demandez à votre service des impôts quelles déclarations sont dues, et depuis quand, puis choisissez le régime dans les paramètres.";
+
+/** Euros of VAT in a year up to which a regime may be kept, until the end of 2026. */
+const vatLimits: Readonly<Partial<Record<VatRegime, readonly [name: string, most: number]>>> = {
+  SIMPLIFIE: ["Le régime simplifié", 15_000],
+  TRIMESTRIEL: ["La déclaration par trimestre", 4000],
+};
+
+function declaredVat(
+  exercise: PeriodRecord,
+  { company, declarations, periods, today }: WorkFacts,
+): Reminder[] {
+  const [name, most] = vatLimits[company?.regime?.vat ?? "FRANCHISE"] ?? [];
+  if (!name || !most || today >= "2027") return [];
+  const within = periods.flatMap(({ id, exercise_id }) => (exercise_id === exercise.id ? id : []));
+  const declared = declarations.flatMap(({ form_code, period_id, state, payable }) =>
+    /^(CA3|CA12|3514)$/.test(form_code) && within.includes(period_id ?? "") && state !== "ARCHIVED"
+      ? Math.max(payable ?? 0, 0)
+      : [],
+  );
+  const sum = declared.reduce((all, one) => all + one, 0);
+  if (sum <= most) return [];
+  return [
+    {
+      family: "regime.review_thresholds",
+      stage: "declaration",
+      subject: "regime.review_thresholds:vat",
+      title: "Vérifier le régime de TVA",
+      summary: `${formatAmount(toCents(sum))} de TVA sont déclarés pour l’${exercise.label.toLowerCase()}. ${name} ne vaut que jusqu’à ${formatAmount(toCents(most))} par an.`,
+      impact: askTaxOffice,
+    },
+  ];
+}
+
+/** For exercises that aren't calendar years the law doesn't say clearly when it ends. */
+function endOfSimplifiedVat(
+  { start_date, end_date, label }: PeriodRecord,
+  { company }: WorkFacts,
+): Reminder[] {
+  const regime = vatRegimeIn(
+    { start: start_date, end: end_date },
+    company?.regime?.vat ?? "FRANCHISE",
+  );
+  if (regime !== "SIMPLIFIE" || end_date < "2027") return [];
+  return [
+    {
+      family: "regime.review_thresholds",
+      stage: "declaration",
+      subject: "regime.review_thresholds:simplified_vat",
+      title: "Remplacer le régime simplifié de TVA",
+      summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà\u00a0: une déclaration par trimestre peut être due dès avril 2027.`,
+      impact: askTaxOffice,
+    },
+  ];
 }
 
 /** A company without VAT owes it all the same on services and goods bought abroad. */

@@ -182,6 +182,59 @@ test.each([
   );
 });
 
+test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end: string, RegExp[]]>(
+  [
+    ["TRIMESTRIEL", "CA3", 3900, "2026-12-31", []],
+    ["TRIMESTRIEL", "CA3", 4100, "2026-12-31", [/trimestre ne vaut que jusqu’à 4.000,00/]],
+    ["SIMPLIFIE", "CA12", 16_000, "2026-12-31", [/simplifié ne vaut que jusqu’à 15.000,00/]],
+    ["SIMPLIFIE", "CA12", 0, "2027-06-30", [/prend fin avec l’année 2026/]],
+  ],
+)("%s with a %s of %d € until %s", (vat, form_code, payable, end_date, expected) => {
+  const { company } = facts({});
+  const declaration = { form_code, payable, period_id: "tva", state: "SUBMITTED" };
+  const { action_plan } = snapshotOf(
+    facts({
+      today: "2026-12-10",
+      company: company && {
+        ...company,
+        regime: { vat, corporate_tax: true, annual_return: "RSI" },
+      },
+      accounts: [],
+      periods: [period("2026", { start_date: "2026-07-01", end_date }), period("tva")],
+      declarations: [declaration as WorkFacts["declarations"][number]],
+    }),
+    undefined,
+  );
+  expect(action_plan.watch.map(({ summary }) => summary)).toEqual(
+    expected.map((words) => expect.stringMatching(words)),
+  );
+});
+
+test.each<[legal_form: string, held: Record<string, number>, told: RegExp]>([
+  ["SAS", { 120: -10_000, 101: -20_000 }, /500,00.€ vont d’abord à la réserve légale/],
+  ["SARL", { 120: -10_000, 119: 4000, 101: -20_000 }, /300,00.€ vont/],
+  ["EURL", { 120: -10_000, 101: -5000, 1061: -400 }, /100,00.€ vont/],
+  ["SA", { 120: -10_000, 101: -5000, 1061: -500 }, /associés\.$/],
+  ["SNC", { 120: -10_000, 101: -20_000 }, /associés\.$/],
+  ["SAS", { 129: 5000, 101: -20_000 }, /La perte de 5.000,00.€ attend la décision des associés\.$/],
+])("a %s with %j decides on its result", (legal_form, held, told) => {
+  const { company } = facts({});
+  const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;
+  const { action_plan } = snapshotOf(
+    facts({
+      company: company && { ...company, legal_form },
+      periods: [period("2026"), period("2025", before)],
+      balances: Object.entries(held).map(([account, amount]) => ({
+        ...{ exercise_id: "2026", account, amount, moved: false, nameless: 0 },
+      })),
+    }),
+    undefined,
+  );
+  const actions = [...action_plan.soon, ...action_plan.later];
+  const allocation = actions.find(({ family }) => family.endsWith("compute_affectation"));
+  expect(allocation?.summary).toMatch(told);
+});
+
 test.each([
   ["bought", { 4452: -48 }, 1],
   ["paid", { 4452: -48, 44551: 48 }, 0],

@@ -16,7 +16,8 @@
 --             "ref" 1, or 0 when the company has no right to it
 --   due_day   no value: takes the day of the month on which VAT is due, see vat_due_day
 --   nothing   1 when no other cell of the form has an amount
---   input     given by the user; such a value also replaces what any other rule would give
+--   input     given by the user; such a value also replaces what any other rule would give. "kept": it
+--             holds until another one is given for a later period
 CREATE FUNCTION form_values(period_id text, form_codes text[])
 RETURNS TABLE (form_code text, cell_ref text, amount numeric, text_value text)
 LANGUAGE plpgsql STABLE AS $$
@@ -140,6 +141,12 @@ BEGIN
       value := (printed ->> cell.key)::numeric;
     ELSIF cell.given IS NOT NULL THEN
       value := CASE WHEN cell.is_percent THEN cell.given ELSE round(cell.given) END;
+    ELSIF cell.rule ? 'kept' THEN
+      value := (
+        SELECT i.amount FROM public.fiscal_input i JOIN public.period former ON former.id = i.period_id
+        WHERE i.form_code = cell.form_code AND i.cell_ref = cell.cell_ref AND i.amount IS NOT NULL
+          AND former.end_date < target.end_date
+        ORDER BY former.end_date DESC LIMIT 1);
     ELSIF cell.kind = 'cells' THEN
       value := (
         SELECT sum((t ->> 'sign')::integer

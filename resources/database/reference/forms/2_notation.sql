@@ -16,7 +16,7 @@
 --   losses 352 982      losses of former years in the cells that follow, as far as the profit in the
 --                       first one may take them
 --   instalment due, reduced_rate, paid_before, nothing, due_day    see form_values
---   ?                   given by the user
+--   ?                   given by the user; "kept": for the next years too
 --   > …                 computed by one of these rules, yet reported: the tax office's own form only adds
 --                       up what is written on it
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
@@ -41,7 +41,8 @@ DECLARE
   excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
 BEGIN
   RETURN jsonb_strip_nulls(CASE
-    WHEN head = '?' THEN jsonb_build_object('kind', 'input')
+    WHEN head = '?' THEN jsonb_build_object('kind', 'input',
+      'kept', CASE rest WHEN 'kept' THEN true END)
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN jsonb_build_object('kind', head)
     WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
     WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,

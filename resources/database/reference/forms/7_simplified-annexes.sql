@@ -157,12 +157,12 @@ FROM (VALUES
     '= 106 + 144 - 152'),
   ('2033E', 420, 'MONTANT', '117', 'Valeur ajoutée assujettie à la CVAE', '> = 137'),
   ('2033E', 900, 'EDI', 'stocks', 'Variation des stocks', 'C 603 713'),
-  ('2033F', 20, 'NOMBRE', '901', 'Nombre total d’associés ou actionnaires personnes morales', '?'),
-  ('2033F', 30, 'NOMBRE', '902', 'Nombre total de parts ou d’actions correspondantes', '?'),
+  ('2033F', 20, 'NOMBRE', '901', 'Nombre total d’associés ou actionnaires personnes morales', '? kept'),
+  ('2033F', 30, 'NOMBRE', '902', 'Nombre total de parts ou d’actions correspondantes', '? kept'),
   ('2033F', 40, 'NOMBRE', '903', 'Nombre total d’associés ou actionnaires personnes physiques',
-    '?'),
-  ('2033F', 50, 'NOMBRE', '904', 'Nombre total de parts ou d’actions correspondantes', '?'),
+    '? kept'),
+  ('2033F', 50, 'NOMBRE', '904', 'Nombre total de parts ou d’actions correspondantes', '? kept'),
   ('2033F', 60, 'NOMBRE', '905', 'Nombre total d’associés ou actionnaires', '= 901 + 903'),
   ('2033F', 70, 'NOMBRE', '906', 'Nombre total de parts ou d’actions', '= 902 + 904'),
-  ('2033G', 20, 'NOMBRE', '905', 'Nombre total de filiales détenues par l’entreprise', '?')
+  ('2033G', 20, 'NOMBRE', '905', 'Nombre total de filiales détenues par l’entreprise', '? kept')
 ) AS line (form, place, column_type, box, label, rule);

@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const us = { nom: "Atelier Lumen" };
+const untaxed = { ttc: 900, has_taxes: false };
+const operation = (value: string) => ({
+  fiscal_categories: [{ category_type: "type_operation_tva", value }],
+});
+
+const periodOf = async (type: string, month: string, year = desk.year) =>
+  (
+    await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = $1 AND to_char(end_date, 'YYYY-MM') = $2",
+      [type, `${year}-${month}`],
+    )
+  )[0]?.id ?? "";
+
+async function remarks(form_code: string, period_id: string): Promise<string> {
+  await desk.approveAll();
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", { period_id, form_code });
+  return (to_check as string[]).join("\n");
+}
+
+test.each([
+  ["01", "a company in Germany", { country_code: "DE" }, operation("prestation_etranger"), true],
+  ["02", "one in Ireland, by its switch", { country_code: "IE" }, { intra_eu: true }, true],
+  ["03", "one in America", { country_code: "US" }, operation("prestation_etranger"), false],
+  ["04", "a builder next door", {}, operation("sous_traitance_btp"), false],
+])("month %s: a bill without VAT for %s", async (month, _, place, more, isDeclared) => {
+  await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: month, date_facture: `${desk.year}-${month}-10`, montants: untaxed },
+    ...{ sender: us, receiver: { nom: `Client ${month}`, ...place }, ...more },
+    accounting_category: "prestation_services",
+  });
+  const told = await remarks("CA3", await periodOf("TVA", month));
+  expect(told.includes("état récapitulatif")).toBe(isDeclared);
+});
+
+test("the annual return asks what no paper tells, and who holds the capital only once", async () => {
+  const year = await periodOf("EXERCICE", "12");
+  const before = await remarks("LIASSE_RSI", year);
+  expect(before).not.toMatch(/stock|crédit-bail|congés payés/);
+  const lignes = [
+    { compte: "601", debit: 9000 },
+    { compte: "6122", debit: 3600 },
+    { compte: "641", debit: 2000 },
+    { compte: "512", credit: 14_600 },
+  ];
+  const date_piece = `${desk.year}-12-10`;
+  const entry = { type_od: "autre", date_piece, libelle: "Décembre", justification: "Essai" };
+  await desk.done("od_manual_action", "CREATE", { ...entry, lignes });
+  await desk.bring("AVOIR_CLIENT", {
+    ...{ numero_facture: "AV-1", date_facture: `${Number(desk.year) + 1}-01-01` },
+    ...{ montants: untaxed, sender: us, receiver: { nom: "Musée" } },
+    accounting_category: "prestation_services",
+  });
+  const told = await remarks("LIASSE_RSI", year);
+  expect(told).toMatch(/stock/);
+  expect(told).toMatch(/crédit-bail.*loueur/);
+  expect(told).toMatch(/congés payés/);
+  expect(told).toMatch(/avoirs à faire.*900.€/);
+  expect(told).toMatch(/Qui sont les associés/);
+
+  const tell = (form_code: string, inputs: object[]) =>
+    desk.done("fiscal_action", "UPSERT_INPUTS", { period_id: year, form_code, inputs });
+  await tell("2033F", [
+    { cell_ref: "903", amount: 2 },
+    { cell_ref: "904", amount: 100 },
+  ]);
+  await tell("2033G", [{ cell_ref: "905", amount: 0 }]);
+  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/associés|autre société/);
+  const next = await periodOf("EXERCICE", "12", String(Number(desk.year) + 1));
+  const kept = await desk.books.rows(
+    `SELECT cell_ref, amount FROM form_cell_values($1, '2033F')
+     WHERE amount IS NOT NULL ORDER BY cell_ref`,
+    [next],
+  );
+  expect(kept).toContainEqual({ cell_ref: "904", amount: 100 });
+});
+
+test("an instalment names the tax that it lacks", async () => {
+  const first = await periodOf("IS_ACOMPTE", "03");
+  const before = Number(desk.year) - 2;
+  expect(await remarks("2571", first)).toContain(`l’impôt de ${before} (relevé de solde 2572`);
+});
