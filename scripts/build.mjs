@@ -1,16 +1,9 @@
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
-import { dirname, join } from "node:path";
+import { cpSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { makeConfigPack } from "./config-pack.mjs";
 import { ensurePackages } from "./lib/packages.mjs";
-import { fingerprint, isStarted, out, root } from "./lib/project.mjs";
+import { renewParts } from "./lib/parts.mjs";
+import { fingerprint, isStarted, root } from "./lib/project.mjs";
 import { workerBundles } from "./lib/worker-bundles.mjs";
 
 /** Native packages stay outside the bundles, and what its licence wants to be replaceable. */
@@ -24,7 +17,7 @@ const programs = {
 };
 
 /** The script that each page runs before its own code. */
-const pageScript = { file: "bridge/bridge.js", entry: "bridge/bridge.ts" };
+const pageScript = { file: "bridge.js", entry: "bridge/bridge.ts" };
 
 /** Settings of the build that the main process reads as if they stood in its environment. */
 const settings = Object.fromEntries(
@@ -43,115 +36,130 @@ const pdfParts = ["wasm", "standard_fonts", "cmaps"];
 const schema = "resources/database";
 const agentConfig = "resources/ferrolin-config";
 
-/** Everything that the output is made from, relative to the project. */
-const sources = [
-  ...["main", "bridge", "renderer", "platform", schema, agentConfig],
+/** What every part is made from, besides what it reads. */
+const common = [
   ...["scripts/build.mjs", "scripts/config-pack.mjs"],
   ...["scripts/lib/own-icons.mjs", "scripts/lib/worker-bundles.mjs"],
   ...["package.json", "package-lock.json"],
 ];
 
-/** The output tells what it was made from. */
-const stamp = ".built";
+/** @type {Record<string, import("./lib/parts.mjs").Part>} */
+const parts = {
+  ...Object.fromEntries(
+    Object.entries(programs).map(([folder, entries]) => [
+      folder,
+      (target) => buildProgram(target, entries),
+    ]),
+  ),
+  bridge: buildPageScript,
+  renderer: buildPages,
+  [schema]: (target) => copy(schema, target),
+  // Sealed in a build that has a phrase for it, else as it is.
+  "resources/ferrolin-config": (target) =>
+    settings.TOLVO_BUILD_PACK_PHRASE ? [] : copy(agentConfig, target),
+  "resources/ferrolin-pack": sealAgentConfig,
+};
 
-/** Builds the programs and pages when a source or a setting changed. */
-export async function ensureBuild() {
-  const built = join(out, stamp);
-  if (!existsSync(built) || readFileSync(built, "utf8") !== currentState()) await build();
-}
-
-const currentState = () => fingerprint(sources, JSON.stringify(settings));
-
-async function build() {
-  const state = currentState();
-  const { rolldown } = await import("rolldown");
-  const vite = await import("vite");
-  // Made aside and then put in place: whoever uses the old output never finds half of a new one.
-  const fresh = join(root, `node_modules/.tolvo-build-${process.pid}`);
-
-  const define = Object.fromEntries(
-    Object.entries(settings).map(([name, value]) => [`process.env.${name}`, JSON.stringify(value)]),
+/** Builds those programs and pages anew of which a source or a setting has changed. */
+export const ensureBuild = () =>
+  renewParts(parts, fingerprint(common, JSON.stringify(settings)), () =>
+    process.stdout.write("Construction de l’application…\n"),
   );
 
-  /**
-   * What a program needs only now and then becomes a file of its own, so that it starts quickly.
-   * @param {string} folder @param {Record<string, string>} entries
-   */
-  const buildProgram = async (folder, entries) => {
-    const input = Object.fromEntries(
-      Object.entries(entries).filter(([, entry]) => existsSync(join(root, entry))),
-    );
-    if (Object.keys(input).length === 0) return;
-    const bundle = await rolldown({
-      cwd: root,
-      input,
-      platform: "node",
-      external,
-      plugins: [workerBundles],
-      transform: { define },
-      // Packages find their data files by their own address.
-      experimental: { resolveNewUrlToAsset: true },
-    });
-    await bundle.write({
-      dir: join(fresh, folder),
-      format: "esm",
-      entryFileNames: "[name]",
-      chunkFileNames: "parts/[name]-[hash].mjs",
-      assetFileNames: "parts/[name]-[hash][extname]",
-      sourcemap: true,
-    });
-    await bundle.close();
-  };
-
-  const buildPageScript = async () => {
-    const bundle = await rolldown({ input: join(root, pageScript.entry), platform: "browser" });
-    await bundle.write({ file: join(fresh, pageScript.file), format: "iife" });
-    await bundle.close();
-  };
-
-  try {
-    await Promise.all([
-      ...Object.entries(programs).map(([folder, entries]) => buildProgram(folder, entries)),
-      buildPageScript(),
-      vite.build({
-        configFile: join(root, "renderer/vite.config.ts"),
-        logLevel: "warn",
-        build: {
-          outDir: join(fresh, "renderer"),
-          rolldownOptions: { checks: { pluginTimings: false } },
-        },
-      }),
-    ]);
-    cpSync(join(root, schema), join(fresh, schema), { recursive: true });
-    for (const part of pdfParts) {
-      const source = join(root, "node_modules/pdfjs-dist", part);
-      cpSync(source, join(fresh, "renderer/pdf", part), { recursive: true });
-    }
-    addAgentConfig(fresh);
-    writeFileSync(join(fresh, stamp), state);
-    rmSync(out, { recursive: true, force: true });
-    renameSync(fresh, out);
-  } finally {
-    rmSync(fresh, { recursive: true, force: true });
-  }
+/**
+ * What a program needs only now and then becomes a file of its own, so that it starts quickly.
+ * @param {string} target @param {Record<string, string>} entries
+ */
+async function buildProgram(target, entries) {
+  const { rolldown } = await import("rolldown");
+  const bundle = await rolldown({
+    cwd: root,
+    input: entries,
+    platform: "node",
+    external,
+    plugins: [workerBundles],
+    transform: {
+      define: Object.fromEntries(
+        Object.entries(settings).map(([name, value]) => [
+          `process.env.${name}`,
+          JSON.stringify(value),
+        ]),
+      ),
+    },
+    // Packages find their data files by their own address.
+    experimental: { resolveNewUrlToAsset: true },
+  });
+  await bundle.write({
+    dir: target,
+    format: "esm",
+    entryFileNames: "[name]",
+    chunkFileNames: "parts/[name]-[hash].mjs",
+    assetFileNames: "parts/[name]-[hash][extname]",
+    sourcemap: true,
+  });
+  const sources = await bundle.watchFiles;
+  await bundle.close();
+  return sources;
 }
 
-/**
- * The agent's configuration: sealed in a build that has a phrase for it, else as it is.
- * @param {string} target
- */
-function addAgentConfig(target) {
-  const phrase = settings.TOLVO_BUILD_PACK_PHRASE;
-  if (!phrase) {
-    cpSync(join(root, agentConfig), join(target, agentConfig), { recursive: true });
-    return;
+/** @param {string} target */
+async function buildPageScript(target) {
+  const { rolldown } = await import("rolldown");
+  const bundle = await rolldown({ input: join(root, pageScript.entry), platform: "browser" });
+  await bundle.write({ file: join(target, pageScript.file), format: "iife" });
+  const sources = await bundle.watchFiles;
+  await bundle.close();
+  return sources;
+}
+
+/** @param {string} target */
+async function buildPages(target) {
+  const { build } = await import("vite");
+  const quiet = { checks: { bundlerTimings: false } };
+  // Its own files may also be found by their folder.
+  const sources = ["renderer"];
+  await build({
+    configFile: join(root, "renderer/vite.config.ts"),
+    logLevel: "warn",
+    plugins: [
+      {
+        name: "sources",
+        buildEnd() {
+          sources.push(...this.getModuleIds());
+        },
+      },
+    ],
+    build: {
+      outDir: target,
+      // All files come from the user's own disk.
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+      rolldownOptions: quiet,
+    },
+    worker: { rolldownOptions: quiet },
+  });
+  for (const part of pdfParts) {
+    const source = join(root, "node_modules/pdfjs-dist", part);
+    cpSync(source, join(target, "pdf", part), { recursive: true });
   }
-  const pack = join(target, "resources/ferrolin-pack/tolvo-ferrolin-pack.v1.json");
-  mkdirSync(dirname(pack), { recursive: true });
-  writeFileSync(pack, makeConfigPack(join(root, agentConfig), phrase));
+  return sources;
+}
+
+/** @param {string} source relative to the project @param {string} target */
+function copy(source, target) {
+  cpSync(join(root, source), target, { recursive: true });
+  return [source];
+}
+
+/** @param {string} target */
+function sealAgentConfig(target) {
+  const phrase = settings.TOLVO_BUILD_PACK_PHRASE;
+  if (!phrase) return [];
+  const pack = makeConfigPack(join(root, agentConfig), phrase);
+  writeFileSync(join(target, "tolvo-ferrolin-pack.v1.json"), pack);
+  return [agentConfig];
 }
 
 if (isStarted(import.meta.url)) {
   ensurePackages();
-  await build();
+  await ensureBuild();
 }
