@@ -178,7 +178,7 @@ test("files stay for restored books that can't be opened at once", async () => {
   const { link } = companies.databases.current(siren);
   vi.spyOn(link, "openAccess").mockImplementation(() => {
     // As when another window closes the company right then.
-    vi.spyOn(link, "psql").mockRejectedValue(new Error("closed"));
+    vi.spyOn(link, "change").mockRejectedValue(new Error("closed"));
     return Promise.reject(new Error("closed"));
   });
   await expect(companies.backups.restoreCompanyBackup(zip)).rejects.toThrow("closed");

@@ -1,10 +1,9 @@
-import { randomBytes } from "node:crypto";
-import { open } from "node:fs/promises";
 import { wayOut } from "../../../platform/accounting/core/files";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
 import { distrustSchema } from "../postgres/schema";
 import { dumpLimit } from "./dump-file";
+import { runDump } from "./run-dump";
 
 /** What a new database says of its schema, which a dump then need not tell. */
 export const unmarkSchema = "COMMENT ON SCHEMA public IS 'standard public schema'";
@@ -24,27 +23,21 @@ const countRows = "SET client_min_messages = error; ANALYZE";
 
 /**
  * Replaces the books by those of a dump, or leaves them as they are; new ones are then to be renewed.
- * The dump comes from outside:
- * its SQL runs as the owner of the books, who reaches nothing else on the machine, and the client
- * carries out none of the commands that it may hold.
+ * The dump comes from outside: its SQL runs as the owner of the books, who reaches nothing else on the
+ * machine.
  */
 export async function loadDump(
   link: DatabaseLink,
   dump: string,
   ...afterwards: string[]
 ): Promise<void> {
-  await silenceOwnRestriction(dump);
-  const key = randomBytes(24).toString("hex");
-  const commands = [
-    ["-c", `\\restrict ${key}`],
-    ["-c", holdBooks],
-    ["-c", emptySchema],
-    ["-f", dump],
-    ...[distrustSchema, countRows, ...afterwards].map((sql) => ["-c", sql]),
-  ];
-  const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands.flat()];
   try {
-    await link.psql(args, { timeLimit: dumpLimit });
+    await link.change(dumpLimit, async (books) => {
+      await books.query(holdBooks);
+      await books.query(emptySchema);
+      await runDump(books, dump);
+      for (const sql of [distrustSchema, countRows, ...afterwards]) await books.query(sql);
+    });
   } catch (error) {
     throw new Error(explain(error instanceof Error ? error.message : String(error)));
   }
@@ -67,32 +60,12 @@ END $$`;
 function explain(reason: string): string {
   const refused = (what: string) =>
     `Cette sauvegarde ${what}\u00a0: elle est refusée et ${unchanged}`;
-  if (/commands are restricted|wrong key|permission denied/.test(reason)) {
+  // No SQL has a backslash outside of texts: it begins commands for a client program.
+  if (/at or near "\\"|permission denied/.test(reason)) {
     return refused("contient des commandes interdites");
   }
   if (reason.includes(outside)) {
     return refused("nomme des fichiers hors du dossier de la société");
   }
   return notRestored(reason);
-}
-
-/**
- * A dump restricts the client by a key of its own, first and last thing, which cannot be done
- * twice: the two commands become comments.
- */
-async function silenceOwnRestriction(dump: string): Promise<void> {
-  const file = await open(dump, "r+");
-  try {
-    const { size } = await file.stat();
-    const silence = async (command: string, start: number) => {
-      const part = Buffer.alloc(Math.min(4096, size));
-      await file.read(part, 0, part.length, start);
-      const found = part.indexOf(`\n${command} `);
-      if (found >= 0) await file.write("--", start + found + 1);
-    };
-    await silence("\\restrict", 0);
-    await silence("\\unrestrict", Math.max(0, size - 4096));
-  } finally {
-    await file.close();
-  }
 }

@@ -4,7 +4,7 @@ import type { PostgresDsn } from "../../../bridge/companies";
 import { booksLock } from "../../../platform/accounting/core/database";
 import { ProvenClient } from "../../../platform/accounting/core/proven-client";
 import { administrator, databaseName, openAccess, owner } from "./access";
-import type { PostgresTools, ToolOptions } from "./tools";
+import type { PostgresTools } from "./tools";
 
 const questionLimit = 30_000;
 
@@ -55,20 +55,29 @@ export class DatabaseLink {
     return connected(this.dsn, ask, questionLimit);
   }
 
-  /** Runs files of SQL. */
-  psql(args: readonly string[], options?: ToolOptions): Promise<string> {
-    return this.client("psql", ["-X", ...args], options);
+  /** Runs work in a transaction: all of it happens, or nothing. */
+  async change(timeLimit: number, work: (books: Client) => Promise<void>): Promise<void> {
+    await this.connect(async (books) => {
+      let timer: NodeJS.Timeout | undefined;
+      const late = new Promise<never>((_, reject) => {
+        const error = new Error("PostgreSQL\u00a0: délai dépassé");
+        timer = setTimeout(() => reject(error), timeLimit);
+      });
+      const done = async () => {
+        await books.query("BEGIN");
+        await work(books);
+        await books.query("COMMIT");
+      };
+      await Promise.race([done(), late]).finally(() => clearTimeout(timer));
+    });
   }
 
   /** The books as a snapshot shows them that a connection exported, or as they are now. */
   async dump(file: string, timeLimit: number, snapshot?: string): Promise<void> {
     const moment = snapshot === undefined ? [] : ["--snapshot", snapshot];
-    await this.client("pg_dump", ["--clean", "--if-exists", ...moment, "-f", file], { timeLimit });
-  }
-
-  private client(tool: "psql" | "pg_dump", args: readonly string[], options?: ToolOptions) {
     const target = ["-h", "localhost", "-p", String(this.port), "-U", owner, "-d", databaseName];
-    return this.tools.run(tool, [...target, ...args], { ...options, password: this.password });
+    const args = [...target, "--clean", "--if-exists", ...moment, "-f", file];
+    await this.tools.run("pg_dump", args, { timeLimit, password: this.password });
   }
 }
 

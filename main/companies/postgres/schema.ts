@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import type { Client } from "pg";
 import type { DatabaseLink } from "./database-link";
 import { holdBooks } from "./hold-books";
 import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-steps";
@@ -53,26 +54,32 @@ export async function prepareSchema(
   // A newer application wrote these books: what stands on its tables is not ours to replace.
   if (Math.max(0, ...applied) > newest) return;
 
-  const file = (path: string) => ["-f", path];
-  const sql = (text: string) => ["-c", text];
-  const commands = [
-    ...sql(holdBooks),
-    ...(state?.hasTables ? [] : shipped.tables.flatMap(file)),
-    ...sql(clearTables),
-    ...waiting.flatMap(({ path, version, name }) => [
-      ...file(path),
-      ...sql(`INSERT INTO schema_migrations (version, name)
-        VALUES (${version}, '${name.replaceAll("'", "''")}')`),
-    ]),
-    ...shipped.objects.flatMap(file),
-    ...sql(copyReferenceTables),
-    ...shipped.rows.flatMap(file),
-    ...sql(takeReferenceRows),
-    ...sql(`COMMENT ON TABLE schema_migrations IS '${shipped.digest}'`),
-  ];
-  // In one run, which ends even when the application does not.
-  const args = ["-q", "--single-transaction", "-v", "ON_ERROR_STOP=1", ...commands];
-  await database.psql(args, { timeLimit: changeLimit });
+  await database.change(changeLimit, async (books) => {
+    const runFiles = async (paths: readonly string[]) => {
+      for (const path of paths) await runFile(books, path);
+    };
+    await books.query(holdBooks);
+    if (!state?.hasTables) await runFiles(shipped.tables);
+    await books.query(clearTables);
+    for (const { path, version, name } of waiting) {
+      await runFile(books, path);
+      const note = "INSERT INTO schema_migrations (version, name) VALUES ($1, $2)";
+      await books.query(note, [version, name]);
+    }
+    await runFiles(shipped.objects);
+    await books.query(copyReferenceTables);
+    await runFiles(shipped.rows);
+    await books.query(takeReferenceRows);
+    await books.query(`COMMENT ON TABLE schema_migrations IS '${shipped.digest}'`);
+  });
+}
+
+async function runFile(books: Client, path: string): Promise<void> {
+  try {
+    await books.query(await readFile(path, "utf8"));
+  } catch (error) {
+    throw new Error(`${basename(path)}\u00a0: ${error instanceof Error ? error.message : error}`);
+  }
 }
 
 async function readShipped(folder: string) {

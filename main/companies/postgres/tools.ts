@@ -5,7 +5,7 @@ import type { Readable } from "node:stream";
 
 export const postgresVersion = "18.3.0";
 
-type PostgresTool = "initdb" | "pg_ctl" | "psql" | "pg_dump";
+type PostgresTool = "initdb" | "pg_ctl" | "pg_dump";
 
 export interface ToolOptions {
   /** Milliseconds. */
