@@ -39,8 +39,14 @@ function patience(seconds: number) {
 const heavy = { maxWorkers: "40%", sequence: { groupOrder: 0 } };
 const light = { maxWorkers: "100%", sequence: { groupOrder: 1 } };
 
-/** Tests run most code a few times: making it quick takes longer than it saves, and no processor is free. */
-const fewRuns = ["--interrupt-budget=660000", "--single-threaded-gc"];
+/**
+ * Tests run most code a few times: making it quick takes longer than it saves, and no processor is free.
+ * Later versions don't know the first option, and would start no test.
+ */
+const fewRuns = [
+  ...(Number.parseInt(process.versions.node, 10) < 22 ? ["--interrupt-budget=660000"] : []),
+  "--single-threaded-gc",
+];
 
 /** These replace modules, which the tests of other files then would get too. */
 const needsOwnModules = [

@@ -80,6 +80,12 @@ function executable(tool: PostgresTool): string {
   return process.platform === "win32" ? `${tool}.exe` : tool;
 }
 
+/** Many containers forbid root the namespace that the server programs need. */
+function sentenceFor(errors: string): string {
+  if (!errors.startsWith("unshare: ")) return errors;
+  return "Root ne peut pas lancer PostgreSQL ici\u00a0: démarrez Tolvo avec un compte ordinaire.";
+}
+
 function isRoot(): boolean {
   return process.platform === "linux" && process.getuid?.() === 0;
 }
@@ -109,7 +115,7 @@ function runProgram(
       clearTimeout(timer);
       const { exitCode } = child;
       if (exitCode === 0) return resolve(output.stdout.trim());
-      const text = output.stderr.trim() || output.stdout.trim();
+      const text = sentenceFor(output.stderr.trim() || output.stdout.trim());
       reject(
         new Error(stopped ?? (text || `${tool}\u00a0: échec (${exitCode ?? child.signalCode})`)),
       );

@@ -1,8 +1,6 @@
-import { parentPort, workerData } from "node:worker_threads";
-
 /**
- * What is done with the pages of a PDF. Plain JavaScript, so that a thread runs it where nothing was
- * built.
+ * What is done with the pages of a PDF. Plain JavaScript, so that a process of its own runs it
+ * where nothing was built.
  * @typedef {{ readonly first: number, readonly last: number }} PageRange pages count from 1
  * @typedef {{ readonly pages: number, readonly parts?: Uint8Array[] }} PdfParts no parts when a range
  *   goes beyond the last page
@@ -28,6 +26,3 @@ export async function cut(content, ranges) {
   }
   return { pages, parts };
 }
-
-const given = workerData?.pdf;
-if (parentPort && given) parentPort.postMessage(await cut(given.content, given.ranges));

@@ -1,5 +1,5 @@
-import { Worker } from "node:worker_threads";
 import { inflateSync } from "node:zlib";
+import { startConfined } from "../../confined";
 import { codeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import { cut, type PageRange, type PdfParts } from "./pdf-work.mjs";
@@ -39,25 +39,22 @@ const tooLarge = "Ce PDF demande trop de mémoire. Enregistrez-le à nouveau, pu
 /** Milliseconds that a protected file may take: a busy machine needs many even for a small one. */
 const mostTime = 60_000;
 
-/**
- * Nobody sees how far a protected file swells before it is opened: it gets a thread of its own, with
- * as much memory and time as honest ones need.
- */
+/** Megabytes, more than honest ones need. */
+const mostMemory = 256;
+
+/** Nobody sees how far a protected file swells before it is opened. */
 function cutApart(content: Uint8Array, ranges: readonly PageRange[]): Promise<PdfParts> {
   return new Promise((resolve, reject) => {
-    const thread = new Worker(new URL("./pdf-work.mjs", import.meta.url), {
-      workerData: { pdf: { content, ranges } },
-      resourceLimits: { maxOldGenerationSizeMb: 256 },
+    const child = startConfined(new URL("./pdf-process.mjs", import.meta.url), mostMemory);
+    const end = setTimeout(() => child.kill("SIGKILL"), mostTime);
+    child.once("message", (parts) => resolve(parts as PdfParts));
+    child.once("error", reject);
+    child.once("exit", (code) => {
+      clearTimeout(end);
+      // By itself it ends only for a file that it can't read.
+      reject(code === 1 ? new Error("unreadable") : new Refusal(tooLarge));
     });
-    const end = setTimeout(() => {
-      reject(new Refusal(tooLarge));
-      void thread.terminate();
-    }, mostTime);
-    thread.once("message", resolve);
-    thread.once("error", (error) =>
-      reject(codeOf(error) === "ERR_WORKER_OUT_OF_MEMORY" ? new Refusal(tooLarge) : error),
-    );
-    thread.once("exit", () => clearTimeout(end));
+    child.send([content, ranges]);
   });
 }
 

@@ -1,4 +1,5 @@
-import { Worker } from "node:worker_threads";
+import type { ChildProcess } from "node:child_process";
+import { startConfined } from "../../confined";
 
 export interface Pixels {
   readonly width: number;
@@ -32,13 +33,13 @@ export interface Results {
 
 type Reply = { result: unknown } | { error: string };
 
-/** A thread that has had nothing to do for so long gives back its memory. */
+/** A process that has had nothing to do for so long gives back its memory. */
 const idleFor = 30_000;
-/** Honest files take a few seconds, and a fraction of this memory. */
+/** Honest files take a few seconds, and a fraction of this memory in megabytes. */
 const longest = 60_000;
-const resourceLimits = { maxOldGenerationSizeMb: 512 };
+const mostMemory = 512;
 
-let worker: Worker | undefined;
+let worker: ChildProcess | undefined;
 let idle: NodeJS.Timeout | undefined;
 let last: Promise<unknown> = Promise.resolve();
 
@@ -55,36 +56,44 @@ export function heavyWork<Task extends keyof Results>(
 
 function run(request: { task: keyof Results; data: Uint8Array; pages?: PageRange | undefined }) {
   clearTimeout(idle);
-  const thread = worker ?? start();
-  worker = thread;
-  thread.ref();
+  const child = worker ?? start();
+  worker = child;
+  keepWaiting(child, true);
   return new Promise<unknown>((resolve, reject) => {
-    const limit = setTimeout(() => void thread.terminate(), longest);
+    const limit = setTimeout(() => child.kill("SIGKILL"), longest);
     const onExit = () => {
       worker = undefined;
       clearTimeout(limit);
       reject(new Error("Ce fichier demande trop de mémoire ou de temps pour être lu."));
     };
-    thread.once("exit", onExit);
-    thread.once("message", (reply: Reply) => {
+    child.once("exit", onExit);
+    child.once("message", (reply) => {
       clearTimeout(limit);
-      thread.off("exit", onExit);
-      thread.unref();
+      child.off("exit", onExit);
+      keepWaiting(child, false);
       idle = setTimeout(() => {
         // It takes a moment to end, in which it must get no more work.
         worker = undefined;
-        void thread.terminate();
+        child.kill();
       }, idleFor).unref();
-      if ("error" in reply) reject(new Error(reply.error));
-      else resolve(reply.result);
+      const answer = reply as Reply;
+      if ("error" in answer) reject(new Error(answer.error));
+      else resolve(answer.result);
     });
-    thread.postMessage(request);
+    child.send(request);
   });
 }
 
-function start(): Worker {
-  const thread = new Worker(new URL("./worker.mjs", import.meta.url), { resourceLimits });
-  // A file that fills the memory ends the thread, and nothing else.
-  thread.on("error", () => {});
-  return thread;
+function start(): ChildProcess {
+  const child = startConfined(new URL("./worker.mjs", import.meta.url), mostMemory);
+  // What it was asked last fails by its end.
+  child.on("error", () => {});
+  return child;
+}
+
+/** Idle, it doesn't keep the server from ending. */
+function keepWaiting(child: ChildProcess, waits: boolean): void {
+  const change = waits ? "ref" : "unref";
+  child[change]();
+  child.channel?.[change]();
 }

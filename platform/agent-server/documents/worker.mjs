@@ -1,4 +1,3 @@
-import { parentPort } from "node:worker_threads";
 import { inflateSync } from "node:zlib";
 import { readWorkbook } from "./workbook.mjs";
 
@@ -21,28 +20,17 @@ const resolution = 150 / 72;
 /** No model sees more than this of a page, and a plan would fill the memory. */
 const longestSide = 2000;
 
-parentPort?.on(
+process.on(
   "message",
   /** @param {{task: keyof Results, data: Uint8Array<ArrayBuffer>, pages?: PageRange}} request */
   async ({ task, data, pages }) => {
     try {
-      const result = await tasks[task](data, pages);
-      parentPort?.postMessage({ result }, pixelsOf(result));
+      process.send?.({ result: await tasks[task](data, pages) });
     } catch (error) {
-      parentPort?.postMessage({ error: error instanceof Error ? error.message : String(error) });
+      process.send?.({ error: error instanceof Error ? error.message : String(error) });
     }
   },
 );
-
-/**
- * Handed over rather than copied: a photo has 50 to 200 MB of them.
- * @param {Results[keyof Results]} result
- */
-function pixelsOf(result) {
-  if (typeof result !== "object") return [];
-  const pictures = "pages" in result ? result.pages.flatMap(({ image }) => image ?? []) : [result];
-  return pictures.map(({ data }) => /** @type {ArrayBuffer} */ (data.buffer));
-}
 
 /** @param {Uint8Array} data */
 async function readHeic(data) {
