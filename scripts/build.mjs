@@ -160,6 +160,6 @@ function sealAgentConfig(target) {
 }
 
 if (isStarted(import.meta.url)) {
-  ensurePackages();
+  await ensurePackages();
   await ensureBuild();
 }

@@ -3,7 +3,7 @@ import { ensurePackages } from "./lib/packages.mjs";
 import { run } from "./lib/project.mjs";
 import { statementsAreTested } from "./statements.mjs";
 
-ensurePackages();
+await ensurePackages();
 
 const results = [
   run("npx", ["tsc", "-p", "tsconfig.json"]),

@@ -4,7 +4,7 @@ import { fail } from "./lib/project.mjs";
 import { importTypeScript } from "./lib/typescript.mjs";
 import { ensurePostgres } from "./postgres.mjs";
 
-ensurePackages();
+await ensurePackages();
 await ensurePostgres();
 
 const { values } = parseArgs({

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { makeMemoryFolder, remove } from "./lib/memory-folder.mjs";
-import { out, root, run } from "./lib/project.mjs";
+import { makeMemoryFolder } from "./lib/memory-folder.mjs";
+import { out, remove, root, run } from "./lib/project.mjs";
 import { browserProgram, ensurePrograms } from "./lib/setup.mjs";
 
 await ensurePrograms();

@@ -1,17 +1,8 @@
-import {
-  accessSync,
-  constants,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  rmSync,
-  statfsSync,
-  writeFileSync,
-} from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync, statfsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { pathForNow, remove } from "./project.mjs";
 
 const memory = "/dev/shm";
-const prefix = "tolvo-tests-";
 
 /** Tests need a third of it. */
 const SPACE = 3 * 2 ** 30;
@@ -23,13 +14,9 @@ const SPACE = 3 * 2 ** 30;
  */
 export function makeMemoryFolder() {
   if (!existsSync(memory)) return;
-  for (const name of readdirSync(memory)) {
-    const [, owner] = name.split(prefix);
-    if (owner && !existsSync(`/proc/${owner}`)) remove(join(memory, name));
-  }
+  const folder = pathForNow(memory, "tolvo-tests-");
   const { bavail, bsize } = statfsSync(memory);
   if (bavail * bsize < SPACE) return;
-  const folder = join(memory, `${prefix}${process.pid}`);
   mkdirSync(folder, { mode: 0o700 });
   if (runsPrograms(folder)) return folder;
   remove(folder);
@@ -44,15 +31,5 @@ function runsPrograms(folder) {
     return true;
   } catch {
     return false;
-  }
-}
-
-/** @param {string} folder */
-export function remove(folder) {
-  try {
-    // Programs that are just ending may still write.
-    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
-  } catch {
-    // Another user's, or still in use: a later run removes it.
   }
 }

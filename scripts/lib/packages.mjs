@@ -1,30 +1,103 @@
-import { execFileSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { execFileSync, spawn } from "node:child_process";
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fail, root, run } from "./project.mjs";
+import { setTimeout as pause } from "node:timers/promises";
+import { fail, isRunning, root } from "./project.mjs";
+
+const windows = process.platform === "win32";
 
 /** Without a network npm would go on trying for more than a minute, and then fill the screen. */
-export const npmSettings = [
-  "--silent",
+const npmSettings = [
+  "--loglevel=error",
   "--fetch-retry-mintimeout=1000",
   "--fetch-retry-maxtimeout=5000",
 ];
 
+export function requireNode() {
+  const { node } = process.versions;
+  if (Number.parseInt(node, 10) >= 20) return;
+  fail(`Tolvo a besoin de Node 20 ou plus récent\u00a0; celui-ci est la version ${node}.`);
+}
+
 /** Installs the packages that the lock file names, unless they are there. */
-export function ensurePackages() {
-  if (Number.parseInt(process.versions.node, 10) < 20) {
-    fail(
-      `Tolvo a besoin de Node 20 ou plus récent\u00a0; celui-ci est la version ${process.versions.node}.`,
-    );
-  }
+export async function ensurePackages() {
+  requireNode();
   if (!packagesDiffer()) return;
-  process.stdout.write("Installation des paquets…\n");
-  if (run("npm", ["ci", ...npmSettings]) !== 0) {
-    fail(
-      "Les paquets n’ont pas pu être installés\u00a0: vérifiez l’accès au registre npm («\u00a0npm ci\u00a0» en dit plus).",
-    );
+  await alone(async () => {
+    // A start in another window may have done it meanwhile.
+    if (!packagesDiffer()) return;
+    process.stdout.write("Installation des paquets…\n");
+    const { code, errors } = await runNpm(["ci", ...npmSettings]);
+    if (code !== 0) fail(`Les paquets n’ont pas pu être installés\u00a0: ${reasonIn(errors)}`);
+  });
+}
+
+/** @param {string} errors */
+function reasonIn(errors) {
+  if (/EACCES|EROFS|EPERM/.test(errors))
+    return `le dossier ${root} n’est pas accessible en écriture.`;
+  if (/ENOSPC/.test(errors)) return "il n’y a plus de place sur le disque.";
+  if (/ENOTFOUND|ECONN|ETIMEDOUT|EAI_AGAIN/.test(errors))
+    return "vérifiez l’accès au registre npm.";
+  return "«\u00a0npm ci\u00a0» dit pourquoi.";
+}
+
+/**
+ * Interrupted, npm would go on by itself, and the next start would meet it at work.
+ * @param {string[]} args
+ */
+async function runNpm(args) {
+  const npm = spawn("npm", args, {
+    cwd: root,
+    shell: windows,
+    detached: !windows,
+    stdio: ["ignore", "ignore", "pipe"],
+  });
+  let errors = "";
+  npm.stderr.on("data", (text) => {
+    errors += text;
+  });
+  const end = () => {
+    if (windows || !npm.pid) npm.kill();
+    else process.kill(-npm.pid, "SIGKILL");
+    process.exit(130);
+  };
+  const signals = /** @type {const} */ (["SIGINT", "SIGTERM", "SIGHUP"]);
+  for (const signal of signals) process.once(signal, end);
+  const [code] = await once(npm, "close");
+  for (const signal of signals) process.off(signal, end);
+  return { code, errors };
+}
+
+/** Two that install at once spoil each other's work. @param {() => Promise<void>} work */
+async function alone(work) {
+  const lock = join(root, ".installing");
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: "wx" });
+      break;
+    } catch (error) {
+      // In a folder where nobody may write npm says so best.
+      if (/** @type {NodeJS.ErrnoException} */ (error).code !== "EEXIST") return work();
+    }
+    if (existsSync(lock) && !isRunning(readFileSync(lock, "utf8"))) rmSync(lock, { force: true });
+    else await pause(200);
   }
+  const release = () => rmSync(lock, { force: true });
+  process.once("exit", release);
+  await work();
+  release();
 }
 
 /** npm keeps a list of what it installed; packages for other systems are missing from it. */
@@ -44,6 +117,38 @@ function packagesDiffer() {
  */
 function packagesIn(lockFile) {
   return JSON.parse(readFileSync(lockFile, "utf8")).packages;
+}
+
+const system = { win32: "windows", darwin: "darwin" }[String(process.platform)] ?? "linux";
+
+/** What this machine runs programs for. */
+export const machine = `${system}-${process.arch === "arm64" ? "arm64" : "x64"}`;
+
+/**
+ * Fetches one of the programs that `programs.json` lists, and unpacks it only when it is the one that was
+ * looked at when its digest was written down there.
+ * @param {string} program
+ * @param {string} folder a new one
+ */
+export function fetchProgram(program, folder) {
+  /** @type {Record<string, Record<string, [name: string, digest: string]>>} */
+  const programs = JSON.parse(readFileSync(join(root, "scripts/lib/programs.json"), "utf8"));
+  const [name, expected] = programs[machine]?.[program] ?? [];
+  if (!name) throw new Error(`aucune version pour ${machine} n’est connue.`);
+  mkdirSync(folder, { recursive: true });
+  try {
+    const args = ["pack", ...npmSettings, name];
+    execFileSync("npm", args, { cwd: folder, shell: windows, stdio: "pipe" });
+  } catch {
+    throw new Error("vérifiez l’accès au registre npm.");
+  }
+  const [archive = ""] = readdirSync(folder);
+  const digest = createHash("sha512")
+    .update(readFileSync(join(folder, archive)))
+    .digest("base64");
+  if (`sha512-${digest}` !== expected) throw new Error(`${name} n’a pas l’empreinte attendue.`);
+  execFileSync("tar", ["-xzf", archive], { cwd: folder });
+  return join(folder, "package");
 }
 
 /**

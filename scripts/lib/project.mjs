@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { readdirSync, realpathSync, statSync } from "node:fs";
+import { existsSync, readdirSync, realpathSync, rmSync, statSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
@@ -27,6 +27,40 @@ export function run(program, args) {
     shell: process.platform === "win32",
   });
   return status ?? 1;
+}
+
+/** @param {string | number} process its number */
+export function isRunning(process) {
+  try {
+    globalThis.process.kill(Number(process), 0);
+    return true;
+  } catch (error) {
+    // Another user's is there, though it takes no signals of ours.
+    return /** @type {NodeJS.ErrnoException} */ (error).code === "EPERM";
+  }
+}
+
+/**
+ * A path for files that one process needs for a while. What interrupted ones left beside it goes.
+ * @param {string} folder @param {string} prefix
+ */
+export function pathForNow(folder, prefix) {
+  for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+    const [, owner] = name.split(prefix);
+    if (!name.startsWith(prefix) || !/^\d+$/.test(owner ?? "") || isRunning(owner ?? "")) continue;
+    remove(join(folder, name));
+  }
+  return join(folder, `${prefix}${process.pid}`);
+}
+
+/** @param {string} path */
+export function remove(path) {
+  try {
+    // Programs that are just ending may still write.
+    rmSync(path, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  } catch {
+    // Another user's, or still in use: a later run removes it.
+  }
 }
 
 /** @param {string} program */
