@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
 import { findQuestion, skipQuestion } from "../open-questions";
+import { lastDeduction } from "../periods/locks";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
@@ -15,6 +16,7 @@ import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
 import type { Blocking, BlockingCode } from "../records/blockings";
+import type { Day } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isStatement } from "../records/pieces";
@@ -22,7 +24,12 @@ import { correctAmounts } from "./correct-amounts";
 import { reclassify } from "./reclassify";
 
 /** Remembers an answer, so that the same question does not come back. */
-async function remember(tx: Transaction, id: string, code: BlockingCode, answer: string) {
+async function remember(
+  tx: Transaction,
+  id: string,
+  code: BlockingCode | "counted_later",
+  answer: string,
+) {
   await tx.run(
     `UPDATE document SET metadata = metadata || jsonb_build_object('answers',
        coalesce(metadata->'answers', '{}') || jsonb_build_object($2::text, $3::text))
@@ -143,6 +150,16 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
     await reclassify(call, id, new_type);
   },
   date_future: confirmed("date_future"),
+  period_mismatch: async ({ tx }, id, resolution) => {
+    chosen(resolution, ["current_exercise"]);
+    const piece = await tx.first<{ day: Day; today: Day }>(
+      "SELECT doc_date AS day, current_date AS today FROM document WHERE id = $1",
+      [id],
+    );
+    // An answer to the question itself would hold for any date that the piece gets later.
+    const isDeducted = piece && piece.today <= lastDeduction(piece.day);
+    await remember(tx, id, "counted_later", isDeducted ? "with_vat" : "without_vat");
+  },
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
   qualification_pending: chooseRate,

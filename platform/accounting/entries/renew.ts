@@ -64,7 +64,10 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   const before = own.filter(
     ({ journal_code }) => journal_code === booked?.journal || !["CA", "OD"].includes(journal_code),
   );
-  const entries = booked ? await deductedLater(tx, await besideReversal(tx, booked, before)) : [];
+  const isCountedLater = piece.answers.counted_later !== undefined;
+  const entries = booked
+    ? await deductedLater(tx, await besideReversal(tx, booked, before), isCountedLater)
+    : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {
     const source = { source_doc_id: piece.id, source_txn_id: null };

@@ -1,5 +1,6 @@
+import { lastDeduction } from "../periods/locks";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
-import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
+import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
@@ -14,7 +15,7 @@ export interface Surroundings {
   /** Required fields without value. */
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
-  readonly period: "open" | "closed" | "elsewhere" | "none";
+  readonly period: "open" | "closed" | "closed_year" | "elsewhere" | "none";
   readonly statement: StatementPlace;
   /** The reader's own doubts. */
   readonly classification: "sure" | "unsure" | "not_accounting";
@@ -176,9 +177,12 @@ function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] 
 /** Fields that may date a piece. */
 const datingFields = ["date_facture", "date_frais", "periode", "date_emission", "date_piece"];
 
+const closed = (day: string) =>
+  `La date du ${day} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`;
+
 const outsideBooks = {
-  closed: (day: string) =>
-    `La date du ${day} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`,
+  closed,
+  closed_year: closed,
   // What was still owed then stands in the opening balances: it would count twice.
   elsewhere: (day: string) =>
     `L’exercice du ${day} est tenu ailleurs, avec cette pièce. Supprimez-la ici ou corrigez sa date.`,
@@ -186,7 +190,29 @@ const outsideBooks = {
     `Aucun exercice ne contient la date du ${day}. Corrigez la date ou ajoutez l’exercice.`,
 };
 
-function dateQuestions({ facts, data }: Piece, { today, period }: Surroundings): Raised[] {
+/** A purchase may come after its year was closed, with the right date on it. */
+function countLater({ facts }: Piece, { company, today }: Surroundings) {
+  const { date = today } = facts;
+  const hasVat =
+    facts.kind === "invoice" &&
+    facts.lines.some(({ vat }) => vat !== 0) &&
+    chargedVatOn(company, date);
+  const last = lastDeduction(date);
+  const vat =
+    today > last
+      ? "Sa TVA n’est plus déductible"
+      : `Sa TVA reste déductible jusqu’au 31 décembre ${last.slice(0, 4)}`;
+  return {
+    advice: hasVat
+      ? `${vat}\u00a0; demandez à un comptable si la charge l’est encore.`
+      : "Demandez à un comptable si la charge est encore déductible.",
+    ...choices({ value: "current_exercise", label: "La compter dans l’exercice en cours" }),
+  };
+}
+
+function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
+  const { facts, data } = piece;
+  const { today, period } = around;
   const { kind, date } = facts;
   // A lease may begin long before the books, or next year.
   if (!date || kind === "commitment" || kind === "none") return [];
@@ -203,7 +229,10 @@ function dateQuestions({ facts, data }: Piece, { today, period }: Surroundings):
     );
   }
   if (period !== "open") {
-    questions.push(raise("period_mismatch", outsideBooks[period](formatDay(date)), details));
+    const { advice, ...answer } =
+      period === "closed_year" ? countLater(piece, around) : { advice: "" };
+    const text = `${outsideBooks[period](formatDay(date))} ${advice}`.trim();
+    questions.push(raise("period_mismatch", text, { ...details, ...answer }));
   }
   return questions;
 }

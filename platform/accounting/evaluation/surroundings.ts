@@ -2,7 +2,8 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
-import { closedPeriod, laterDeduction } from "../periods/locks";
+import { isSelfAssessed } from "../entries/rules/vat";
+import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
@@ -64,7 +65,7 @@ export function classificationOf(data: Piece["data"]): Surroundings["classificat
 
 export async function periodAt(
   tx: Reader,
-  { id, facts }: Pick<Piece, "id" | "facts">,
+  { id, facts, answers }: Pick<Piece, "id" | "facts" | "answers">,
 ): Promise<Surroundings["period"]> {
   const { date } = facts;
   if (!date) return "open";
@@ -87,7 +88,15 @@ export async function periodAt(
   );
   if (!(await closedPeriod(tx, day, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
-  return isPurchase && (await laterDeduction(tx, day)) ? "open" : "closed";
+  if (isPurchase && (await laterDeduction(tx, day))) return "open";
+  // What a buyer owes himself, or gets back, belongs to the return of then.
+  const isLate =
+    isPurchase &&
+    facts.variant !== "credit_note" &&
+    !isSelfAssessed(facts) &&
+    (await isInClosedExercise(tx, day));
+  if (!isLate) return "closed";
+  return answers.counted_later ? "open" : "closed_year";
 }
 
 function bearsVat(facts: Facts): boolean {

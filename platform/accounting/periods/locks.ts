@@ -42,6 +42,31 @@ export function laterDeduction(
   );
 }
 
+/** Until then a buyer may deduct VAT that an earlier return lacks. */
+export function lastDeduction(day: Day): Day {
+  return `${Number(day.slice(0, 4)) + 2}-12-31`;
+}
+
+export async function isInClosedExercise(tx: Reader, day: Day): Promise<boolean> {
+  const sql = `SELECT 1 FROM period
+    WHERE type = 'EXERCICE' AND stage = 'closed' AND $1 BETWEEN start_date AND end_date`;
+  return (await tx.first(sql, [day])) !== undefined;
+}
+
+/** First day of today's exercise whose VAT wasn't declared yet. */
+export async function firstOpenDay(tx: Reader): Promise<Day | undefined> {
+  const found = await tx.first<{ day: Day }>(
+    `SELECT greatest(exercise.start_date, min(vat.start_date)) AS day
+     FROM period exercise LEFT JOIN period vat ON vat.type = 'TVA' AND vat.stage = 'open'
+       AND vat.end_date BETWEEN exercise.start_date AND exercise.end_date
+       AND NOT EXISTS (SELECT 1 FROM fiscal_obligation filed
+         WHERE filed.period_id = vat.id AND filed.form_code IN ('CA3', 'CA12') AND status = 'FILED')
+     WHERE exercise.type = 'EXERCICE' AND current_date BETWEEN exercise.start_date AND exercise.end_date
+     GROUP BY exercise.start_date`,
+  );
+  return found?.day;
+}
+
 export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promise<void> {
   const closed = await closedPeriod(tx, day, hasVat);
   if (!closed) return;

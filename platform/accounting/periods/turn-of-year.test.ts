@@ -272,3 +272,58 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
   );
   expect(waiting).toEqual([{ day }]);
 });
+
+test("a purchase of a closed year may count in the one in work, a sale may not", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const [recent, old] = [Number(own.year), Number(own.year) - 2];
+  const period = { type: "EXERCICE", period_month: `${old}-06` };
+  await own.done("period_action", "INITIALIZE_PERIOD", period);
+  for (const year of [old, recent]) {
+    const [exercise] = await own.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+      [`${year}-12-31`],
+    );
+    await own.done("period_action", "CLOSE", { period_id: exercise?.id });
+  }
+  const asked = async (id: string) =>
+    (
+      await own.books.rows<{ text: string; choices: unknown[] | null }>(
+        `SELECT blocking_reasons->0->>'description' AS text,
+           blocking_reasons->0->'resolution_schema'->'choices' AS choices
+         FROM document WHERE id = $1`,
+        [id],
+      )
+    )[0];
+  const late = async (date_facture: string, vat: RegExp, lines: string[]) => {
+    const accounting_category = "achat_marchandises";
+    const id = await own.invoice({ date_facture, accounting_category });
+    expect((await asked(id))?.text).toMatch(vat);
+    await own.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: id, code: "period_mismatch" },
+      resolution: { action: "current_exercise" },
+    });
+    await own.approve(id);
+    expect(await own.entriesOf(id)).toMatchObject([{ decision: "APPROVED", lines }]);
+  };
+  const kept = new RegExp(`reste déductible jusqu’au 31 décembre ${recent + 2}`);
+  await late(`${recent}-12-20`, kept, ["607 100", "44566 20", "401 -120"]);
+  await late(`${old}-12-20`, /n’est plus déductible/, ["607 120", "401 -120"]);
+  expect(
+    await own.books.rows(
+      `SELECT amount FROM period, form_cell_values(period.id, 'CA3')
+       WHERE type = 'TVA' AND start_date = $1 AND cell_ref = '21_TAXE'`,
+      [`${recent + 1}-01-01`],
+    ),
+  ).toEqual([{ amount: 20 }]);
+
+  const sale = await own.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "F-9", date_facture: `${recent}-12-20`, sender: { nom: "Atelier Lumen" } },
+    ...{ receiver: { nom: "Mairie" }, accounting_category: "vente_marchandises" },
+    montants: { ttc: 100, has_taxes: false },
+  });
+  expect(await asked(sale)).toMatchObject({
+    text: expect.stringMatching(/rouvrez la période\.$/),
+    choices: null,
+  });
+});

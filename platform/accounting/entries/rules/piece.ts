@@ -129,15 +129,17 @@ function invoiceTerms(
   facts: InvoiceFacts,
   { chart, company, assetsOf }: Books,
 ): InvoiceTerms {
-  const { id, qualification, thirdPartyId } = piece;
+  const { id, qualification, thirdPartyId, answers } = piece;
   const chargesVat = chargedVatOn(company, facts.date);
+  const isTooLate = answers.counted_later === "without_vat";
   return {
     chart,
     thirdPartyId,
     chargesVat,
     standardVat: company?.standardVat ?? 20,
     ownerAccount: ownerAccount(company),
-    recoverable: (category) => recoverableVat(facts, qualification, category, chargesVat),
+    recoverable: (category) =>
+      isTooLate ? 0 : recoverableVat(facts, qualification, category, chargesVat),
     professional: (category) =>
       professionalPart(facts, countedOf(qualification, category), company, category),
     assets: assetsOf(id),
