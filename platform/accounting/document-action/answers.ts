@@ -22,6 +22,7 @@ import { toEuros } from "../records/money";
 import { isStatement } from "../records/pieces";
 import { correctAmounts } from "./correct-amounts";
 import { reclassify } from "./reclassify";
+import { vatTreatment } from "./vat-treatment";
 
 /** Remembers an answer, so that the same question does not come back. */
 async function remember(
@@ -163,12 +164,12 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
   qualification_pending: chooseRate,
-  tva_treatment_undetermined: ({ tx }, id, resolution) => {
-    const { fiscal_categories } = parse(
-      z.object({ fiscal_categories: z.array(record).min(1, "Valeur obligatoire") }),
-      resolution,
-    );
-    return correct(tx, id, (data) => ({ ...data, fiscal_categories }));
+  tva_treatment_undetermined: async ({ tx }, id, resolution) => {
+    const told = z.object({ fiscal_categories: z.array(record).min(1) }).safeParse(resolution);
+    const changed = told.success
+      ? told.data
+      : await vatTreatment(tx, id, chosen(resolution, ["usual", "exempt"]));
+    return correct(tx, id, (data) => ({ ...data, ...changed }));
   },
   advance_to_deduct: async ({ tx }, id, resolution) => {
     const { extract_json } = await findPiece(tx, id);

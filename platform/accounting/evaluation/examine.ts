@@ -92,7 +92,7 @@ export async function examine(
     ],
     async () => [
       ...deductibilityQuestions(qualification),
-      ...vatQuestions(facts, chargesVat),
+      ...vatQuestions(facts, chargesVat, context.company?.standardVat),
       ...(await advanceQuestions(tx, found)),
       ...(await saleQuestions(tx, found, context.assets)),
       ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>

@@ -1,6 +1,7 @@
-import { type Raised, raise } from "../pieces/blocking";
+import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
-import { chargesFrenchVat, countryOf } from "../pieces/third-parties";
+import { chargesFrenchVat, countryOf, isInUnion } from "../pieces/third-parties";
+import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
 
 /** Asks for the rate of a purchase that no rule settles. */
@@ -35,8 +36,15 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
   ];
 }
 
-/** Across a border VAT is owed by the seller, by the buyer or by nobody: the piece must tell. */
-export function vatQuestions(facts: Facts, chargesVat: boolean): Raised[] {
+/**
+ * Across a border VAT is owed by the seller, by the buyer or by nobody: the country proposes which, and
+ * somebody confirms.
+ */
+export function vatQuestions(
+  facts: Facts,
+  chargesVat: boolean,
+  standardVat: number | undefined,
+): Raised[] {
   if (facts.kind !== "invoice" || (facts.side === "sale" && !chargesVat)) return [];
   const other = facts.side === "sale" ? facts.receiver : facts.sender;
   if (!other || countryOf(other) === "FR") return [];
@@ -47,28 +55,44 @@ export function vatQuestions(facts: Facts, chargesVat: boolean): Raised[] {
     (charged && (facts.side === "sale" || chargesFrenchVat(other))) ||
     facts.fiscalCategories.some(({ type }) => type === "type_operation_tva");
   if (told) return [];
+  if (facts.side === "sale") {
+    return [
+      raise(
+        "tva_treatment_undetermined",
+        isInUnion(other)
+          ? `Votre client ${other.name} doit lui-même la TVA de cette vente dans son pays\u00a0: vous n’en facturez pas. Est-ce exact\u00a0?`
+          : `${other.name} est établi hors de l’Union européenne\u00a0: cette vente est sans TVA. Est-ce exact\u00a0?`,
+        choices(
+          { value: "usual", label: "Oui" },
+          { value: "exempt", label: "Non, elle serait exonérée en France aussi" },
+        ),
+      ),
+    ];
+  }
+  if (charged) {
+    return [
+      raise(
+        "tva_treatment_undetermined",
+        `${other.name} est établi hors de France. La TVA facturée est-elle celle de son pays\u00a0? Elle n’est alors pas récupérable. Sinon, indiquez son numéro de TVA français.`,
+        {
+          details: { targets: [["sender", "tax_id"]] },
+          ...choices({ value: "exempt", label: "Oui, celle de son pays" }),
+        },
+      ),
+    ];
+  }
+  const owed = add(
+    ...facts.lines.map(({ net, vatRate }) => share(net, vatRate || (standardVat ?? 20))),
+  );
+  const subject = facts.category === "abonnement_logiciel" ? "cet abonnement" : "cet achat";
   return [
     raise(
       "tva_treatment_undetermined",
-      charged
-        ? `${other.name} est établi hors de France et facture de la TVA\u00a0: elle n’est récupérable que si son numéro de TVA est français. Précisez ce numéro ou le traitement de la TVA.`
-        : `${other.name} est établi hors de France\u00a0: précisez le traitement de la TVA.`,
-      {
-        details: {
-          targets: [
-            ["fiscal_categories"],
-            ["reverse_charge"],
-            ["intra_eu"],
-            ...(charged ? [["sender", "tax_id"]] : []),
-          ],
-        },
-        resolution_schema: {
-          layout: "fields",
-          fields: {
-            fiscal_categories: { type: "list", label: "Catégories fiscales", required: true },
-          },
-        },
-      },
+      `${other.name} est établi hors de France. Vous devez vous-même la TVA de ${subject} (${formatAmount(owed)})${chargesVat ? " et la déduisez aussitôt" : ", sans pouvoir la déduire"}. Est-ce exact\u00a0?`,
+      choices(
+        { value: "usual", label: "Oui" },
+        { value: "exempt", label: "Non, aucune TVA n’est due en France" },
+      ),
     ),
   ];
 }

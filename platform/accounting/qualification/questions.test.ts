@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const asked = async (id: string) =>
+  (
+    await desk.books.rows<{ text: string }>(
+      "SELECT blocking_reasons->0->>'description' AS text FROM document WHERE id = $1",
+      [id],
+    )
+  )[0]?.text.replace(/\s/g, " ");
+
+const answer = (document_id: string, code: string, resolution: object) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
+
+const us = { nom: "Atelier Lumen" };
+
+/** Who is on the other side, what was bought or sold, the question with its answer, and the entry. */
+test.each([
+  [
+    "FOURNISSEUR",
+    ["Soft Ireland", "IE", "abonnement_logiciel"],
+    /la TVA de cet abonnement \(60,00 €\) et la déduisez aussitôt. Est-ce exact/,
+    "usual",
+    ["651 300", "44566 60", "4452 -60", "401 -300"],
+    "services_non_etabli_283_2",
+  ],
+  [
+    "FOURNISSEUR",
+    ["Lampen GmbH", "DE", "achat_marchandises"],
+    /de cet achat \(60,00 €\)/,
+    "usual",
+    ["607 300", "44566 60", "4452 -60", "401 -300"],
+    "acquisition_intracom",
+  ],
+  [
+    "FOURNISSEUR",
+    ["Taxi Roma", "IT", "deplacements"],
+    /vous-même/,
+    "exempt",
+    ["6251 300", "401 -300"],
+    null,
+  ],
+  [
+    "CLIENT",
+    ["Galerie GmbH", "DE", "vente_marchandises"],
+    /doit lui-même la TVA/,
+    "usual",
+    ["707 -300", "411 300"],
+    "livraison_intracom",
+  ],
+  [
+    "CLIENT",
+    ["Studio Inc", "US", "vente_marchandises"],
+    /hors de l’Union européenne/,
+    "usual",
+    ["707 -300", "411 300"],
+    "export_hors_ue",
+  ],
+  [
+    "CLIENT",
+    ["Museum AG", "CH", "prestation_services"],
+    /hors de l’Union européenne/,
+    "usual",
+    ["706 -300", "411 300"],
+    "prestation_etranger",
+  ],
+] as const)("%s %s: its VAT is proposed", async (side, party, text, action, lines, operation) => {
+  const [nom, country_code, accounting_category] = party;
+  const other = { nom, country_code };
+  const id = await desk.bring(`FACTURE_${side}`, {
+    ...{ numero_facture: nom, date_facture: `${desk.year}-04-10`, accounting_category },
+    ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+    montants: { ttc: 300, has_taxes: false },
+  });
+  expect(await asked(id)).toMatch(text);
+  await answer(id, "tva_treatment_undetermined", { action });
+  expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
+  const [told] = await desk.books.rows(
+    `SELECT max(fiscal_metadata->>'type_operation_tva') AS operation FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id WHERE source_doc_id = $1`,
+    [id],
+  );
+  expect(told).toEqual({ operation });
+});
+
+test("whoever leases a vehicle tells once which it is", async () => {
+  const rent = (numero_facture: string, nom: string) =>
+    desk.invoice({
+      ...{ numero_facture, sender: { nom }, accounting_category: "credit_bail_vehicule" },
+      montants: { ttc: 360, has_taxes: true, detail_ht: [{ montant_ht: 300, taux_tva: "20.00" }] },
+    });
+  for (const [rule_key, lines] of [
+    ["credit_bail_utilitaire", ["6122 300", "4458 60", "401 -360"]],
+    ["credit_bail_tourisme", ["6122 360", "401 -360"]],
+  ] as const) {
+    const first = await rent("1", rule_key);
+    await answer(first, "qualification_pending", { rule_key, rate: 100, memo: true });
+    for (const id of [first, await rent("2", rule_key)]) {
+      expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
+    }
+  }
+});
