@@ -52,6 +52,16 @@ test.each([
     "analytics://views/a.mdx::::chart",
     { path: "views/a.mdx", label: "a", icon: "chart" },
   ],
+  [
+    analyticsTab("views/a.mdx", "Ventes :: B2B:"),
+    "analytics://views/a.mdx::Ventes :: B2B:::",
+    { path: "views/a.mdx", label: "Ventes :: B2B:", icon: undefined },
+  ],
+  [
+    docTab("/a/b::c.pdf", "b::c.pdf"),
+    "doc:///a/b:%3Ac.pdf::b::c.pdf",
+    { url: "/a/b::c.pdf", label: "b::c.pdf" },
+  ],
   [docTab("/a/b.pdf"), "doc:///a/b.pdf", { url: "/a/b.pdf", label: "Document" }],
   [
     docTab("https://www.impots.gouv.fr/x"),

@@ -16,14 +16,17 @@ export type ViewFilters = Readonly<Record<string, string>>;
 const after = (prefix: string, tab: string) =>
   tab.startsWith(prefix) ? tab.slice(prefix.length) : undefined;
 
+/** The separator inside an address: files may be called anything. */
+const INNER = ":%3A";
+
 const labelled = (prefix: string, address: string, label: string | undefined) =>
-  `${prefix}${address}${label ? SEPARATOR + label : ""}`;
+  `${prefix}${address.replaceAll(SEPARATOR, INNER)}${label ? SEPARATOR + label : ""}`;
 
 /** Only the first separator counts: labels may hold more. */
 function splitLabel(text: string): { address: string; label?: string } {
   const end = text.indexOf(SEPARATOR);
-  if (end < 0) return { address: text };
-  return { address: text.slice(0, end), label: text.slice(end + SEPARATOR.length) };
+  const address = (end < 0 ? text : text.slice(0, end)).replaceAll(INNER, SEPARATOR);
+  return end < 0 ? { address } : { address, label: text.slice(end + SEPARATOR.length) };
 }
 
 export const tableTab = (name: string) => `${TABLE_PREFIX}${name}`;
@@ -73,11 +76,10 @@ export function declarationArtifactFromTab(
   return { declarationId: address, label };
 }
 
-export function analyticsTab(filePath: string, label?: string, icon?: string): string {
-  const parts = [filePath];
-  if (label || icon) parts.push(label ?? "");
-  if (icon) parts.push(icon);
-  return `${ANALYTICS_PREFIX}${parts.join(SEPARATOR)}`;
+export function analyticsTab(filePath: string, label = "", icon?: string): string {
+  // The last part of three is the icon, whatever stands in the label.
+  const hasIcon = icon || label.includes(SEPARATOR);
+  return labelled(ANALYTICS_PREFIX, filePath, hasIcon ? label + SEPARATOR + (icon ?? "") : label);
 }
 
 export function analyticsFromTab(
@@ -85,7 +87,10 @@ export function analyticsFromTab(
 ): { path: string; label: string; icon: string | undefined } | undefined {
   const text = after(ANALYTICS_PREFIX, tab);
   if (text === undefined) return undefined;
-  const [path = "", label, icon] = text.split(SEPARATOR);
+  const { address: path, label: told = "" } = splitLabel(text);
+  const end = told.lastIndexOf(SEPARATOR);
+  const label = end < 0 ? told : told.slice(0, end);
+  const icon = end < 0 ? undefined : told.slice(end + SEPARATOR.length);
   const filename = path.slice(path.lastIndexOf("/") + 1).replace(/\.mdx$/, "");
   return { path, label: label || filename || path, icon: icon || undefined };
 }

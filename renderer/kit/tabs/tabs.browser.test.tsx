@@ -1,3 +1,4 @@
+import { For } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../testing";
@@ -53,19 +54,19 @@ test("a middle click anywhere on a tab closes it once and selects nothing", asyn
   await expect.element(page.getByText("×")).not.toBeVisible();
 });
 
-test("a panel is named by its tab, also when the keys are paths with blanks", async () => {
+test("a panel is named by its tab and found by arrows, whatever signs its key has", async () => {
+  const keys = ['Relevés/"novembre" 2026.pdf', "C:\\Relevés\\100 %.pdf"];
+  const change = vi.fn();
   show(() => (
-    <Tabs defaultValue="Relevés/novembre 2026.pdf">
+    <Tabs defaultValue={keys[0]} onChange={change}>
       <Tabs.List>
-        <Tabs.Trigger value="Relevés/novembre 2026.pdf">Novembre</Tabs.Trigger>
-        <Tabs.Trigger value="Relevés/décembre 2026.pdf">Décembre</Tabs.Trigger>
+        <For each={keys}>{(key) => <Tabs.Trigger value={key}>Onglet {key}</Tabs.Trigger>}</For>
       </Tabs.List>
-      <Tabs.Content value="Relevés/novembre 2026.pdf">a</Tabs.Content>
-      <Tabs.Content value="Relevés/décembre 2026.pdf">b</Tabs.Content>
+      <For each={keys}>{(key) => <Tabs.Content value={key}>{key}</Tabs.Content>}</For>
     </Tabs>
   ));
-  for (const name of ["Novembre", "Décembre"]) {
-    await userEvent.click(tab(name));
-    await expect.element(page.getByRole("tabpanel", { name })).toBeVisible();
-  }
+  await userEvent.click(tab("novembre"));
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(page.getByRole("tabpanel", { name: "100 %" })).toBeVisible();
+  expect(change).toHaveBeenLastCalledWith(keys[1]);
 });

@@ -24,10 +24,16 @@ export interface TabsProps extends KitTabs.TabsRootProps<HTMLDivElement>, Parent
 
 const TabsContext = createContext("tabs");
 
-/** The control kit leaves blanks in its ids, and nothing can refer to such an id. */
+/**
+ * The control kit puts values into selectors as they are, and into ids, which hold no blanks: titles and names
+ * of files may have any sign.
+ */
+const keyOf = (value: string) => value.replace(/[\s"\\%]/g, encodeURIComponent);
+const keyOfKnown = (value: string | undefined) => (value === undefined ? undefined : keyOf(value));
+
 function useTabId() {
   const tabs = useContext(TabsContext);
-  return (part: "tab" | "panel", value: string) => `${tabs}-${part}-${value.replace(/\s/g, "%20")}`;
+  return (part: "tab" | "panel", value: string) => `${tabs}-${part}-${keyOf(value)}`;
 }
 
 function Root(props: TabsProps) {
@@ -36,6 +42,9 @@ function Root(props: TabsProps) {
     <TabsContext.Provider value={createUniqueId()}>
       <KitTabs.Root
         {...rest}
+        value={keyOfKnown(rest.value)}
+        defaultValue={keyOfKnown(rest.defaultValue)}
+        onChange={(key) => rest.onChange?.(decodeURIComponent(key))}
         data-component="tabs"
         data-variant={local.variant ?? "normal"}
         data-orientation={rest.orientation ?? "horizontal"}
@@ -94,7 +103,7 @@ function Trigger(props: TabsTriggerProps) {
       <KitTabs.Trigger
         {...rest}
         id={id("tab", local.value)}
-        value={local.value}
+        value={keyOf(local.value)}
         data-slot="tabs-trigger"
         data-value={local.value}
         class={local.classes?.button}
@@ -132,6 +141,7 @@ function Content(props: TabsContentProps) {
   return (
     <KitTabs.Content
       {...rest}
+      value={keyOf(rest.value)}
       as={Panel}
       id={id("panel", rest.value)}
       aria-labelledby={id("tab", rest.value)}
