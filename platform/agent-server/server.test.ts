@@ -1,7 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -159,6 +160,39 @@ test("a folder keeps the text under which it was first named", async () => {
   const { data: project } = await client.project.current({ directory: "C:/Sociétés/Œuvres/" });
   expect([session.directory, project.worktree]).toEqual([directory, directory]);
   expect(session.projectID).toBe(project.id);
+});
+
+test("a company's conversations, with their files, follow it to another home", async () => {
+  const { baseUrl, headers, root } = server;
+  const homeOf = (account: string) => join(root, account, "tolvo-agent/companies/123456789");
+  const [former, now] = [homeOf("Jean Paul"), homeOf("anne")];
+  const clientOf = (directory: string) =>
+    createFerrolinClient({ baseUrl, headers, directory, throwOnError: true });
+  mkdirSync(join(former, "pieces"), { recursive: true });
+  writeFileSync(join(former, "pieces/a.csv"), "a;b");
+  const { data: session } = await clientOf(former).session.create();
+  const url = pathToFileURL(join(former, "pieces/a.csv")).href;
+  const heard = await follow(server);
+  server.answers("Lu.");
+  await clientOf(former).session.prompt({
+    sessionID: session.id,
+    agent: "comptable",
+    model: { providerID: "test", modelID: "scripted" },
+    parts: [
+      { type: "text", text: `Lis ${former}/pieces/a.csv` },
+      { type: "file", url, filename: "a.csv", mime: "text/csv" },
+    ],
+  });
+  await heard.until(({ payload }) => payload.type === "session.idle");
+  heard.stop();
+  renameSync(join(root, "Jean Paul"), join(root, "anne"));
+
+  const { data: sessions } = await clientOf(now).session.list();
+  expect(sessions).toMatchObject([{ id: session.id, directory: now }]);
+  const { data: messages } = await clientOf(now).session.messages({ sessionID: session.id });
+  const told = JSON.stringify(messages);
+  expect(told).toContain(`Lis ${now}/pieces/a.csv`);
+  expect(told).not.toMatch(/Jean( |%20)Paul/);
 });
 
 test("sessions are listed by their latest activity, archived ones apart", async () => {

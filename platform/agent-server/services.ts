@@ -49,6 +49,10 @@ export function openServices(env: Environment): Services {
   const events = new EventHub();
   const { publish } = events;
   const conversations = new ConversationStore(database, publish);
+  const projects = new Projects(database, publish, {
+    conversations: (from, to) => conversations.moveSessions(from, to),
+    failure: (error) => log.failure("moved folder", error),
+  });
   const session = (id: string) => conversations.session(id);
   const statuses = new SessionStatuses(session, publish);
   const configuration = new Configuration({
@@ -101,7 +105,7 @@ export function openServices(env: Environment): Services {
     homes: places,
     log,
     events,
-    projects: new Projects(database, publish),
+    projects,
     conversations,
     statuses,
     folders,

@@ -88,6 +88,26 @@ export class ConversationStore implements Conversations {
     );
   }
 
+  /** A folder that lies elsewhere now keeps its sessions, with the files that they name. */
+  moveSessions(from: string, to: string): void {
+    const sessions = this.queries.sessionsOf(projectID(from));
+    if (sessions.length === 0) return;
+    together(this.database, () => {
+      for (const session of sessions) {
+        for (const form of [inJson, inAddress]) {
+          for (const rename of this.queries.renameFolder) {
+            rename.run([form(from), form(to), session.id]);
+          }
+        }
+        this.storeSession(
+          { ...session, projectID: projectID(to), directory: to },
+          "session.updated",
+        );
+        this.recent.forget(session.id);
+      }
+    });
+  }
+
   /** A session and those of its sub-agents, the session first. */
   family(id: string): Session[] {
     const children = this.queries.children(id).flatMap((child) => this.family(child.id));
@@ -254,3 +274,8 @@ export class ConversationStore implements Conversations {
     if (session) this.publish({ directory: session.directory, payload });
   }
 }
+
+/** A path as texts in the records have it, and as the addresses of files do. */
+const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+const inAddress = (path: string) =>
+  encodeURIComponent(path).replaceAll("%5C", "/").replaceAll("%2F", "/").replace("%3A/", ":/");

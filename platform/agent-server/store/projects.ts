@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { existsSync } from "node:fs";
 import type { Project, ServerEvent } from "../client/records";
 import { RequestError } from "../request-error";
 import type { Database } from "./database";
@@ -11,10 +12,15 @@ export class Projects {
   private readonly all;
   private readonly byID;
   private readonly save;
+  private readonly remove;
 
   constructor(
     database: Database,
     private readonly publish: (event: ServerEvent) => void,
+    private readonly moved: {
+      conversations(from: string, to: string): void;
+      failure(error: unknown): void;
+    },
   ) {
     this.all = records<Project>(database, "SELECT record FROM project ORDER BY rowid");
     this.byID = records<Project>(database, "SELECT record FROM project WHERE id = ?");
@@ -22,15 +28,37 @@ export class Projects {
       `INSERT INTO project (id, record) VALUES (?, ?)
        ON CONFLICT (id) DO UPDATE SET record = excluded.record`,
     );
+    this.remove = database.prepare("DELETE FROM project WHERE id = ?");
     for (const { worktree } of this.all()) this.texts.set(folderKey(worktree), worktree);
+    for (const { worktree } of this.all()) if (existsSync(worktree)) this.bringAlong(worktree);
   }
 
   /** The one text of a folder, however this request writes it. */
   folder(text: string): string {
     const key = folderKey(text);
     const known = this.texts.get(key);
-    if (known === undefined) this.texts.set(key, text);
-    return known ?? text;
+    if (known !== undefined) return known;
+    this.texts.set(key, text);
+    this.bringAlong(text);
+    return text;
+  }
+
+  /** On a new computer, or under another account, a company has the same number in another home. */
+  private bringAlong(directory: string): void {
+    const company = companyIn(directory);
+    if (!company) return;
+    const id = projectID(directory);
+    try {
+      for (const former of this.all()) {
+        if (companyIn(former.worktree) !== company || existsSync(former.worktree)) continue;
+        this.moved.conversations(former.worktree, directory);
+        if (this.byID(id).length === 0) this.store({ ...former, id, worktree: directory });
+        this.remove.run([former.id]);
+      }
+    } catch (error) {
+      // A full disk must not close all conversations: the next start tries again.
+      this.moved.failure(error);
+    }
   }
 
   list(): Project[] {
@@ -59,6 +87,11 @@ export class Projects {
 
 export function projectID(directory: string): string {
   return createHash("sha256").update(folderKey(directory)).digest("hex").slice(0, 32);
+}
+
+/** What stays of a company's folder wherever the data lie: "tolvo-agent/companies/123456789". */
+function companyIn(directory: string): string | undefined {
+  return /[^/]+\/companies\/\d{9}$/.exec(folderKey(directory))?.[0];
 }
 
 /** Equal for the texts of one folder: the slash kind, on Windows, and a last slash don't count. */

@@ -12,13 +12,17 @@ export function conversationQueries(database: Database) {
   const run = (statement: string) => database.prepare(statement);
   return {
     session: records<Session>(database, "SELECT record FROM session WHERE id = ?"),
+    sessionsOf: records<Session>(database, "SELECT record FROM session WHERE project = ?"),
+    renameFolder: ["part", "message", "todo"].map((table) =>
+      run(`UPDATE ${table} SET record = replace(record, ?, ?) WHERE session = ?`),
+    ),
     children: records<Session>(database, "SELECT record FROM session WHERE parent = ?"),
     rootSessions: sessions("AND parent IS NULL"),
     allSessions: sessions(""),
     saveSession: run(
       `INSERT INTO session (id, project, parent, updated, archived, record)
        VALUES (?, ?, ?, ?, ?, ?)
-       ON CONFLICT (id) DO UPDATE SET
+       ON CONFLICT (id) DO UPDATE SET project = excluded.project,
          updated = excluded.updated, archived = excluded.archived, record = excluded.record`,
     ),
     deleteAll: ["part", "message", "todo"]
