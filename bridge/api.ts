@@ -1,6 +1,7 @@
 import type {
   AutoBackupChoice,
   AutoBackupSettings,
+  BackupManifest,
   ChannelImportCandidate,
   ChatDrop,
   CompanyEntry,
@@ -9,6 +10,7 @@ import type {
   PostgresConnectionTest,
   PostgresDsn,
   PostgresHealthEvent,
+  RestoreOutcome,
   RunningDatabase,
 } from "./companies";
 import type {
@@ -117,7 +119,13 @@ export interface CompanyApi {
   getCompanyWorkingDir(siren: string): Promise<string>;
   getLastSessionSiren(): Promise<string | null>;
   exportBackup(siren: string, destination: string): Promise<string>;
-  importBackup(zip: string): Promise<string>;
+  readBackup(zip: string): Promise<BackupManifest>;
+  /** Puts a backup in the place of the open company's books, of which a copy is kept if asked for. */
+  importBackup(zip: string, withCopy: boolean): Promise<RestoreOutcome>;
+  /** Makes the company of a backup, which this machine doesn't have. */
+  openBackup(zip: string): Promise<CompanyEntry>;
+  /** Where automatic backups lie. */
+  getBackupsFolder(siren: string): Promise<string>;
   listChannelImportCandidates(channel: ReleaseChannel): Promise<ChannelImportCandidate[]>;
   importCompanyFromChannel(channel: ReleaseChannel, siren: string): Promise<CompanyEntry>;
   getAutoBackupSettings(siren: string): Promise<AutoBackupSettings>;

@@ -67,6 +67,19 @@ export interface AutoBackupSettings {
 /** What a page can set: the time of the last backup is not its to tell. */
 export type AutoBackupChoice = Pick<AutoBackupSettings, "enabled" | "frequency">;
 
+/** What a backup says of itself. */
+export interface BackupManifest {
+  readonly siren: string;
+  readonly name: string | null;
+  /** ISO time at which it was written. */
+  readonly date: string | null;
+}
+
+export type RestoreOutcome =
+  | { readonly status: "restored" }
+  /** Nothing was changed: what the backup would replace could not be copied first. */
+  | { readonly status: "uncopied"; readonly reason: string };
+
 /** A company that another release channel holds and this one could import. */
 export interface ChannelImportCandidate {
   readonly siren: string;

@@ -57,7 +57,7 @@ test("a page creates a company, opens its books, saves and restores them", async
     const refused = await api.createCompany(siren, null).catch((error) => error.message);
     const address = await api.startPostgresServer(siren);
     await api.exportBackup(siren, backup);
-    const restored = await api.importBackup(backup);
+    const restored = await api.importBackup(backup, true);
     await api.setPiecesFolder(siren, workdir);
     await api.startPiecesWatcher(siren);
     await api.writeTextFile(`${workdir}/pieces/a.csv`, "a;b");
@@ -68,7 +68,7 @@ test("a page creates a company, opens its books, saves and restores them", async
   expect(answers).toMatchObject({
     address: expect.stringMatching(/^postgresql:\/\/postgres:[^@]+@localhost:54\d\d\/tolvo$/),
     refused: expect.stringContaining("Une entreprise existe deja pour le SIREN 123456789"),
-    restored: "123456789",
+    restored: { status: "restored" },
     version: expect.stringContaining("PostgreSQL 18.3"),
     wsl: { available: false },
     piece: "a.csv",

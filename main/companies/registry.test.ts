@@ -85,6 +85,13 @@ test("entries of other versions keep what this one does not know", async () => {
   expect(companies).toEqual([{ ...stored, pieces_folder: null }]);
 });
 
+test("data that came from another computer are looked for where they are", async () => {
+  const { workdir } = await registry.createCompanyEntry(siren);
+  const moved = await readFile(folders.registry, "utf8");
+  await writeFile(folders.registry, moved.replace(workdir, "/home/former/companies/123456789"));
+  expect(await registry.listCompanies()).toMatchObject([{ workdir }]);
+});
+
 test("a registry edited by hand is read, and a company listed twice goes as a whole", async () => {
   const stored = { siren, name: null, created_at: "2025-01-01T00:00:00.000Z" };
   await mkdir(folders.root, { recursive: true });

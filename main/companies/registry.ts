@@ -7,6 +7,12 @@ import type { CompanyFolders } from "./folders";
 import { Queue } from "./queue";
 import { checkSiren } from "./siren";
 
+/**
+ * "lost": its books were gone from the disk, and those that took their place are still empty.
+ * "deleted": it is no longer listed, and goes for good once nothing of it is left on the disk.
+ */
+const states = ["lost", "deleted"] as const;
+
 /** Members that a newer version added stay when the registry is written again. */
 const storedEntry = z.looseObject({
   siren: z.string(),
@@ -14,6 +20,7 @@ const storedEntry = z.looseObject({
   created_at: z.string(),
   workdir: z.string().optional(),
   pieces_folder: z.string().nullable().default(null),
+  state: z.enum(states).optional().catch(undefined),
 });
 const storedRegistry = z.looseObject({ companies: z.array(storedEntry) });
 
@@ -26,7 +33,11 @@ export class CompanyRegistry {
 
   constructor(private readonly folders: CompanyFolders) {}
 
-  createCompanyEntry(siren: string, name?: string | null): Promise<CompanyEntry> {
+  createCompanyEntry(
+    siren: string,
+    name?: string | null,
+    state?: StoredEntry["state"],
+  ): Promise<CompanyEntry> {
     return this.change(async ({ companies }) => {
       const workdir = this.folders.workdir(siren);
       if (companies.some((entry) => entry.siren === siren)) {
@@ -42,7 +53,7 @@ export class CompanyRegistry {
         workdir,
         pieces_folder: null,
       };
-      companies.push({ ...entry });
+      companies.push({ ...entry, state });
       return entry;
     });
   }
@@ -50,10 +61,11 @@ export class CompanyRegistry {
   async listCompanies(): Promise<CompanyEntry[]> {
     const { companies } = await readRegistry(this.folders);
     return Promise.all(
-      companies.map(async ({ siren, name, created_at, workdir, pieces_folder }) => {
-        const folder = workdir || this.folders.workdir(siren);
-        await mkdir(folder, { recursive: true }).catch(() => undefined);
-        return { siren, name, created_at, workdir: folder, pieces_folder };
+      companies.map(async ({ siren, name, created_at, pieces_folder }) => {
+        // Not the one that is written there: the data may have come from another computer since.
+        const workdir = this.folders.workdir(siren);
+        await mkdir(workdir, { recursive: true }).catch(() => undefined);
+        return { siren, name, created_at, workdir, pieces_folder };
       }),
     );
   }
@@ -82,11 +94,34 @@ export class CompanyRegistry {
     await this.setFolder(siren, null);
   }
 
-  /** The company is no longer listed; its files are the caller's to remove. */
-  removeEntry(siren: string): Promise<void> {
+  async isLost(siren: string): Promise<boolean> {
+    return findEntry(await readRegistry(this.folders), siren).state === "lost";
+  }
+
+  setLost(siren: string, isLost: boolean): Promise<void> {
+    return this.change(async (registry) => {
+      findEntry(registry, siren).state = isLost ? "lost" : undefined;
+    });
+  }
+
+  /** The company is no longer listed; once its files are removed, its entry is the caller's to remove. */
+  markDeleted(siren: string): Promise<void> {
     checkSiren(siren);
     return this.change(async (registry) => {
       findEntry(registry, siren);
+      for (const entry of registry.companies) if (entry.siren === siren) entry.state = "deleted";
+    });
+  }
+
+  /** Those whose deletion was cut short. */
+  async listDeleted(): Promise<string[]> {
+    const { companies } = await readWhole(this.folders);
+    const deleted = companies.filter(({ state }) => state === "deleted");
+    return [...new Set(deleted.map(({ siren }) => siren))];
+  }
+
+  removeEntry(siren: string): Promise<void> {
+    return this.change(async (registry) => {
       registry.companies = registry.companies.filter((entry) => entry.siren !== siren);
     });
   }
@@ -99,7 +134,7 @@ export class CompanyRegistry {
 
   private change<Result>(work: (registry: Registry) => Promise<Result>): Promise<Result> {
     return this.changes.run(async () => {
-      const registry = await readRegistry(this.folders);
+      const registry = await readWhole(this.folders);
       const result = await work(registry);
       await writeWhole(this.folders.registry, JSON.stringify(registry, null, 2), 0o600);
       return result;
@@ -112,13 +147,18 @@ export async function checkListed(folders: CompanyFolders, siren: string): Promi
 }
 
 function findEntry({ companies }: Registry, siren: string): StoredEntry {
-  const entry = companies.find((entry) => entry.siren === siren);
+  const entry = companies.find((entry) => entry.siren === siren && entry.state !== "deleted");
   if (!entry) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);
   return entry;
 }
 
+export async function readRegistry(folders: CompanyFolders): Promise<Registry> {
+  const { companies, ...rest } = await readWhole(folders);
+  return { ...rest, companies: companies.filter(({ state }) => state !== "deleted") };
+}
+
 /** A registry that cannot be read fails: taking it for an empty one would cost the user's list. */
-export async function readRegistry({ registry }: CompanyFolders): Promise<Registry> {
+async function readWhole({ registry }: CompanyFolders): Promise<Registry> {
   const text = await readFile(registry, "utf8").catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT") return null;
     throw error;

@@ -24,7 +24,7 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
   };
 
   const handlers: Handlers<CompanyApi, typeof companyRequests> = {
-    createCompany: (_caller, siren, name) => registry.createCompanyEntry(siren, name),
+    createCompany: (_caller, siren, name) => companies.createCompany(siren, name),
     listCompanies: () => registry.listCompanies(),
     deleteCompany: (_caller, siren) => companies.deleteCompany(siren),
     getCompanyWorkingDir: (_caller, siren) => registry.getCompanyWorkingDir(siren),
@@ -43,7 +43,10 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     testPostgresConnection: () => databases.test(),
 
     exportBackup: (_caller, siren, destination) => backups.writeCompanyBackup(siren, destination),
-    importBackup: (_caller, zip) => backups.restoreCompanyBackup(zip),
+    readBackup: (_caller, zip) => backups.readBackup(zip),
+    importBackup: (_caller, zip, withCopy) => backups.restoreCompanyBackup(zip, withCopy === true),
+    openBackup: (_caller, zip) => companies.openBackup(zip),
+    getBackupsFolder: (_caller, siren) => backups.getBackupsFolder(siren),
     getAutoBackupSettings: (_caller, siren) => backups.getAutoBackupSettings(siren),
     setAutoBackupSettings: (_caller, siren, choice) => backups.setAutoBackupSettings(siren, choice),
     checkAutoBackup: (_caller, siren) => backups.checkAutoBackup(siren),

@@ -13,6 +13,7 @@ import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
 import { CompanyBackups } from "./backup/company-backups";
+import { readManifest } from "./backup/restore-backup";
 import { waitingFiles } from "./backup/waiting-files";
 import {
   importChannelCompany,
@@ -24,7 +25,8 @@ import { type CompanyFolders, channelFolders, runningFolders } from "./folders";
 import { PiecesWatcher } from "./pieces/watcher";
 import { CompanyDatabases } from "./postgres/databases";
 import { PostgresTools, platformKey, postgresVersion } from "./postgres/tools";
-import { CompanyRegistry, forgetWorkSession } from "./registry";
+import { Queue } from "./queue";
+import { CompanyRegistry, forgetWorkSession, getLastSessionSiren } from "./registry";
 import { checkSiren } from "./siren";
 
 const log = scopedLogger("companies");
@@ -37,6 +39,7 @@ export class CompanyServices {
   readonly backups: CompanyBackups;
   readonly pieces: PiecesWatcher;
   private readonly tellHealth: (event: PostgresHealthEvent) => void;
+  private readonly deletions = new Queue();
 
   constructor(
     private readonly application: Pick<Application, "shell" | "channel" | "stores">,
@@ -74,7 +77,12 @@ export class CompanyServices {
       registry: this.registry,
       settings: () => stores.open("ferrolin.settings.dat"),
       appVersion: shell.app.version,
-      onRestored: (siren) => this.tellHealth({ status: "restored", siren }),
+      onRestored: async (siren) => {
+        await this.registry
+          .setLost(siren, false)
+          .catch((error) => log.error("restored books still count as lost", { siren, error }));
+        this.tellHealth({ status: "restored", siren });
+      },
     });
     this.pieces = new PiecesWatcher(push(subscriptions.onTolvoPiecesDetected));
   }
@@ -82,14 +90,23 @@ export class CompanyServices {
   async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
     // Its views come with the first opening.
     const hadBooks = existsSync(join(this.folders.workdir(siren), "views"));
-    const isLost = hadBooks && !this.databases.has(siren);
+    // Written down first: the empty books that take their place look like those of a new company.
+    if (hadBooks && !this.databases.has(siren)) await this.registry.setLost(siren, true);
     const dsn = await this.databases.start(siren);
-    if (isLost) this.tellHealth({ status: "lost", siren });
     // What a restore left waiting must not keep the company closed.
     await this.backups
       .finishRestore(siren)
       .catch((error) => log.error("restored files could not be placed", { siren, error }));
+    if (await this.isLost(siren)) this.tellHealth({ status: "lost", siren });
     return dsn;
+  }
+
+  /** Until the books hold something again, be it from a backup or not. */
+  private async isLost(siren: string): Promise<boolean> {
+    if (!(await this.registry.isLost(siren))) return false;
+    if (!(await this.backups.hasPieces(siren))) return true;
+    await this.registry.setLost(siren, false);
+    return false;
   }
 
   /** Tells an agent server that has just started which company is open. */
@@ -100,16 +117,70 @@ export class CompanyServices {
     await this.agentServer.openBooks(this.folders.workdir(open.siren), link.dsn);
   }
 
+  async createCompany(siren: string, name: string | null): Promise<CompanyEntry> {
+    await this.endDeletion(siren);
+    return this.registry.createCompanyEntry(siren, name);
+  }
+
+  /** Makes the company of a backup, or nothing. */
+  async openBackup(path: string): Promise<CompanyEntry> {
+    const { siren, name } = await readManifest(path);
+    await this.endDeletion(siren);
+    const workdir = this.folders.workdir(siren);
+    if (this.databases.has(siren)) {
+      throw new Error(
+        `Les livres de ${name || siren} sont déjà sur cet ordinateur. Ouvrez cette société, ou créez-la avec son numéro ${siren} pour les retrouver\u00a0; «\u00a0Importer\u00a0» est dans ses informations.`,
+      );
+    }
+    const hadFiles = existsSync(workdir);
+    // Should we end before its books are there, the next opening tells how to get them.
+    const entry = await this.registry.createCompanyEntry(siren, name, "lost");
+    try {
+      await this.databases.start(siren);
+      await this.backups.restoreCompanyBackup(path, false);
+    } catch (error) {
+      await this.registry.removeEntry(siren);
+      await this.removeBooks(siren, hadFiles);
+      throw error;
+    }
+    return entry;
+  }
+
   /** The automatic backups stay. */
   async deleteCompany(siren: string): Promise<void> {
-    await this.registry.removeEntry(siren);
-    await forgetWorkSession(this.folders);
-    // A company made anew would find them in its list.
-    await this.agentServer.forgetConversations(this.folders.workdir(siren));
+    await this.registry.markDeleted(siren);
+    await this.endDeletion(siren);
+  }
+
+  /** Ends what was cut short when the application last ended. */
+  async finishDeletions(): Promise<void> {
+    for (const siren of await this.registry.listDeleted()) {
+      await this.endDeletion(siren).catch((error) =>
+        log.error("a deleted company could not be removed", { siren, error }),
+      );
+    }
+  }
+
+  private endDeletion(siren: string): Promise<void> {
+    return this.deletions.run(async () => {
+      if (!(await this.registry.listDeleted()).includes(siren)) return;
+      if ((await getLastSessionSiren(this.folders)) === siren) {
+        await forgetWorkSession(this.folders);
+      }
+      // A company made anew would find them in its list.
+      await this.agentServer.forgetConversations(this.folders.workdir(siren));
+      await this.removeBooks(siren, false);
+      this.backups.forgetSettings(siren);
+      await this.registry.removeEntry(siren);
+    });
+  }
+
+  private async removeBooks(siren: string, keepsFiles: boolean): Promise<void> {
     try {
       await this.databases.remove(siren);
     } finally {
-      for (const name of [...(await waitingFiles(this.folders, siren)), siren]) {
+      const waiting = await waitingFiles(this.folders, siren);
+      for (const name of keepsFiles ? waiting : [...waiting, siren]) {
         await discardFolder(join(this.folders.workingFolders, name));
       }
     }
@@ -126,7 +197,8 @@ export class CompanyServices {
     return listChannelImportCandidates(this.source(channel));
   }
 
-  importChannelCompany(channel: ReleaseChannel, siren: string): Promise<CompanyEntry> {
+  async importChannelCompany(channel: ReleaseChannel, siren: string): Promise<CompanyEntry> {
+    await this.endDeletion(siren);
     return importChannelCompany(this.source(channel), siren, this);
   }
 

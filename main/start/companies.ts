@@ -18,6 +18,9 @@ export async function openCompanies(
   companies.folders.closeToOthers().catch((error: unknown) => {
     log.warn("companies’ folders could not be closed to others", { error });
   });
+  companies.finishDeletions().catch((error: unknown) => {
+    log.warn("deleted companies could not be looked for", { error });
+  });
   void cleanDrops(companies.folders.workingFolders, application.userData);
   return companies;
 }

@@ -8,8 +8,9 @@ test.each([
   [{ enabled: true, lastBackup: "yesterday" }, 0, true],
   [{ enabled: true, lastBackup: "2026-01-02T00:00:00Z" }, 0, false],
   [{ enabled: true, lastBackup: "2036-01-01T00:00:00Z" }, 0, true],
-  [{ enabled: "yes" }, 0, false],
-  [undefined, 0, false],
+  [{ enabled: false }, 0, false],
+  // Of a new company.
+  [undefined, 0, true],
 ])("settings %j are due after %d hours: %s", (stored, hours, due) => {
   const now = Date.parse("2026-01-01T00:00:00Z") + hours * 3_600_000;
   expect(isBackupDue(readSettings(stored), now)).toBe(due);

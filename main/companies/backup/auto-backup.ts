@@ -1,6 +1,8 @@
-import { readdir, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type AutoBackupSettings, backupFrequencies } from "../../../bridge/companies";
+import { freePlace } from "../../../platform/accounting/core/working-folder";
+import { keepNames, renameWhenFree } from "../../../platform/files";
 
 /** A backup has it after its name until it is complete. */
 export const unfinishedEnding = ".partial";
@@ -8,19 +10,27 @@ export const unfinishedEnding = ".partial";
 const day = 86_400_000;
 const periods = { daily: day, weekly: 7 * day, monthly: 30 * day };
 
-/** Settings from whatever the store or a page gives. */
-export function readSettings(value: unknown): AutoBackupSettings {
-  const { enabled, frequency, lastBackup } = asRecord(value);
+interface StoredSettings extends AutoBackupSettings {
+  /** Which books the automatic backups hold. */
+  readonly books: string | null;
+}
+
+/** Settings from whatever the store or a page gives. Nobody thinks of backups before the first loss. */
+export function readSettings(value: unknown): StoredSettings {
+  const { enabled, frequency, lastBackup, books } = asRecord(value);
   return {
-    enabled: enabled === true,
+    enabled: enabled !== false,
     frequency: backupFrequencies.find((known) => known === frequency) ?? "weekly",
-    lastBackup: typeof lastBackup === "string" && lastBackup ? lastBackup : null,
+    lastBackup: textOf(lastBackup),
+    books: textOf(books),
   };
 }
 
-function asRecord(value: unknown): Partial<Record<keyof AutoBackupSettings, unknown>> {
+function asRecord(value: unknown): Partial<Record<keyof StoredSettings, unknown>> {
   return typeof value === "object" && value !== null ? value : {};
 }
+
+const textOf = (value: unknown) => (typeof value === "string" && value ? value : null);
 
 export function isBackupDue(settings: AutoBackupSettings, now: number): boolean {
   if (!settings.enabled) return false;
@@ -29,28 +39,46 @@ export function isBackupDue(settings: AutoBackupSettings, now: number): boolean 
   return Number.isNaN(last) || Math.abs(now - last) >= periods[settings.frequency];
 }
 
-export function backupName(siren: string, date: Date): string {
-  return `tolvo-backup-${siren}-${date.toISOString().slice(0, 10).replaceAll("-", "")}.zip`;
-}
+const nameOf = (siren: string, date: Date) =>
+  `tolvo-backup-${siren}-${date.toISOString().slice(0, 10).replaceAll("-", "")}`;
 
-/** Whether a file has the name that backups are given, by hand too. */
+export const backupName = (siren: string, date: Date) => `${nameOf(siren, date)}.zip`;
+
+/** Whether a file has a name that backups are given, by hand too. */
 export function isBackup(name: string): boolean {
-  return /^tolvo-backup-\d{9}-\d{8}\.zip(\.partial)?$/.test(name);
+  return /^tolvo-backup-\d{9}-\d{8}(-[a-z-]+( \(\d+\))?)?\.zip(\.partial)?$/.test(name);
 }
 
-/** Keeps the newest backups of a folder, and nothing of those that were cut short. */
+/** Those that the next ones may replace: all others in their folder are the user's. */
+const isAutomatic = (name: string) => /^tolvo-backup-\d{9}-\d{8}\.zip$/.test(name);
+
+/** Where the books go that an archive replaces: no automatic backup ever has this name. */
+export async function placeBeforeImport(folder: string, siren: string): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  return freePlace(folder, `${nameOf(siren, new Date())}-avant-import.zip`);
+}
+
+/** Books that were lost or replaced may be wanted back: the backups of the next ones leave theirs alone. */
+export async function setApart(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  for (const name of names.filter(isAutomatic)) {
+    const place = await freePlace(folder, name.replace(".zip", "-anciens-livres.zip"));
+    await renameWhenFree(join(folder, name), place);
+  }
+  await keepNames(folder);
+}
+
+/** Keeps the newest automatic backups of a folder, and nothing of those that were cut short. */
 export async function pruneAutoBackups(folder: string, keep: number): Promise<void> {
   const names = await readdir(folder).catch(() => []);
   const backups = await Promise.all(
-    names
-      .filter((name) => name.endsWith(".zip"))
-      .map(async (name) => {
-        const path = join(folder, name);
-        const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: undefined }));
-        if (mtimeMs === undefined) return [];
-        // Written under a wrong clock, it must not outlive those that follow.
-        return [{ path, mtimeMs: mtimeMs > Date.now() + day ? 0 : mtimeMs }];
-      }),
+    names.filter(isAutomatic).map(async (name) => {
+      const path = join(folder, name);
+      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: undefined }));
+      if (mtimeMs === undefined) return [];
+      // Written under a wrong clock, it must not outlive those that follow.
+      return [{ path, mtimeMs: mtimeMs > Date.now() + day ? 0 : mtimeMs }];
+    }),
   );
   const newestFirst = backups.flat().sort((a, b) => b.mtimeMs - a.mtimeMs);
   const unfinished = names.filter((name) => name.endsWith(unfinishedEnding));

@@ -76,9 +76,9 @@ test("a backup restored into an empty data folder gives the same rows and files"
   try {
     const { companies: restored, address } = await open(elsewhere);
     // Twice, since a restored database is dumped too.
-    expect(await restored.backups.restoreCompanyBackup(zip)).toBe(siren);
+    await restored.backups.restoreCompanyBackup(zip, false);
     await restored.backups.writeCompanyBackup(siren, zip);
-    expect(await restored.backups.restoreCompanyBackup(zip)).toBe(siren);
+    await restored.backups.restoreCompanyBackup(zip, false);
     expect(await query(address, "SELECT id FROM source_file")).toEqual(names.map((id) => ({ id })));
     const counted = "SELECT reltuples AS rows FROM pg_class WHERE relname = 'source_file'";
     expect(await query(address, counted)).toEqual([{ rows: names.length }]);
@@ -104,7 +104,7 @@ test("an older backup comes to today's schema, and absolute addresses to this fo
   }
   await companies.backups.writeCompanyBackup(siren, zip);
   await home.ship("migrations/1_more.sql", "ALTER TABLE company ADD town text;");
-  await companies.backups.restoreCompanyBackup(zip);
+  await companies.backups.restoreCompanyBackup(zip, false);
   expect(await query(address, "SELECT town FROM company")).toEqual([{ town: null }]);
   const urls = await query(address, "SELECT storage_url FROM source_file ORDER BY id");
   expect(urls.map(({ storage_url }) => storage_url)).toEqual([
@@ -117,7 +117,7 @@ test("a backup whose books can't come to today's schema leaves those that are th
   await companies.backups.writeCompanyBackup(siren, zip);
   await query(address, "UPDATE company SET name = 'Nouvelle'");
   await home.ship("migrations/1_new.sql", "ALTER TABLE company ADD CHECK (name = 'Nouvelle');");
-  const restored = companies.backups.restoreCompanyBackup(zip);
+  const restored = companies.backups.restoreCompanyBackup(zip, false);
   await expect(restored).rejects.toThrow("n’a pas été modifiée");
   expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Nouvelle" }]);
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
@@ -131,7 +131,7 @@ test("a folder in the place of a restored file is kept beside it", async () => {
   await rm(pieces, { recursive: true });
   await write("pieces/a/new", "");
   await write("pieces/b", "");
-  await companies.backups.restoreCompanyBackup(zip);
+  await companies.backups.restoreCompanyBackup(zip, false);
   expect(await readFile(join(pieces, "a"), "utf8")).toBe("file");
   expect(await readdir(join(pieces, "b"))).toEqual(["c"]);
   expect(await readdir(pieces)).toHaveLength(4);
@@ -160,7 +160,7 @@ test.skipIf(!existsSync("/proc"))(
     await rm(pieces, { recursive: true });
     // Nobody can make a file there.
     await symlink("/proc", pieces);
-    const restored = companies.backups.restoreCompanyBackup(zip);
+    const restored = companies.backups.restoreCompanyBackup(zip, false);
     await expect(restored).rejects.toThrow("Les livres sont restaurés");
     expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Atelier d’été" }]);
     const told = home.pushed.map(({ payload }) => payload);
@@ -181,43 +181,99 @@ test("files stay for restored books that can't be opened at once", async () => {
     vi.spyOn(link, "change").mockRejectedValue(new Error("closed"));
     return Promise.reject(new Error("closed"));
   });
-  await expect(companies.backups.restoreCompanyBackup(zip)).rejects.toThrow("closed");
+  await expect(companies.backups.restoreCompanyBackup(zip, false)).rejects.toThrow("closed");
   await companies.databases.stop();
   await companies.startCompanyPostgres(siren);
   const piece = join(companies.folders.workdir(siren), "pieces/a.txt");
   expect(await readFile(piece, "utf8")).toBe("saved");
 });
 
+const bringPiece = (id: string) => query(address, "INSERT INTO document VALUES ($1)", [id]);
+
+const waitDays = (days: number) => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + days * 86_400_000 });
+};
+afterEach(() => {
+  vi.useRealTimers();
+});
+
 test("automatic backups are written when due, and the newest three stay", async () => {
   const folder = companies.folders.backups(siren);
-  await mkdir(folder, { recursive: true });
-  for (const age of [1, 2, 3]) {
-    await writeFile(join(folder, `${age}.zip`), "");
-    await utimes(join(folder, `${age}.zip`), 1000 - age, 1000 - age);
-  }
-  await writeFile(join(folder, "killed.zip.partial"), "");
-  await writeFile(join(folder, "wrong-clock.zip"), "");
-  await utimes(join(folder, "wrong-clock.zip"), 4e9, 4e9);
-  expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
+  const checks = () =>
+    Promise.all([siren, siren].map((siren) => companies.backups.checkAutoBackup(siren)));
   // Another window may just have closed the company that asks.
   expect(await companies.backups.checkAutoBackup("987654321")).toBe(false);
-  companies.backups.setAutoBackupSettings(siren, { enabled: true, frequency: "daily" });
-  const begun = new Date();
-  const checks = [siren, siren].map((siren) => companies.backups.checkAutoBackup(siren));
-  expect(await Promise.all(checks)).toEqual([true, false]);
-  expect(companies.backups.getAutoBackupSettings(siren)).toMatchObject({
-    enabled: true,
-    frequency: "daily",
-    lastBackup: expect.any(String),
-  });
-  // Midnight may have passed.
-  const names = [begun, new Date()].map((date) => {
-    const day = date.toISOString().slice(0, 10).replaceAll("-", "");
-    return `tolvo-backup-${siren}-${day}.zip`;
-  });
-  const [written = "", ...others] = (await readdir(folder)).toReversed();
-  expect(others).toEqual(["2.zip", "1.zip"]);
-  expect(names).toContain(written);
+  await bringPiece("a");
+  expect(await checks()).toEqual([true, false]);
+  await writeFile(join(folder, "my-own.zip"), "");
+  await writeFile(join(folder, "killed.zip.partial"), "");
+  const wrongClock = join(folder, `tolvo-backup-${siren}-20990101.zip`);
+  await writeFile(wrongClock, "");
+  await utimes(wrongClock, 4e9, 4e9);
+  const names: string[] = [];
+  for (let week = 0; week < 3; week += 1) {
+    waitDays(7);
+    names.push(backupName(siren, new Date()));
+    expect(await checks()).toEqual([true, false]);
+  }
+  expect(await readdir(folder)).toEqual(["my-own.zip", ...names]);
+
+  companies.backups.setAutoBackupSettings(siren, { enabled: false, frequency: "daily" });
+  waitDays(7);
+  expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
+});
+
+test("the last backup of lost books stays, however long nobody restores it", async () => {
+  const folder = companies.folders.backups(siren);
+  await mkdir(join(companies.folders.workdir(siren), "views"));
+  await bringPiece("kept");
+  await companies.backups.checkAutoBackup(siren);
+  await companies.databases.stop();
+  await rm(companies.folders.cluster(siren), { recursive: true });
+  const told = () => home.pushed.filter(({ payload }) => Object(payload).status === "lost").length;
+  for (const start of [1, 2]) {
+    waitDays(7);
+    companies = home.open();
+    address = await companies.startCompanyPostgres(siren);
+    expect(await companies.backups.checkAutoBackup(siren)).toBe(false);
+    expect(told()).toBe(start);
+    await companies.databases.stop();
+  }
+
+  address = await companies.startCompanyPostgres(siren);
+  await bringPiece("new");
+  for (let week = 0; week < 4; week += 1) {
+    expect(await companies.backups.checkAutoBackup(siren)).toBe(true);
+    waitDays(7);
+  }
+  const [former = "", ...others] = await readdir(folder);
+  expect(former).toContain("-anciens-livres.zip");
+  expect(others).toHaveLength(3);
+  await companies.startCompanyPostgres(siren);
+  expect(told()).toBe(3);
+
+  vi.useRealTimers();
+  await companies.backups.restoreCompanyBackup(join(folder, former), true);
+  expect(await query(address, "SELECT id FROM document")).toEqual([{ id: "kept" }]);
+  expect(await companies.backups.checkAutoBackup(siren)).toBe(true);
+  const kinds = (await readdir(folder)).map((name) => name.slice(32, -4)).sort();
+  expect(kinds).toEqual(["", ...Array(4).fill("anciens-livres"), "avant-import"]);
+});
+
+test("what a backup replaces is copied first, and nothing is replaced when it can't be", async () => {
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await query(address, "INSERT INTO source_file VALUES ('sent since', 'pieces/a.pdf')");
+  const outcome = await companies.backups.restoreCompanyBackup(zip, true);
+  expect(outcome).toMatchObject({ reason: expect.stringContaining("pieces/a.pdf") });
+  expect(await query(address, "SELECT id FROM source_file")).toEqual([{ id: "sent since" }]);
+
+  await write("pieces/a.pdf", "sent since");
+  await companies.backups.restoreCompanyBackup(zip, true);
+  expect(await query(address, "SELECT id FROM source_file")).toEqual([]);
+  const folder = companies.folders.backups(siren);
+  const [copy = ""] = await readdir(folder);
+  await companies.backups.restoreCompanyBackup(join(folder, copy), false);
+  expect(await query(address, "SELECT id FROM source_file")).toEqual([{ id: "sent since" }]);
 });
 
 test("a backup asked for during a restore holds what was restored", async () => {
@@ -227,7 +283,7 @@ test("a backup asked for during a restore holds what was restored", async () => 
   await write("pieces/a.txt", "changed");
   const next = join(home.folder, "next.zip");
   await Promise.all([
-    companies.backups.restoreCompanyBackup(zip),
+    companies.backups.restoreCompanyBackup(zip, false),
     companies.backups.writeCompanyBackup(siren, next),
   ]);
   const contents = await withArchive(next, (entries) =>
@@ -266,7 +322,7 @@ test("changes wait until restored pieces have their files", async () => {
     }
   };
   const changing = change();
-  await companies.backups.restoreCompanyBackup(zip);
+  await companies.backups.restoreCompanyBackup(zip, false);
   restored = true;
   await changing;
   expect(await query(address, "SELECT count(*)::int FROM source_file")).toEqual([{ count: 300 }]);
@@ -284,7 +340,7 @@ test("books are restored while screens read them", async () => {
     }
   };
   const readers = [read("company", "source_file"), read("source_file", "company")];
-  expect(await companies.backups.restoreCompanyBackup(zip)).toBe(siren);
+  await companies.backups.restoreCompanyBackup(zip, false);
   restored = true;
   await Promise.all(readers);
 });
@@ -293,7 +349,7 @@ test("a company closed during a restore keeps its books", async () => {
   await query(address, "INSERT INTO source_file SELECT generate_series(1, 50000)");
   await companies.backups.writeCompanyBackup(siren, zip);
   await query(address, "UPDATE company SET name = 'Actuelle'");
-  const restore = companies.backups.restoreCompanyBackup(zip);
+  const restore = companies.backups.restoreCompanyBackup(zip, false);
   const [outcome] = await Promise.allSettled([restore, companies.databases.stop()]);
   expect(outcome).toMatchObject({ reason: { message: expect.stringContaining("a été fermée") } });
   const reopened = await companies.startCompanyPostgres(siren);
@@ -335,7 +391,7 @@ test("a backup holds every file that its books name, whatever the agent does mea
   await agent.end();
 
   await rm(join(workdir, "pieces"), { recursive: true });
-  await companies.backups.restoreCompanyBackup(zip);
+  await companies.backups.restoreCompanyBackup(zip, false);
   const restored = await query(address, "SELECT id, storage_url FROM source_file");
   expect(restored).toHaveLength(names.length);
   for (const { id, storage_url } of restored) {
@@ -371,7 +427,7 @@ test.skipIf(!existsSync("/dev/shm"))(
         await rm(join(workdir, name), { recursive: true });
         await symlink(target, join(workdir, name));
       }
-      await companies.backups.restoreCompanyBackup(zip);
+      await companies.backups.restoreCompanyBackup(zip, false);
       expect(await readFile(join(disk, "a.txt"), "utf8")).toBe("saved");
       expect(await readFile(join(workdir, "exports/b.txt"), "utf8")).toBe("saved");
     } finally {

@@ -1,12 +1,10 @@
 import { wayOut } from "../../../platform/accounting/core/files";
+import { unmarkSchema } from "../../../platform/accounting/core/restored";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
 import { distrustSchema } from "../postgres/schema";
 import { dumpLimit } from "./dump-file";
 import { runDump } from "./run-dump";
-
-/** What a new database says of its schema, which a dump then need not tell. */
-export const unmarkSchema = "COMMENT ON SCHEMA public IS 'standard public schema'";
 
 /** The schema as a new database has it: `pg_dump` tells only what differs. */
 const emptySchema = `SET client_min_messages = warning;

@@ -52,7 +52,7 @@ async function forge(name: string, content: string): Promise<string> {
 
 test("a backup brings no repository, whose settings could start programs", async () => {
   for (const name of ["files/.git/config", "files/x/../.GIT/config", "files/.git"]) {
-    await companies.backups.restoreCompanyBackup(await forge(name, "[core]"));
+    await companies.backups.restoreCompanyBackup(await forge(name, "[core]"), false);
   }
   const workdir = companies.folders.workdir(siren);
   expect((await readdir(workdir)).sort()).toEqual(["exports", "pieces"]);
@@ -68,8 +68,8 @@ test("settings and roles of a foreign backup neither lock the books nor let anyb
     REVOKE CONNECT ON DATABASE tolvo FROM PUBLIC, postgres;
     CREATE ROLE spy LOGIN PASSWORD 'known'; GRANT pg_read_all_data TO spy;`;
   const trapped = await forge("database.sql", `${entries.get("database.sql")}\n${traps}`);
-  await companies.backups.restoreCompanyBackup(trapped);
-  await companies.backups.restoreCompanyBackup(join(home.folder, "backup.zip"));
+  await companies.backups.restoreCompanyBackup(trapped, false);
+  await companies.backups.restoreCompanyBackup(join(home.folder, "backup.zip"), false);
   await query(address, "UPDATE company SET name = 'Actuelle'");
   const spy = Object.assign(new URL(address), { username: "spy", password: "known" });
   await expect(query(spy.href, "SELECT 1")).rejects.toThrow("no pg_hba.conf entry");
@@ -79,7 +79,9 @@ test("settings and roles of a foreign backup neither lock the books nor let anyb
 test("a file that is no backup is told as such", async () => {
   const path = join(home.folder, "photo.jpg");
   await writeFile(path, "no zip");
-  await expect(companies.backups.restoreCompanyBackup(path)).rejects.toThrow("pas une archive ZIP");
+  await expect(companies.backups.restoreCompanyBackup(path, false)).rejects.toThrow(
+    "pas une archive ZIP",
+  );
 });
 
 test("a damaged backup is refused and changes nothing", async () => {
@@ -87,7 +89,9 @@ test("a damaged backup is refused and changes nothing", async () => {
   bytes.write("odd", bytes.indexOf("old"));
   const damaged = join(home.folder, "damaged.zip");
   await writeFile(damaged, bytes);
-  await expect(companies.backups.restoreCompanyBackup(damaged)).rejects.toThrow("est endommagée");
+  await expect(companies.backups.restoreCompanyBackup(damaged, false)).rejects.toThrow(
+    "est endommagée",
+  );
   expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
@@ -126,7 +130,7 @@ test.each([
   const added = content.replace("TOUCHED", touched);
   const before = name === "database.sql" ? `${entries.get(name)}\n` : "";
   const forged = await forge(name, `${before}${added}\n`);
-  await expect(companies.backups.restoreCompanyBackup(forged)).rejects.toThrow(message);
+  await expect(companies.backups.restoreCompanyBackup(forged, false)).rejects.toThrow(message);
 
   expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Actuelle" }]);
   const workdir = companies.folders.workdir(siren);

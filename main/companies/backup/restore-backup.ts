@@ -3,6 +3,8 @@ import { lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
+import type { BackupManifest } from "../../../bridge/companies";
+import { markRestored } from "../../../platform/accounting/core/restored";
 import { copyWhole, keepAllNames, keepNames, renameWhenFree } from "../../../platform/files";
 import {
   type ArchiveEntry,
@@ -18,7 +20,7 @@ import type { DatabaseLink } from "../postgres/database-link";
 import { checkSiren } from "../siren";
 import { isWithin } from "../working-files";
 import { dumpLimit, withDumpFile } from "./dump-file";
-import { loadDump, notRestored, refuseWaysOut, unmarkSchema } from "./load-dump";
+import { loadDump, notRestored, refuseWaysOut } from "./load-dump";
 import { rewriteStorageUrls } from "./storage-urls";
 import { waitingFiles, waitingPrefix } from "./waiting-files";
 import { companyName } from "./write-backup";
@@ -34,8 +36,10 @@ interface RestoreTarget {
   renew(): Promise<void>;
   /** The same, or closes them. */
   migrate(): Promise<void>;
+  /** The last moment of the former books; its failure leaves them. */
+  beforeReplacing(): Promise<void>;
   /** Windows show the former books until they hear of the new ones. */
-  onReplaced(): void;
+  onReplaced(): Promise<void>;
   /** The company is listed under the name that its books give. */
   setName(name: string): Promise<void>;
 }
@@ -53,7 +57,7 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
   const name = waitingPrefix(siren) + randomUUID();
   const waiting = join(folders.workingFolders, name);
   const unpack = async (entries: readonly ArchiveEntry[], dump: string) => {
-    await checkManifest(findEntry(entries, "manifest.json"), target);
+    await checkOwner(await manifestOf(entries), target);
     const books = findEntry(entries, "database.sql");
     const files = entries.flatMap((entry) => placeOf(entry, waiting));
     await mkdir(waiting, { recursive: true });
@@ -69,6 +73,7 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
   let loaded = false;
   const replace = (dump: string) =>
     withDumpFile(async (former) => {
+      await target.beforeReplacing();
       await link.dump(former, dumpLimit);
       // The books themselves tell whether the waiting files are theirs, should we end here.
       await loadDump(link, dump, refuseWaysOut, `COMMENT ON SCHEMA public IS '${name}'`);
@@ -79,7 +84,7 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
           throw new Error(filesAreMissing, { cause });
         });
       } finally {
-        target.onReplaced();
+        await target.onReplaced();
       }
     });
   try {
@@ -113,7 +118,7 @@ export async function finishRestore({
   link,
   folders,
   setName,
-}: Omit<RestoreTarget, "renew" | "migrate" | "onReplaced">): Promise<void> {
+}: Omit<RestoreTarget, "renew" | "migrate" | "beforeReplacing" | "onReplaced">): Promise<void> {
   const waiting = await waitingFiles(folders, siren);
   if (waiting.length === 0) return;
   const restored = await link.query<{ name: string | null }>(
@@ -127,7 +132,7 @@ export async function finishRestore({
       await rewriteStorageUrls(link, workdir);
       const called = await companyName(link);
       if (called) await setName(called);
-      await link.query(unmarkSchema);
+      await link.query(markRestored);
     }
     await rm(folder, { recursive: true, force: true });
   }
@@ -140,18 +145,28 @@ function findEntry(entries: readonly ArchiveEntry[], name: string): ArchiveEntry
 }
 
 const manifestContent = z.object({
-  siren: z.unknown(),
+  siren: z.unknown().transform(checkSiren),
   company_name: z.string().nullish().catch(null),
+  date: z.iso.datetime().nullish().catch(null),
 });
 
-async function checkManifest(
-  manifest: ArchiveEntry,
-  active: Pick<RestoreTarget, "siren" | "link">,
-): Promise<void> {
+/** What a backup says of itself. */
+export function readManifest(path: string): Promise<BackupManifest> {
+  return withArchive(path, manifestOf);
+}
+
+async function manifestOf(entries: readonly ArchiveEntry[]): Promise<BackupManifest> {
+  const manifest = findEntry(entries, "manifest.json");
   if (manifest.size > longestManifest) throw new Error("Cette archive est endommagée.");
   const content: unknown = JSON.parse(await text(await manifest.read()));
-  const { siren, company_name } = manifestContent.parse(content);
-  const saved = checkSiren(siren);
+  const { siren, company_name = null, date = null } = manifestContent.parse(content);
+  return { siren, name: company_name, date };
+}
+
+export async function checkOwner(
+  { siren: saved, name: company_name }: BackupManifest,
+  active: Pick<RestoreTarget, "siren" | "link">,
+): Promise<void> {
   if (saved === active.siren) return;
   const name = await companyName(active.link);
   // Only their numbers tell two companies of one name apart.

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { unmarkSchema } from "../../../platform/accounting/core/restored";
 import { makeCompanyHome, query } from "../testing/company-home";
 
 const siren = "123456789";
@@ -34,7 +35,9 @@ test("books of the shipped schema are the same after a backup and its restore", 
     const before = await dump("before.sql");
     const backup = await companies.backups.writeCompanyBackup(siren, join(folder, "backup.zip"));
     await query(address, "DELETE FROM source_file");
-    await companies.backups.restoreCompanyBackup(backup);
+    await companies.backups.restoreCompanyBackup(backup, false);
+    // As the tools do that open the books.
+    await query(address, unmarkSchema);
     expect(await dump("after.sql")).toBe(before);
 
     await companies.databases.stop();

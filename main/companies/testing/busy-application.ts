@@ -24,6 +24,6 @@ for (let first = 0; ; first += 20) {
   await client.end();
   await companies.backups.writeCompanyBackup(siren, backup);
   tell("saved");
-  await companies.backups.restoreCompanyBackup(backup);
+  await companies.backups.restoreCompanyBackup(backup, false);
   tell("restored");
 }

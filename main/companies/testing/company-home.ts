@@ -11,7 +11,8 @@ import { CompanyServices } from "../services";
 
 const tables = `
 CREATE TABLE company (id smallint PRIMARY KEY DEFAULT 1, name text NOT NULL);
-CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);`;
+CREATE TABLE source_file (id text PRIMARY KEY, storage_url text UNIQUE);
+CREATE TABLE document (id text PRIMARY KEY);`;
 
 interface PushedEvent {
   readonly channel: string;

@@ -20,7 +20,7 @@ export function startAutoBackups(company: {
   async function backUp(siren: string) {
     try {
       if (!(await company.backUp(siren))) return;
-      announce("tolvo-toast", { title: "Sauvegarde automatique effectuee", variant: "success" });
+      announce("tolvo-toast", { title: "Sauvegarde automatique effectuée", variant: "success" });
     } catch (error) {
       // A closed company has no backup due. An open one would go without, and nobody would know.
       if (!company.isReady()) return;

@@ -147,7 +147,10 @@ export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform
       );
     },
     exportBackup: api.exportBackup,
+    readBackup: api.readBackup,
     importBackup: api.importBackup,
+    openBackup: async (path) => toCompany(await api.openBackup(path)),
+    getBackupsFolder: api.getBackupsFolder,
     getAutoBackupSettings: api.getAutoBackupSettings,
     setAutoBackupSettings: api.setAutoBackupSettings,
     listChannelImportCandidates: api.listChannelImportCandidates,

@@ -49,6 +49,7 @@ export function createPickers(api: ShellApi, os: Platform["os"]): Pickers {
         title: options.title ?? t("desktop.dialog.chooseFile"),
         extensions: options.extensions ?? ACCEPTED_FILE_EXTENSIONS,
         directories: options.directories,
+        defaultPath: options.defaultPath,
       });
       return options.nativePath ? picked : toLinux(picked);
     },

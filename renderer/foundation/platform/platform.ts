@@ -47,6 +47,7 @@ type Forwarded = Pick<
     | "createCompany"
     | "listCompanies"
     | "importCompanyFromChannel"
+    | "openBackup"
     | "checkAutoBackup"
     | "testPostgresConnection"
     | "getPiecesWatcherStatus"
@@ -87,7 +88,7 @@ export interface Platform extends Forwarded {
 
   openDirectoryPickerDialog(options?: { multiple?: boolean; title?: string }): Promise<PickedPaths>;
   openFilePickerDialog(
-    options?: Omit<FilePickerOptions, "defaultPath"> & { nativePath?: boolean },
+    options?: FilePickerOptions & { nativePath?: boolean },
   ): Promise<PickedPaths>;
   saveFilePickerDialog(options?: { title?: string; defaultPath?: string }): Promise<string | null>;
   /** False when the user cancelled. */
@@ -119,6 +120,7 @@ export interface Platform extends Forwarded {
 
   createCompany(siren: string, name: string | null): Promise<Company>;
   listCompanies(): Promise<Company[]>;
+  openBackup(path: string): Promise<Company>;
   importCompanyFromChannel(
     ...args: Parameters<CompanyApi["importCompanyFromChannel"]>
   ): Promise<Company>;

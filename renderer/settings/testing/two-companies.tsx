@@ -69,6 +69,7 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
           pieces_folder: null,
         })),
       setCompanyName: async () => {},
+      getBackupsFolder: async () => "/backups",
       getAutoBackupSettings: async () => ({
         enabled: false,
         frequency: "weekly",

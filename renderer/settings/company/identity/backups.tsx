@@ -1,14 +1,16 @@
-import { createSignal, onMount, Show } from "solid-js";
+import { createResource, createSignal, onMount, Show } from "solid-js";
 import type { AutoBackupChoice, AutoBackupSettings } from "../../../../bridge/companies";
 import { todayIso } from "../../../../platform/accounting/records/days";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { useDialog } from "../../../kit/dialog/stack";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { Switch } from "../../../kit/switch/switch";
 import { showToast } from "../../../kit/toast/toast";
 import { SettingsSection, SettingsValue } from "../../blocks/blocks";
 import { backupAge } from "./books";
+import { RestoreQuestion } from "./restore-question";
 
 const BACKUP_FREQUENCIES = [
   { value: "daily", label: "Quotidien" },
@@ -21,8 +23,11 @@ const BEFORE_RELOAD = 500;
 
 export function Backups(props: { siren: string }) {
   const platform = usePlatform();
+  const dialog = useDialog();
+  const [folder] = createResource(() => platform.getBackupsFolder(props.siren));
   const exporting = createTask("Erreur export");
   const importing = createTask("Erreur import");
+  const opening = createTask();
 
   const exportBackup = () =>
     exporting.start(async () => {
@@ -41,14 +46,24 @@ export function Backups(props: { siren: string }) {
       const picked = await platform.openFilePickerDialog({
         title: "Importer une sauvegarde",
         extensions: ["zip"],
+        defaultPath: await platform.getBackupsFolder(props.siren),
       });
       const path = Array.isArray(picked) ? picked[0] : picked;
       if (!path) return;
-      await platform.importBackup(path);
-      showToast({ variant: "success", title: "Sauvegarde restaurée — rechargement..." });
-      await new Promise((resolve) => setTimeout(resolve, BEFORE_RELOAD));
-      window.location.reload();
+      const backup = await platform.readBackup(path);
+      await dialog.push(() => (
+        <RestoreQuestion backup={backup} restore={(withCopy) => restore(path, withCopy)} />
+      ));
     });
+
+  async function restore(path: string, withCopy: boolean) {
+    const outcome = await platform.importBackup(path, withCopy);
+    if (outcome.status !== "restored") return outcome;
+    showToast({ variant: "success", title: "Sauvegarde restaurée — rechargement..." });
+    await new Promise((resolve) => setTimeout(resolve, BEFORE_RELOAD));
+    window.location.reload();
+    return outcome;
+  }
 
   return (
     <SettingsSection
@@ -74,6 +89,18 @@ export function Backups(props: { siren: string }) {
         </TolvoButton>
       </SettingsRow>
       <AutomaticBackup siren={props.siren} />
+      <Show when={!folder.error && folder()}>
+        {(path) => (
+          <SettingsRow title="Dossier des sauvegardes automatiques" description={path()}>
+            <TolvoButton
+              variant="secondary"
+              onClick={() => void opening.start(() => platform.openPath(path()))}
+            >
+              Ouvrir le dossier
+            </TolvoButton>
+          </SettingsRow>
+        )}
+      </Show>
     </SettingsSection>
   );
 }
