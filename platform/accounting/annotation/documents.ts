@@ -37,6 +37,11 @@ const definitions = {
         "A distance sale taxed in its buyer's country (vad_autre_em) has net amounts without rate: its VAT is what `ttc` adds.",
     },
     montant_non_taxable: number,
+    tva: {
+      ...number,
+      description:
+        "VAT as printed, all rates together. Tills round it by ticket: it isn't always net times rate.",
+    },
   }),
   AccountingCategory: oneOf(accountingCategories),
   SettlementChannel: oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
@@ -166,7 +171,11 @@ export const documentSchemas = {
     operations: must(
       list({
         type: oneOf(["SOLDE", "MOUVEMENT"]),
-        poste: text,
+        poste: {
+          ...text,
+          description:
+            "Only where one statement holds several accounts or cards, each with its own balances: the name of that part, on all its lines. Never the name of a line such as « Solde initial ».",
+        },
         date_operation: must(day),
         libelle: must(text),
         sens: must(oneOf(["DEBIT", "CREDIT"])),

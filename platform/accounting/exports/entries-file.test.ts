@@ -72,6 +72,9 @@ test("with its pieces it is an archive; dates without entries write nothing", as
   const nothing = { ...wish("rien.txt"), start_date: "2001-01-01", end_date: "2001-12-31" };
   expect(await desk.done("fec_action", "EXPORT", nothing)).toMatchObject({ rows: 0 });
   // The agent writes into the company's folder alone.
+  expect(await desk.call("fec_action", "EXPORT", wish("."))).toMatchObject({
+    message: "Donnez un nom de fichier, pas un dossier.",
+  });
   expect(await desk.call("fec_action", "EXPORT", wish("ailleurs.txt"), "LLM")).toMatchObject({
     status: "ERROR",
   });

@@ -4,7 +4,7 @@ import { finished } from "node:stream/promises";
 import type { ZipFile } from "yazl";
 import { writeWhole } from "../../files";
 import type { Reader } from "../core/database";
-import { exists, placeOf } from "../core/files";
+import { exists, isFolder, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
 import { placeInFolder } from "../core/working-folder";
@@ -26,6 +26,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   // The user chose the place in a dialog; the agent may only write into the company's folder.
   const output =
     caller.actor === "LLM" ? await placeInFolder(folder, wish.output_path) : wish.output_path;
+  if (await isFolder(output)) throw new Refusal("Donnez un nom de fichier, pas un dossier.");
   const company = await tx.first<{ name: string; siren: string; closing: Day }>(
     `SELECT name, siren, coalesce((SELECT end_date FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date), $1) AS closing

@@ -19,7 +19,8 @@ const actions = {
     title: "Importer les relevés bancaires",
     one: "relevé mensuel manque",
     several: "relevés mensuels manquent",
-    impact: "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore.",
+    impact:
+      "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore. Après un mois sans mouvement, le relevé suivant suffit.",
   },
   "pieces.read": {
     family: "document.validate",

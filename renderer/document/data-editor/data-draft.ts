@@ -47,6 +47,7 @@ const filled = (value: unknown) =>
 
 const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
+const printedTax = ["montants", "tva"];
 
 /** A change; the total of an invoice follows its lines. */
 export function changeField(
@@ -59,7 +60,9 @@ export function changeField(
   if (draftPathKey(path) !== draftPathKey(detail)) return next;
   if (isSame(filled(valueAt(draftData(stored, draft), path)), filled(value))) return next;
   const sum = totalWithTax(draftData(stored, next));
-  return sum === undefined ? next : withEdit(next, stored, total, sum);
+  if (sum === undefined) return next;
+  // What was printed belonged to the former lines.
+  return withEdit(withEdit(next, stored, total, sum), stored, printedTax, null);
 }
 
 const number = (value: unknown) =>

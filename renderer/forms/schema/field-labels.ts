@@ -19,6 +19,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   montant_ht: "Montant HT",
   taux_tva: "Taux TVA",
   montant_non_taxable: "Montant non taxable",
+  tva: "TVA imprimée",
   devise: "Devise",
   // Parties and addresses
   sender: "Émetteur",

@@ -54,6 +54,13 @@ test("amounts that disagree begin with what the piece's lines add up to", () => 
       { extractData: { ...extractData, reverse_charge: true } },
     ),
   ).toMatchObject({ initialValues: { montant_ht: 3.3, montant_tva: 0 } });
+  // A till rounds ticket by ticket: what its total holds beside the net amounts was printed.
+  const till = {
+    montants: { ttc: 28_000.78, detail_ht: [{ montant_ht: 25_000.58, taux_tva: 12 }] },
+  };
+  expect(answer({ resolution_schema: amounts }, { extractData: till })).toMatchObject({
+    initialValues: { montant_tva: 3000.2 },
+  });
   const details = { context: { montant_ht: 10 } };
   expect(answer({ resolution_schema: amounts, details }, { extractData })).toMatchObject({
     initialValues: { montant_ht: 10 },

@@ -175,6 +175,9 @@ function buildBlockingInitialValues(
 const cents = (amount: number) => Math.round(amount * 100) / 100;
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
+/** By this part of it the VAT of many tickets, each rounded for itself, may differ from its rates. */
+const mostRounded = 0.001;
+
 /** The amounts of an invoice whose totals disagree, as far as its lines tell them. */
 function deriveTvaMismatchValues(
   extractData: Fields | undefined,
@@ -192,11 +195,17 @@ function deriveTvaMismatchValues(
   const told = (...keys: string[]) =>
     keys.map((key) => numberOrNull(montants[key])).find((value) => value !== null) ?? null;
   const vat = cents(sum(lines.map(({ ht, rate }) => ht * rate)) / 100);
+  const net = cents(sum(lines.map(({ ht }) => ht)));
+  const total = told("ttc", "TTC") ?? amount ?? null;
+  const untaxed = told("montant_non_taxable");
+  const rest = cents((total ?? 0) - net - (untaxed ?? 0));
   const values = {
-    montant_ht: lines.length > 0 ? cents(sum(lines.map(({ ht }) => ht))) : told("ht", "HT"),
-    montant_tva: told("tva", "TVA") ?? (lines.length > 0 ? vat : null),
-    montant_ttc: told("ttc", "TTC") ?? amount ?? null,
-    montant_non_taxable: told("montant_non_taxable"),
+    montant_ht: lines.length > 0 ? net : told("ht", "HT"),
+    montant_tva:
+      told("tva", "TVA") ??
+      (lines.length === 0 ? null : Math.abs(rest - vat) <= mostRounded * vat ? rest : vat),
+    montant_ttc: total,
+    montant_non_taxable: untaxed,
   };
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== null));
 }
