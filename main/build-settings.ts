@@ -17,3 +17,9 @@ export const wslInstaller = {
   address: process.env.TOLVO_BUILD_WSL_INSTALLER ?? "",
   sha256: process.env.TOLVO_BUILD_WSL_INSTALLER_SHA256 ?? "",
 };
+
+/** Where newer releases are found, and the key that they are signed with; empty = it stays as it is. */
+export const releaseFeed = {
+  address: process.env.TOLVO_BUILD_FEED_URL ?? "",
+  publicKey: process.env.TOLVO_BUILD_FEED_KEY ?? "",
+};

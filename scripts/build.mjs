@@ -3,11 +3,11 @@ import { join } from "node:path";
 import { makeConfigPack } from "./config-pack.mjs";
 import { ensurePackages } from "./lib/packages.mjs";
 import { renewParts } from "./lib/parts.mjs";
-import { fingerprint, isStarted, root } from "./lib/project.mjs";
+import { fingerprint, isStarted, out, root } from "./lib/project.mjs";
 import { workerBundles } from "./lib/worker-bundles.mjs";
 
 /** Native packages stay outside the bundles, and what its licence wants to be replaceable. */
-const external = ["libsql", "sharp", "heic-decode", "@parcel/watcher"];
+export const external = ["libsql", "sharp", "heic-decode", "@parcel/watcher"];
 
 /** Programs that run on the system's runtime, by their folder in the output and their name there. */
 const programs = {
@@ -23,6 +23,9 @@ const pageScript = { file: "bridge.js", entry: "bridge/bridge.ts" };
 const settings = Object.fromEntries(
   [
     "TOLVO_BUILD_CHANNEL",
+    "TOLVO_BUILD_PACKAGED",
+    "TOLVO_BUILD_FEED_URL",
+    "TOLVO_BUILD_FEED_KEY",
     "TOLVO_BUILD_PACK_PHRASE",
     "TOLVO_BUILD_CLOUD_URL",
     "TOLVO_BUILD_WSL_INSTALLER",
@@ -61,8 +64,8 @@ const parts = {
 };
 
 /** Builds those programs and pages anew of which a source or a setting has changed. */
-export const ensureBuild = () =>
-  renewParts(parts, fingerprint(common, JSON.stringify(settings)), () =>
+export const ensureBuild = (folder = out) =>
+  renewParts(folder, parts, fingerprint(common, JSON.stringify(settings)), () =>
     process.stdout.write("Construction de l’application…\n"),
   );
 

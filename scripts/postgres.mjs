@@ -78,6 +78,16 @@ const debianPackages = {
   "liblz4.so.1": "liblz4-1",
 };
 
+/** Those that a release brings along, where they lie on this machine. */
+export function systemLibraries() {
+  const text = execFileSync("ldd", [join(postgresHome, "bin/pg_dump")], { encoding: "utf8" });
+  return Object.keys(debianPackages).map((name) => {
+    const path = text.split(`${name} => `)[1]?.split(" ")[0];
+    if (!path) throw new Error(`${name} isn't there.`);
+    return path;
+  });
+}
+
 /** Told here, or the first backup would fail for it. @param {string} server */
 function requireLibraries(server) {
   const { stderr } = spawnSync(join(server, "bin/pg_dump"), ["--version"], { encoding: "utf8" });

@@ -14,6 +14,7 @@ import { sanitizeInheritedStore } from "../settings/sanitize";
 import { settingsStores } from "../settings/stores";
 import { registerShellIpc } from "../shell-requests";
 import { createUpdater } from "../updates/updater";
+import { openFeed, settleVersion } from "../updates/versions";
 import { recordErrorEvent, recordStart, startUsage, stopUsage } from "../usage/usage";
 import { isExternalUrl } from "../windows/addresses";
 import { createAppWindows } from "../windows/windows";
@@ -86,11 +87,12 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   });
   prepared.catch(() => {});
   void completeSurroundings(surroundings, server);
+  void settleVersion(shell, server);
 
   const windows = createAppWindows(shell.windows, stores);
   const pinchZoom = createPinchZoom(shell.windows, stores);
   const updater = createUpdater({
-    feed: undefined,
+    feed: await openFeed(application),
     currentVersion: app.version,
     dialogs: shell.dialogs,
     stop: stopServices,
@@ -143,7 +145,8 @@ function isOnlyInstance({ app, windows }: Shell, links: DeepLinks): Promise<bool
     log.info("deep link received via open-url", { url });
     links.queueDeepLinks([url]);
   });
-  if (process.env.TOLVO_DEBUGGING_PORT) {
+  // Whoever reaches it may do all that the pages may.
+  if (process.env.TOLVO_DEBUGGING_PORT && !app.packaged) {
     app.appendSwitch("remote-debugging-port", process.env.TOLVO_DEBUGGING_PORT);
   }
   return app.lock((args) => {

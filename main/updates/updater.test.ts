@@ -27,7 +27,8 @@ test("a newer release is downloaded once, with its notes as one text", async () 
     releaseName: "Hiver",
     releaseNotes: "A\n\nB",
   };
-  expect(await updates.checkForUpdate()).toEqual(found);
+  const windows = [updates.checkForUpdate(), updates.checkForUpdate()];
+  expect(await Promise.all(windows)).toEqual([found, found]);
   expect(await updates.checkForUpdate()).toEqual(found);
   expect(feed.latest).toHaveBeenCalledOnce();
   expect(feed.download).toHaveBeenCalledOnce();

@@ -11,11 +11,11 @@ export interface Release {
 }
 
 /** The release storage and installer of a packaged build; unpackaged builds have none. */
-interface ReleaseFeed {
+export interface ReleaseFeed {
   /** Null when there is no newer release. */
   latest(): Promise<Release | null>;
   download(release: Release): Promise<void>;
-  /** Quits into the installer. */
+  /** Quits, and starts the release. */
   install(release: Release): Promise<void>;
 }
 
@@ -38,6 +38,7 @@ const rules = { channel: "latest", allowPrerelease: false, allowDowngrade: false
 
 export function createUpdater({ feed, currentVersion, dialogs, stop }: UpdaterOptions): Updater {
   let downloaded: { release: Release; found: UpdateCheckResult } | undefined;
+  let checking: Promise<UpdateCheckResult> | undefined;
   if (feed) log.info("auto updater configured", { ...rules, currentVersion });
 
   const look = async (from: ReleaseFeed): Promise<UpdateCheckResult> => {
@@ -84,12 +85,16 @@ export function createUpdater({ feed, currentVersion, dialogs, stop }: UpdaterOp
       log.info("returning cached downloaded update", { version: downloaded.release.version });
       return downloaded.found;
     }
-    try {
-      return await look(feed);
-    } catch (error) {
-      log.error("update check failed", { error });
-      return { updateAvailable: false, failed: true };
-    }
+    // Every window asks by itself, and two downloads of one release would spoil each other.
+    checking ??= look(feed)
+      .catch((error: unknown): UpdateCheckResult => {
+        log.error("update check failed", { error });
+        return { updateAvailable: false, failed: true };
+      })
+      .finally(() => {
+        checking = undefined;
+      });
+    return checking;
   };
 
   const installDownloadedUpdate = async () => {

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { createFerrolinClient } from "./client";
 import { listen } from "./server";
 import { closeDatabase, openDatabase } from "./store/database";
+import { migrations } from "./store/migrations";
 import { makePlaces, openServer } from "./testing/open-server";
 import { buildServer } from "./testing/server-process";
 
@@ -72,5 +73,24 @@ test("an unreadable database is set aside, one of a newer version is left as it 
   await expect(listen({ port: 0, hostname: "127.0.0.1" }, places.env)).rejects.toThrow(
     "version plus récente",
   );
+  places.remove();
+});
+
+test("conversations that a failed version has changed are as they were before it", () => {
+  const places = makePlaces();
+  const path = join(places.root, "ferrolin.db");
+  const database = openDatabase({ path });
+  database.exec("CREATE TABLE note AS SELECT 'before' AS text");
+  closeDatabase(database);
+
+  // The next version, as far as it got.
+  const steps = migrations as string[];
+  steps.push("UPDATE note SET text = 'after'");
+  openDatabase({ path }).close();
+  steps.pop();
+  expect(() => openDatabase({ path })).toThrow("version plus récente");
+  const returned = openDatabase({ path, isReturn: true });
+  expect(returned.prepare("SELECT text FROM note").get()).toMatchObject({ text: "before" });
+  returned.close();
   places.remove();
 });

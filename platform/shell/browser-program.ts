@@ -37,8 +37,20 @@ export function findBrowser(): string {
   throw new StartError(
     wanted
       ? `Le navigateur indiqué dans TOLVO_BROWSER est introuvable\u00a0: ${wanted}`
-      : "Aucun navigateur trouvé\u00a0: installez Chromium, Chrome ou Edge, ou indiquez-en un dans TOLVO_BROWSER.",
+      : missing(),
   );
+}
+
+/** Told to people who have never heard of what draws a window. */
+function missing(): string {
+  const way = findProgram(["apt-get"])
+    ? " ou en tapant «\u00a0sudo apt install chromium\u00a0» dans un terminal"
+    : "";
+  const chromium =
+    process.platform === "linux" ? `Chromium, depuis la logithèque de votre système${way}, ` : "";
+  return `Il manque un navigateur pour afficher Tolvo\u00a0: Firefox et Safari ne suffisent pas.
+
+Installez ${chromium}${chromium && "ou "}Google Chrome, depuis google.com/chrome. Puis ouvrez Tolvo à nouveau.`;
 }
 
 const SCRIPT_SIZE = 20_000;

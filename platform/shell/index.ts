@@ -93,7 +93,7 @@ export function createShell(): Shell {
 
   const app: ShellApp = {
     platform: platforms[process.platform] ?? "linux",
-    packaged: false,
+    packaged: process.env.TOLVO_BUILD_PACKAGED === "1",
     version: packageInfo.version,
     folders: {
       appData: appDataFolder(),

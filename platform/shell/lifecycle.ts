@@ -12,6 +12,13 @@ interface Lifecycle {
 /** Longer than any orderly stop of the services takes; after that an invisible process would stay. */
 const QUIT_LIMIT = 60_000;
 
+/** What starts this application: an installed one by the file that chooses among its versions. */
+export function startCommand(): string[] {
+  const starter = process.env.TOLVO_STARTER;
+  if (starter) return [starter];
+  return [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
+}
+
 /** One end for the application, whatever asks for it. */
 export function createLifecycle(): Lifecycle {
   const listeners: (() => Promise<void>)[] = [];
@@ -32,9 +39,9 @@ export function createLifecycle(): Lifecycle {
   process.on("exit", () => {
     if (!restarts) return;
     // A link that opened this run has been followed.
-    const own = process.argv.slice(1).filter((arg) => !/^[a-z]+:\/\//.test(arg));
-    const args = [...process.execArgv, ...own];
-    spawn(process.execPath, args, { detached: true, stdio: "ignore" }).unref();
+    const own = process.argv.slice(2).filter((arg) => !/^[a-z]+:\/\//.test(arg));
+    const [program = "", ...args] = [...startCommand(), ...own];
+    spawn(program, args, { detached: true, stdio: "ignore" }).unref();
   });
 
   return {

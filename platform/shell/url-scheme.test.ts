@@ -20,6 +20,18 @@ test("links of the scheme start this program, and a second registration changes 
   expect(entry).toContain(" %u\n");
 });
 
+test("an installed application stands in the menu, and starts by the file that knows its version", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-scheme-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  standIn("xdg-mime");
+  vi.stubEnv("XDG_DATA_HOME", folder);
+  vi.stubEnv("TOLVO_STARTER", "/home/zoé/Mes logiciels/tolvo/tolvo");
+  await registerUrlScheme("tolvo", "Tolvo Beta");
+  const entry = readFileSync(join(folder, "applications/tolvo-beta.desktop"), "utf8");
+  expect(entry).toContain('\nExec="/home/zoé/Mes logiciels/tolvo/tolvo" %u\n');
+  expect(entry).not.toContain("NoDisplay");
+});
+
 test.each([
   ["/opt/a b/x", '"/opt/a b/x"'],
   ["/100%/x", '"/100%%/x"'],

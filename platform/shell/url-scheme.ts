@@ -1,11 +1,12 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
+import { startCommand } from "./lifecycle";
 import { runProgram } from "./programs";
 
 /** Makes this application the user's handler for links of a scheme; they come as start arguments. */
 export async function registerUrlScheme(scheme: string, name: string): Promise<void> {
-  const command = [process.execPath, ...process.argv.slice(1, 2)];
+  const command = startCommand();
   if (process.platform === "linux") await registerDesktopEntry(scheme, name, command);
   if (process.platform === "win32") await registerInRegistry(scheme, name, command);
 }
@@ -15,13 +16,24 @@ async function registerDesktopEntry(scheme: string, name: string, command: strin
     process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"),
     "applications",
   );
-  const file = `${scheme}-url-handler.desktop`;
+  const starter = process.env.TOLVO_STARTER;
+  // Installed, it is found in the menu of applications too.
+  const file = starter
+    ? `${name.toLowerCase().replaceAll(" ", "-")}.desktop`
+    : `${scheme}-url-handler.desktop`;
+  const place = starter
+    ? [
+        `Icon=${join(dirname(starter), "tolvo.svg")}`,
+        `StartupWMClass=${name}`,
+        "Categories=Office;Finance;",
+      ]
+    : ["NoDisplay=true"];
   const entry = [
     "[Desktop Entry]",
     "Type=Application",
     `Name=${name}`,
     `Exec=${command.map(desktopArgument).join(" ")} %u`,
-    "NoDisplay=true",
+    ...place,
     `MimeType=x-scheme-handler/${scheme};`,
     "",
   ].join("\n");

@@ -105,17 +105,21 @@ function packagesDiffer() {
   const installed = join(root, "node_modules/.package-lock.json");
   if (!existsSync(installed)) return true;
   const there = packagesIn(installed);
-  return Object.entries(packagesIn(join(root, "package-lock.json"))).some(
+  return Object.entries(packagesIn()).some(
     ([path, { version, optional, devOptional }]) =>
       path !== "" && !optional && !devOptional && there[path]?.version !== version,
   );
 }
 
 /**
- * @param {string} lockFile
- * @returns {Record<string, { version: string, optional?: boolean, devOptional?: boolean }>}
+ * By their folders.
+ * @typedef {{
+ *   version: string, license?: string, dev?: boolean, optional?: boolean, devOptional?: boolean,
+ *   dependencies?: Record<string, string>, optionalDependencies?: Record<string, string>,
+ * }} LockedPackage
+ * @returns {Record<string, LockedPackage>}
  */
-function packagesIn(lockFile) {
+export function packagesIn(lockFile = join(root, "package-lock.json")) {
   return JSON.parse(readFileSync(lockFile, "utf8")).packages;
 }
 

@@ -1,7 +1,6 @@
 import {
   existsSync,
   mkdirSync,
-  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -9,32 +8,29 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, isAbsolute, join, relative } from "node:path";
-import { fingerprint, out, root } from "./project.mjs";
+import { fingerprint, pathForNow, root } from "./project.mjs";
 
 /**
  * Makes one folder of the output in an empty place, and answers what it read: files and folders.
  * @typedef {(target: string) => string[] | Promise<string[]>} Part
  */
 
-const drafts = join(root, "node_modules");
-const prefix = ".tolvo-build-";
-
 /** Each part tells in itself what it was made from: both come to their place in one step. */
 const stamp = ".built";
 
 /**
  * Makes the parts anew whose sources have changed.
+ * @param {string} folder the output
  * @param {Record<string, Part>} parts by their folder in the output
  * @param {string} common what all of them are made from besides
  * @param {() => void} begin called before the first one is made
  */
-export async function renewParts(parts, common, begin) {
-  const stale = Object.entries(parts).filter(([name]) => !isCurrent(name, common));
+export async function renewParts(folder, parts, common, begin) {
+  const stale = Object.entries(parts).filter(([name]) => !isCurrent(join(folder, name), common));
   if (stale.length === 0) return;
   begin();
-  removeForgotten();
   // Made aside and then put in place: whoever uses the old part never finds half of a new one.
-  const draft = join(drafts, `${prefix}${process.pid}`);
+  const draft = pathForNow(join(root, "node_modules"), ".tolvo-build-");
   try {
     await Promise.all(
       stale.map(async ([name, make]) => {
@@ -49,7 +45,7 @@ export async function renewParts(parts, common, begin) {
       }),
     );
     for (const [name] of stale) {
-      const place = join(out, name);
+      const place = join(folder, name);
       mkdirSync(dirname(place), { recursive: true });
       rmSync(place, { recursive: true, force: true });
       renameSync(join(draft, name), place);
@@ -59,9 +55,9 @@ export async function renewParts(parts, common, begin) {
   }
 }
 
-/** @param {string} name @param {string} common */
-function isCurrent(name, common) {
-  const file = join(out, name, stamp);
+/** @param {string} part @param {string} common */
+function isCurrent(part, common) {
+  const file = join(part, stamp);
   if (!existsSync(file)) return false;
   const { state, sources } = JSON.parse(readFileSync(file, "utf8"));
   return state === fingerprint(sources, common);
@@ -75,23 +71,3 @@ const ownSources = (paths) =>
 
 /** @param {string} path */
 const changedAt = (path) => statSync(join(root, path), { throwIfNoEntry: false })?.mtimeMs ?? 0;
-
-/** A build that was interrupted leaves its draft. */
-function removeForgotten() {
-  for (const name of readdirSync(drafts)) {
-    const [, owner] = name.split(prefix);
-    if (owner && !isRunning(Number(owner))) {
-      rmSync(join(drafts, name), { recursive: true, force: true });
-    }
-  }
-}
-
-/** @param {number} process */
-function isRunning(process) {
-  try {
-    globalThis.process.kill(process, 0);
-    return true;
-  } catch {
-    return false;
-  }
-}

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import Libsql from "libsql";
 import { migrations } from "./migrations";
@@ -14,7 +14,12 @@ interface OpenOptions {
   onProgress?(progress: MigrationProgress): void;
   /** A file that could not be read was put aside under this name. */
   onSetAside?(path: string): void;
+  /** A newer version had its try, and was never said to work: what it made of the file doesn't count. */
+  readonly isReturn?: boolean;
 }
+
+/** The conversations as they were before this version changed their form, until it starts again. */
+const formerPath = (path: string) => `${path}.former`;
 
 class NewerDatabase extends Error {}
 
@@ -24,7 +29,12 @@ export function openDatabase(options: OpenOptions): Database {
     if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     return openFile(options);
   } catch (error) {
-    if (error instanceof NewerDatabase) throw error;
+    if (error instanceof NewerDatabase) {
+      if (!options.isReturn || !existsSync(formerPath(path))) throw error;
+      for (const suffix of ["-wal", "-shm"]) rmSync(path + suffix, { force: true });
+      renameSync(formerPath(path), path);
+      return openFile(options);
+    }
     if (!isUnreadable(error)) {
       throw new Error(`Les conversations ne peuvent pas être ouvertes : ${path}`, { cause: error });
     }
@@ -61,7 +71,7 @@ function openFile({ path, onProgress }: OpenOptions): Database {
   try {
     // A prompt that was sent outlives a power cut too.
     database.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
-    migrate(database, path === ":memory:" ? undefined : onProgress);
+    migrate(database, path, path === ":memory:" ? undefined : onProgress);
     return database;
   } catch (error) {
     database.close();
@@ -69,7 +79,7 @@ function openFile({ path, onProgress }: OpenOptions): Database {
   }
 }
 
-function migrate(database: Database, onProgress: OpenOptions["onProgress"]): void {
+function migrate(database: Database, path: string, onProgress: OpenOptions["onProgress"]): void {
   const [version = 0] = numbers(database.prepare("PRAGMA user_version").raw().get());
   if (version > migrations.length) {
     throw new NewerDatabase(
@@ -77,7 +87,9 @@ function migrate(database: Database, onProgress: OpenOptions["onProgress"]): voi
         "Installez cette version pour les ouvrir.",
     );
   }
+  if (path !== ":memory:") rmSync(formerPath(path), { force: true });
   if (version === migrations.length) return;
+  if (version > 0) database.prepare("VACUUM INTO ?").run(formerPath(path));
   for (const [index, statements] of migrations.entries()) {
     if (index < version) continue;
     onProgress?.({

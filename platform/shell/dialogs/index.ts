@@ -1,8 +1,8 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { homedir } from "node:os";
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { downloadsFolder } from "../folders";
-import { findProgram } from "../programs";
+import { findProgram, startProgram } from "../programs";
 import type { SystemDialogs } from "../shell";
 import { kdialog, zenity } from "./linux";
 import { macDialogs } from "./macos";
@@ -28,7 +28,12 @@ export function createDialogs(
       const [path] = await pick({ title, defaultPath: start, kind: "save" });
       return path ?? null;
     },
-    message: async (request) => (await dialogProgram()?.ask(request)) ?? request.buttons.length - 1,
+    async message(request) {
+      const program = dialogProgram();
+      if (program) return program.ask(request);
+      if (request.buttons.length === 1) showText(request.message);
+      return request.buttons.length - 1;
+    },
   };
 }
 
@@ -44,6 +49,13 @@ function dialogProgram(): DialogProgram | undefined {
   if (found) return zenity(found);
   const other = findProgram(["kdialog"]);
   return other ? kdialog(other) : undefined;
+}
+
+/** Every desktop has a program for texts, which serves where no answer is needed. */
+function showText(message: string): void {
+  const file = join(mkdtempSync(join(tmpdir(), "tolvo-message-")), "Tolvo.txt");
+  writeFileSync(file, message);
+  startProgram("xdg-open", [file]);
 }
 
 /** Tests answer pickers by a file: a JSON list whose first entry is the next answer. */
