@@ -7,7 +7,7 @@ import { listen } from "../foundation/window-events";
 import { classNames } from "../kit/classes";
 import { usePrompt } from "../state/prompt/context";
 import type { PromptContextItem } from "../state/prompt/context-items";
-import type { Prompt } from "../state/prompt/parts";
+import { clonePrompt, type Prompt } from "../state/prompt/parts";
 import { createPromptAttachments } from "./attachments/attachments";
 import { PromptDragOverlay } from "./attachments/drag-overlay";
 import { PromptContextItems } from "./context/context-items";
@@ -99,6 +99,8 @@ export function PromptInput(props: PromptInputProps) {
       () => props.edit?.id,
       () => {
         if (!props.edit) return;
+        // What stands in the field makes way; the arrow keys bring it back.
+        if (!state.isBlank()) history.add(clonePrompt(prompt.current()), history.comments());
         for (const { key } of prompt.context.items()) prompt.context.remove(key);
         for (const item of props.edit.context) prompt.context.add(item);
         prompt.set(props.edit.prompt);

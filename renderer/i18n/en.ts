@@ -105,6 +105,7 @@ export const appDictEn = {
   "dialog.lsp.empty": "LSP servers are detected from file types",
   "dialog.plugins.empty": "Plugins configured in ferrolin.json",
   "dialog.fork.empty": "No message to fork from",
+  "dialog.fork.books": "The books are not forked: what was done after the message stays done.",
   "dialog.directory.search.placeholder": "Search folders",
   "dialog.directory.empty": "No folders found",
   "dialog.provider.search.placeholder": "Search providers",

@@ -108,6 +108,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.lsp.empty": "Les serveurs LSP sont détectés d'après les types de fichiers",
   "dialog.plugins.empty": "Plugins configurés dans ferrolin.json",
   "dialog.fork.empty": "Aucun message à partir duquel bifurquer",
+  "dialog.fork.books":
+    "Les livres ne bifurquent pas : ce qui a été fait après le message reste fait.",
   "dialog.directory.search.placeholder": "Rechercher des dossiers",
   "dialog.directory.empty": "Aucun dossier trouvé",
   "dialog.provider.search.placeholder": "Rechercher des fournisseurs",

@@ -19,6 +19,7 @@ import { conversationCommands } from "./commands/conversation";
 import { panelCommands } from "./commands/panel";
 import { followCompany } from "./company";
 import { createCompanyDock } from "./company-dock";
+import { createFollowups } from "./conversation/followups";
 import { createMessageWays } from "./conversation/messages";
 import { createRollback } from "./conversation/rollback";
 import { typeIntoPrompt } from "./keyboard";
@@ -86,6 +87,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const askAgent = createPromptInjection({ shown, scope, requests, showEnd });
     const messages = createMessageWays(shown, scroll);
     const rollback = createRollback(shown, prompt.goOn);
+    const followups = createFollowups(shown, docks.blocked, showEnd);
     const companyDock = createCompanyDock({
       shown,
       panes,
@@ -110,7 +112,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
     typeIntoPrompt(prompt.focus, docks.blocked);
     registerCommands([
-      conversationCommands(shown, messages, rollback),
+      conversationCommands(shown, messages, rollback, prompt.focus),
       panelCommands(shown, panes, panelTabs, () => quickOpen("all"), prompt.focus),
       agentCommands(),
     ]);
@@ -138,6 +140,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       showEnd,
       messages,
       rollback,
+      followups,
       companyDock,
     };
   },

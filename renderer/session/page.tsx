@@ -85,7 +85,8 @@ function Content() {
 }
 
 function Prompt() {
-  const { shown, docks, scroll, showEnd, companyDock, rollback, prompt } = useSessionDesk();
+  const { shown, docks, scroll, showEnd, companyDock, rollback, followups, prompt } =
+    useSessionDesk();
   const rolledBack = () => {
     const items = rollback.rolledBack();
     if (items.length === 0) return undefined;
@@ -103,8 +104,20 @@ function Prompt() {
       onResponseSubmit={scroll.resume}
       tolvoDock={companyDock}
       revert={rolledBack()}
+      followup={{
+        items: followups.waiting(),
+        sending: followups.sending(),
+        onSend: followups.sendNow,
+        onEdit: followups.edit,
+      }}
     >
-      <PromptInput ref={prompt.ref} onSubmit={showEnd} />
+      <PromptInput
+        ref={prompt.ref}
+        onSubmit={showEnd}
+        onAbort={followups.pause}
+        edit={followups.edited()}
+        onEditLoaded={followups.leaveEdited}
+      />
     </SessionComposerRegion>
   );
 }

@@ -42,6 +42,7 @@ export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
     label: "File",
     items: [
       command("New Session", "session.new"),
+      command("Fork from Message...", "session.fork"),
       command("Open Project...", "project.open"),
       command("Settings", "settings.open", ["windows"]),
       action("New Window", "window.new", "Ctrl+Shift+N"),
@@ -68,8 +69,6 @@ export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
     label: "View",
     items: [
       command("Toggle Sidebar", "sidebar.toggle"),
-      command("Toggle Terminal", "terminal.toggle"),
-      command("Toggle File Tree", "fileTree.toggle"),
       separator,
       action("Reload", "view.reload"),
       action("Toggle Developer Tools", "view.toggleDevTools"),

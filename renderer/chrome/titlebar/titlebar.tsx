@@ -63,9 +63,7 @@ export function Titlebar() {
       </div>
       <div data-slot="titlebar-body">
         <div data-slot="titlebar-left">
-          <Show when={os === "windows" || os === "linux"}>
-            <DesktopMenu />
-          </Show>
+          <DesktopMenu />
           <Show when={!isFirstRun()}>
             <TolvoIconButton
               icon="panel-left"

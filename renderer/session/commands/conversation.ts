@@ -6,6 +6,7 @@ import { showToast } from "../../kit/toast/toast";
 import { useLocal } from "../../state/models/local";
 import { useSDK } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
+import { useFork } from "../conversation/fork";
 import type { MessageWays } from "../conversation/messages";
 import type { Rollback } from "../conversation/rollback";
 import type { ShownSession } from "../shown-session";
@@ -15,11 +16,13 @@ export function conversationCommands(
   shown: ShownSession,
   messages: MessageWays,
   rollback: Rollback,
+  focusPrompt: () => void,
 ) {
   const { client } = useSDK();
   const { t } = useLanguage();
   const local = useLocal();
   const navigate = useNavigate();
+  const fork = useFork(shown, focusPrompt);
 
   async function compact(sessionID: string) {
     const model = local.model.current();
@@ -78,6 +81,15 @@ export function conversationCommands(
         slash: "compact",
         disabled: !last,
         onSelect: () => sessionID && void compact(sessionID),
+      },
+      {
+        id: "session.fork",
+        title: t("command.session.fork"),
+        description: t("command.session.fork.description"),
+        category,
+        slash: "fork",
+        disabled: !last,
+        onSelect: fork,
       },
       {
         id: "message.previous",

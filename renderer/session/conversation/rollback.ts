@@ -1,42 +1,26 @@
 import { batch, createMemo, createSignal } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
-import { extractPromptFromParts } from "../../composer/request/sent-prompt";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { usePrompt } from "../../state/prompt/context";
-import { withFileNames } from "../../state/prompt/dropped-files";
-import type { Prompt } from "../../state/prompt/parts";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
 import type { ShownSession } from "../shown-session";
-
-const lineOf = (prompt: Prompt) =>
-  prompt
-    .map((part) =>
-      part.type === "image" ? `[image:${part.filename}]` : withFileNames(part.content),
-    )
-    .join("")
-    .replace(/\s+/g, " ")
-    .trim();
+import { useWrittenMessages } from "./written";
 
 /**
  * Takes the conversation back to before one of the user's messages, and brings messages back. The page
  * changes at once; when the server refuses, all is as it was.
  */
 export function createRollback(shown: ShownSession, keepFocus: () => void) {
-  const { client, directory } = useSDK();
+  const { client } = useSDK();
   const sync = useSync();
   const prompt = usePrompt();
+  const { promptOf, lineOf } = useWrittenMessages();
   const { t } = useLanguage();
   const [running, setRunning] = createSignal<{ readonly restored?: string }>();
-
-  const promptOf = (messageID: string) =>
-    extractPromptFromParts(sync.data.part[messageID] ?? [], {
-      directory,
-      attachmentName: t("common.attachment"),
-    });
 
   function setMarker(sessionID: string, messageID: string | undefined) {
     const { found, index } = searchById(sync.data.session, sessionID);
@@ -84,7 +68,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     return shown
       .userMessages()
       .filter((message) => message.id >= marker && shown.isWritten(message))
-      .map(({ id }) => ({ id, text: lineOf(promptOf(id)) || `[${t("common.attachment")}]` }));
+      .map(({ id }) => ({ id, text: lineOf(id) }));
   });
 
   return {

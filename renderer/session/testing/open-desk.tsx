@@ -17,7 +17,7 @@ import { openState } from "../../state/testing/open-state";
 import { SDKProvider } from "../../sync/bundles/contexts";
 import { SessionDeskProvider, useSessionDesk } from "../desk";
 
-const directory = "/books/552100554";
+export const directory = "/books/552100554";
 const november = { period_id: "november", label: "TVA novembre 2026", start_date: "2026-11-01" };
 export const addressOf = (id: string) => `/${base64Encode(directory)}/session/${id}`;
 
@@ -30,11 +30,12 @@ interface DeskInput {
   /** What the agent server tells otherwise than in other tests. */
   readonly answers?: Parameters<typeof openState>[0]["answers"];
   readonly platform?: Parameters<typeof openState>[0]["platform"];
+  readonly items?: Parameters<typeof openState>[0]["items"];
 }
 
 /** The page of a session, without its screens unless some are asked for. */
 export function openDesk(id: string, input: DeskInput = {}) {
-  const { screens, files = {}, metadata, answers, platform } = input;
+  const { screens, files = {}, metadata, answers, platform, items } = input;
   const child = madeSession({ id: "ses_child", parentID: "ses_1" });
   const sessions = [madeSession(metadata && { metadata }), child];
   const find = (sessionID: unknown) => sessions.find(({ id }) => id === sessionID);
@@ -53,6 +54,7 @@ export function openDesk(id: string, input: DeskInput = {}) {
       ...(screens ? [screens] : []),
     ],
     host,
+    ...(items && { items }),
     use: useSessionDesk,
     answers: {
       "session.list": () => sessions,

@@ -1,0 +1,71 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { Persist } from "../../foundation/storage/targets";
+import { directory, openDesk } from "../testing/open-desk";
+import { readQueues } from "./followups";
+
+const draft = (id: string, content: string) => ({
+  id,
+  sessionID: "ses_1",
+  sessionDirectory: directory,
+  prompt: [{ type: "text", content, start: 0, end: content.length }],
+  context: [],
+  agent: "comptable",
+  model: { providerID: "atelier", modelID: "plume" },
+});
+
+/** Who takes a prompt keeps it as long as the page lives, which is longer than a test. */
+async function openQueue([first, second]: [string, string], answer: () => unknown) {
+  const { storage = "", key } = Persist.workspace(directory, "followup");
+  const queued = [draft(first, "\n Préparez la TVA."), draft(second, "Puis le bilan.")];
+  const desk = await openDesk("ses_1", {
+    items: { [`${storage}:${key}`]: JSON.stringify({ items: { ses_1: queued } }) },
+    answers: { "session.promptAsync": answer },
+  });
+  onTestFinished(desk.close);
+  const { followups } = desk.state;
+  await vi.waitFor(() =>
+    expect(followups.waiting()).toEqual([
+      { id: first, text: "Préparez la TVA." },
+      { id: second, text: "Puis le bilan." },
+    ]),
+  );
+  return { ...desk, followups, sent: () => desk.callsOf("session.promptAsync").length };
+}
+
+const tell = (type: "idle" | "busy") => ({
+  directory,
+  payload: { type: "session.status", properties: { sessionID: "ses_1", status: { type } } },
+});
+
+test("what an earlier run left waits for the user's word, and then goes one after the other", async () => {
+  const { followups, sent, emit } = await openQueue(["msg_1", "msg_2"], () => ({}));
+  emit(tell("busy") as never);
+  emit(tell("idle") as never);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(sent()).toBe(0);
+
+  await followups.sendNow("msg_1");
+  expect([sent(), followups.waiting().length]).toEqual([1, 1]);
+  emit(tell("busy") as never);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(sent()).toBe(1);
+  emit(tell("idle") as never);
+  await vi.waitFor(() => expect([sent(), followups.waiting().length]).toEqual([2, 0]));
+});
+
+test("one that is refused stays, and the others wait behind it", async () => {
+  const { followups, sent } = await openQueue(["msg_3", "msg_4"], () => {
+    throw new Error("refusé");
+  });
+  await followups.sendNow("msg_3");
+  const tries = sent();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([sent(), followups.waiting().length]).toEqual([tries, 2]);
+});
+
+test("a damaged record costs its own prompt at most", () => {
+  const whole = draft("msg_1", "Bonjour");
+  const stored = { items: { ses_1: [{ ...whole, model: "plume" }, whole, null], ses_2: 4 } };
+  expect(readQueues(stored).items).toEqual({ ses_1: [whole] });
+  expect(readQueues("rien").items).toEqual({});
+});
