@@ -1,8 +1,8 @@
 import { createSignal, splitProps } from "solid-js";
-import { TolvoNumberInput, type TolvoTextInputProps } from "../kit/text-field/tolvo-text-input";
 import { parseTypedAmount } from "../tables/amount";
+import { TypedInput, type TypedInputProps } from "./typed-input";
 
-interface NumberFieldProps extends Omit<TolvoTextInputProps, "value" | "onInput" | "onBlur"> {
+interface NumberFieldProps extends Omit<TypedInputProps, "value" | "onType" | "onLeave"> {
   readonly value: number;
   /** What a text means; unset where it means nothing, and then nothing changes. */
   readonly read?: (text: string) => number | undefined;
@@ -15,29 +15,24 @@ interface NumberFieldProps extends Omit<TolvoTextInputProps, "value" | "onInput"
 const writeNumber = (value: number) => String(value).replace(".", ",");
 const readNumber = (text: string) => (text.trim() === "" ? 0 : parseTypedAmount(text));
 
-/** Keeps "7," as it is typed on the way to "7,5", and shows the number again once it is left. */
+/** A number as people type it, told as soon as the text means one. */
 export function NumberField(props: NumberFieldProps) {
-  const [typed, setTyped] = createSignal<string>();
+  const [isReadable, setReadable] = createSignal(true);
   const [own, input] = splitProps(props, ["value", "read", "write", "onNumber", "onLeave"]);
-  const read = (text: string) => (own.read ?? readNumber)(text);
-  const isReadable = () => {
-    const text = typed();
-    return text === undefined || read(text) !== undefined;
-  };
   return (
-    <TolvoNumberInput
+    <TypedInput
+      inputMode="decimal"
       {...input}
       align="right"
-      value={typed() ?? (own.write ?? writeNumber)(own.value)}
+      value={(own.write ?? writeNumber)(own.value)}
       data-invalid={isReadable() ? undefined : "true"}
-      onInput={(event) => {
-        const text = event.currentTarget.value;
-        setTyped(text);
-        const number = read(text);
+      onType={(text) => {
+        const number = (own.read ?? readNumber)(text);
+        setReadable(number !== undefined);
         if (number !== undefined) own.onNumber(number);
       }}
-      onBlur={() => {
-        setTyped(undefined);
+      onLeave={() => {
+        setReadable(true);
         own.onLeave?.();
       }}
     />

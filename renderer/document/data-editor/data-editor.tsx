@@ -1,3 +1,4 @@
+import { Key } from "@solid-primitives/keyed";
 import { createEffect, createMemo, createResource, createSignal, For, on, Show } from "solid-js";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { useDatabase } from "../../data/context";
@@ -72,10 +73,10 @@ export function DataEditor(props: DataEditorProps) {
 
   const problemsOf = ({ fields }: { readonly fields: readonly SchemaField[] }) =>
     fields.flatMap(({ key }) => messagesAt([key], false)).length;
-  // What is wrong is in sight, from the beginning as after a save.
+  // What is wrong is in sight, from the beginning as after a save. Nobody who types elsewhere is led back.
   createEffect(
     on([() => sections().length > 0, refused], ([isThere, now], before) => {
-      if (!isThere || (before?.[0] && now.size === 0)) return;
+      if (!isThere || (before?.[0] && now.size <= before[1].size)) return;
       const wrong = sections().find((one) => problemsOf(one) > 0);
       if (wrong) choose(wrong.key);
     }),
@@ -93,23 +94,23 @@ export function DataEditor(props: DataEditorProps) {
       </Show>
       <Show when={sections().length > 1}>
         <fieldset class="data-editor-tabs" aria-label="Sections du document">
-          <For each={sections()}>
+          {/* A field that is left by a click here changes them between press and release. */}
+          <Key each={sections()} by="key">
             {(one) => {
-              const { key, title, fields } = one;
-              const problems = () => problemsOf(one);
-              const filled = () => filledCount(fields.map((field) => data()[field.key]));
+              const problems = () => problemsOf(one());
+              const filled = () => filledCount(one().fields.map((field) => data()[field.key]));
               return (
                 <button
                   type="button"
-                  aria-pressed={section()?.key === key}
+                  aria-pressed={section()?.key === one().key}
                   data-tone={problems() > 0 ? "critical" : undefined}
-                  onClick={() => choose(key)}
+                  onClick={() => choose(one().key)}
                 >
-                  {title} <small>{problems() || filled()}</small>
+                  {one().title} <small>{problems() || filled()}</small>
                 </button>
               );
             }}
-          </For>
+          </Key>
         </fieldset>
       </Show>
       <Show when={section()?.key === otherParty(props.nature) && otherParty(props.nature)}>

@@ -5,10 +5,10 @@ import { textOf } from "../../foundation/values";
 import { Combobox } from "../../kit/select/combobox";
 import { Select } from "../../kit/select/select";
 import { Switch } from "../../kit/switch/switch";
-import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Tone } from "../../kit/tone";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { annotationValueLabel } from "../schema/labels";
+import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
 import { hasEntityFieldValue } from "./form-values";
 import { findSelectOption } from "./select-option";
@@ -115,15 +115,15 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
 type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
 const withComma = (number: string | undefined) => number?.replace(".", ",");
-const typedText = (value: unknown) =>
-  typeof value === "number" ? withComma(String(value)) : textOf(value);
+const writtenText = (value: unknown) =>
+  typeof value === "number" ? String(value).replace(".", ",") : textOf(value);
 
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   const isNumber = () => props.field.type === "number";
   return (
-    <TolvoTextInput
+    <TypedInput
       {...props.naming}
-      value={typedText(props.value)}
+      value={writtenText(props.value)}
       inputmode={isNumber() ? "decimal" : undefined}
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}
@@ -132,8 +132,8 @@ function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
       disabled={props.disabled}
       tone={props.tone}
       density={props.density}
-      onInput={({ currentTarget }) => props.onChange(currentTarget.value)}
-      onBlur={({ currentTarget }) => props.onCommit?.(currentTarget.value)}
+      onType={props.onChange}
+      onLeave={props.onCommit}
     />
   );
 }
