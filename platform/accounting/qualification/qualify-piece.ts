@@ -30,13 +30,13 @@ function renewed(
 ): Qualification {
   const rule = rules.find(({ key }) => key === chosen.rule_key);
   if (!rule) return chosen;
-  const { deductible_amount, non_deductible_amount } = applyRule(
+  const { rate, deductible_amount, non_deductible_amount } = applyRule(
     { ...rule, deduction_mode: chosen.deduction_mode },
     purchase.amount,
     chosen.deduction_mode === "rate" ? percentOf(chosen) : rule.default_rate,
     chosen.source,
   );
-  return { ...chosen, deductible_amount, non_deductible_amount };
+  return { ...chosen, rate, deductible_amount, non_deductible_amount };
 }
 
 function isChosen(qualification: Qualification | undefined): boolean {

@@ -99,7 +99,7 @@ function withinBracket(amount: Cents, { bracket_floor, bracket_ceiling }: Rule):
   return most > floor ? subtract(most as Cents, floor) : noCents;
 }
 
-/** Readers take values up to 1 for fractions, so that one percent must come as one. */
+/** Readers take values up to 1 for fractions, so that one percent and less must come as such. */
 function sentRate(rate: number): number {
-  return rate === 1 ? 0.01 : rate;
+  return rate <= 1 ? rate / 100 : rate;
 }

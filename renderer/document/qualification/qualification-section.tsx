@@ -69,10 +69,10 @@ export function QualificationSection(props: QualificationSectionProps) {
   const rule = (): DeductibilityRule | undefined =>
     rules.error ? undefined : rules.latest?.find(({ key }) => key === ruleKey());
   const isBracket = () => (rule()?.deduction_mode ?? known().deduction_mode) === "bracket";
-  const storedRate = () =>
-    chosen().rule
-      ? percentOf(rule()?.default_rate ?? 0)
-      : percentOf(known().rate ?? known().suggested_rate ?? rule()?.default_rate ?? 0);
+  const storedRate = () => {
+    const told = chosen().rule ? null : (known().rate ?? known().suggested_rate);
+    return told === null ? (rule()?.default_rate ?? 0) : percentOf(told);
+  };
   const typedRate = () => chosen().rate ?? withComma(storedRate());
   /** A rule tells whether its answers are worth remembering. */
   const isKept = () => chosen().keep ?? (chosen().rule ? rule() : known())?.default_memo ?? true;

@@ -15,5 +15,5 @@ test.each([
 });
 
 test("rates are told as parts of one or in percent", () => {
-  expect([0.01, 0.8, 1, 80, 12.5].map(percentOf)).toEqual([1, 80, 100, 80, 12.5]);
+  expect([0.005, 0.01, 0.8, 1, 80, 12.5].map(percentOf)).toEqual([0.5, 1, 80, 100, 80, 12.5]);
 });

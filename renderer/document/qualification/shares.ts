@@ -4,7 +4,7 @@ import { amountCents } from "../../ledger/records/amounts";
 import { parseTypedAmount } from "../../tables/amount";
 
 /** Rates up to 1 are parts of one, and 1 is the whole. A home office may count for 12.5 %. */
-export const percentOf = (rate: number) => (rate <= 1 ? Math.round(rate * 100) : rate);
+export const percentOf = (rate: number) => (rate <= 1 ? Math.round(rate * 10_000) / 100 : rate);
 
 /** What of a purchase is a charge; a bill of several kinds is only divided by the books. */
 export function shares(
