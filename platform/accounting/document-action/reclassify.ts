@@ -5,7 +5,14 @@ import { boolean, choice, optional, text } from "../core/fields";
 import { addFile, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { changeNature, type Data, findPiece, refuseLocked, type StoredPiece } from "../pieces/data";
+import {
+  changeNature,
+  type Data,
+  findPiece,
+  refuseImportRecord,
+  refuseLocked,
+  type StoredPiece,
+} from "../pieces/data";
 import { cutPages, type PageRange } from "../pieces/pdf";
 import { readFacts } from "../pieces/read-facts";
 import { placeFor, refile } from "../pieces/storage";
@@ -46,6 +53,7 @@ export async function reclassify(
   nature: Nature,
 ): Promise<SegmentToAnnotate[]> {
   const piece = await findPiece(call.tx, id);
+  refuseImportRecord(piece);
   await refuseLocked(call.tx, id);
   const data = keptData(piece, nature);
   if (piece.source_file_id) {
@@ -73,6 +81,7 @@ interface OriginalFile {
 export async function cutPiece(call: ChangeCall, id: string, segments: readonly Segment[]) {
   const { tx, company } = call;
   const piece = await findPiece(tx, id);
+  refuseImportRecord(piece);
   await refuseLocked(tx, id);
   const file = await tx.first<OriginalFile>(
     `SELECT file.id, storage_url, filename, type, coalesce(doc_date, current_date) AS day

@@ -3,7 +3,7 @@ import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { takeBackSales } from "../entries/depreciation-plan";
-import { findPiece, refuseLocked } from "../pieces/data";
+import { findPiece, refuseImportRecord, refuseLocked } from "../pieces/data";
 import { refuseGap } from "../pieces/invoice-series";
 import { deleteStatementMovements } from "../pieces/movements";
 import { releasePiece } from "../reconciliation/groups";
@@ -14,7 +14,9 @@ export const document = { remove } satisfies EntityKind;
 
 async function remove(id: string, call: ChangeCall): Promise<void> {
   const { tx } = call;
-  const { source_file_id } = await findPiece(tx, id);
+  const piece = await findPiece(tx, id);
+  const { source_file_id } = piece;
+  refuseImportRecord(piece);
   await refuseLocked(tx, id);
   await refuseTakenBack(tx, id);
   await refuseGap(tx, id);

@@ -45,7 +45,19 @@ test("a file is taken whole or not at all", async () => {
 });
 
 test("the books of another program go on here", async () => {
-  expect(await bring("b.txt", year, "FULL")).toMatchObject({ status: "OK", imported_lines: 7 });
+  const brought = await bring("b.txt", year, "FULL");
+  expect(brought).toMatchObject({ status: "OK", imported_lines: 7 });
+  // Its entries stay: nobody would know any more where they came from.
+  for (const [action, params] of [
+    ["DELETE", { id: brought.id }],
+    ["RECLASSIFY_DOCUMENT", { document_id: brought.id, segments: [{ type: "FRAIS" }] }],
+  ]) {
+    const asked = { entity: "document", action, params, context: { reason: "Essai" } };
+    expect(await desk.books.call("entity_action", asked)).toMatchObject({
+      status: "ERROR",
+      message: expect.stringContaining("import d’écritures"),
+    });
+  }
   expect((await entries()).map(({ entry }) => entry)).toEqual([
     "AN 1 01-01 5000.00",
     "AC 2 01-10 120.00",

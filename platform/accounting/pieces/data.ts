@@ -56,6 +56,14 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
   );
 }
 
+/** Its entries stay, and it alone tells where they came from. */
+export function refuseImportRecord({ nature }: StoredPiece): void {
+  if (!nature.startsWith("FEC_")) return;
+  throw new Refusal(
+    "Cette pièce est la trace d’un import d’écritures\u00a0: elle ne peut être ni reclassée ni supprimée.",
+  );
+}
+
 /** The data in the types of their fields; a value that cannot be right refuses them all. */
 export function checkedData(nature: Nature, data: Data): Data {
   const type = documentType(nature);

@@ -111,11 +111,14 @@ export function getAvailableActions(
   const hasMovements = isStatement(facts.nature);
   const leaf = hasMovements ? "annotation-operations" : "annotation-document";
   const isReversible = active > 0 && approved === total && facts.stage !== "rejected";
+  // What an import wrote down of itself stays what it is, as long as its entries do.
+  const isImport = facts.nature.startsWith("FEC_");
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
-    reclassify: leafCapability(facts, leaf).editable,
+    reclassify: leafCapability(facts, leaf).editable && !isImport,
     reverse_entry: isReversible && !hasMovements,
     reverse_statement: isReversible && hasMovements,
-    delete_document: approved === 0 && facts.stage !== "cancelled" && facts.stage !== "draft",
+    delete_document:
+      approved === 0 && !isImport && facts.stage !== "cancelled" && facts.stage !== "draft",
   };
   return actions.filter(({ id }) => offered[id]);
 }

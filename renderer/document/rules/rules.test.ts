@@ -110,6 +110,7 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       [3, 3, 3],
       "reverse_statement",
     ],
+    ["the record of an import", { nature: "FEC_IMPORT_UPDATE" }, [0, 0, 0], ""],
     ["a cancelled piece", { stage: "cancelled" }, [0, 0, 0], ""],
   ],
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
