@@ -88,7 +88,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
           class="document-view-detail"
           ref={(pane) => onCleanup(keepFocus(pane))}
           // Dialogs that were opened from here have keys of their own.
-          on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.draft)}
+          on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.data.controller)}
           style={view.pdfVisible ? { width: `${width()}px` } : { flex: "1" }}
         >
           <Show when={view.pdfVisible}>

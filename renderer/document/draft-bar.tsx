@@ -1,4 +1,4 @@
-import { type Accessor, Show } from "solid-js";
+import { Show } from "solid-js";
 import type { DraftController } from "../forms/draft-controller";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
@@ -11,16 +11,8 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
   const isAtRest = () => props.controller.isSaving() || isSaved();
   const isSaved = () => props.controller.isSaved?.() === true && count() === 0;
   const changes = () => counted(count(), "modification");
-  return (
-    <div class="document-view-draft" role="status">
-      <span>
-        {isSaved() ? "Enregistré" : (props.controller.label ?? changes())}
-        <Show when={props.controller.error()}>
-          <small class="tolvo-canon-message" data-tone="critical">
-            {props.controller.error()}
-          </small>
-        </Show>
-      </span>
+  const Actions = () => (
+    <>
       <TolvoButton
         variant="secondary"
         size="small"
@@ -38,18 +30,51 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
       >
         {props.controller.isSaving() ? "Sauvegarde..." : "Sauvegarder"}
       </TolvoButton>
+    </>
+  );
+  return (
+    <div class="document-view-draft" role="status">
+      <Show
+        when={props.controller.lost?.()}
+        fallback={
+          <>
+            <span>
+              {isSaved() ? "Enregistré" : (props.controller.label ?? changes())}
+              <Show when={props.controller.error()}>
+                <small class="tolvo-canon-message" data-tone="critical">
+                  {props.controller.error()}
+                </small>
+              </Show>
+            </span>
+            <Actions />
+          </>
+        }
+      >
+        {(typed) => (
+          <>
+            <span>
+              Cette pièce ne se modifie plus
+              <small class="tolvo-canon-message" data-tone="warning">
+                Votre saisie n'a pas été enregistrée : {typed()}
+              </small>
+            </span>
+            <TolvoButton variant="secondary" size="small" onClick={props.controller.cancel}>
+              Fermer
+            </TolvoButton>
+          </>
+        )}
+      </Show>
     </div>
   );
 };
 
-/** Enter in a field saves, as in other forms: the bar is far away for whoever types. */
-export function saveByEnter(event: KeyboardEvent, draft: Accessor<DraftController | undefined>) {
+/** Enter in a field saves what it belongs to: the bar is far away for whoever types. */
+export function saveByEnter(event: KeyboardEvent, { isSaving, save }: DraftController) {
   const { target, key, repeat, isComposing, defaultPrevented } = event;
-  const isTyped = target instanceof HTMLInputElement && target.matches(TYPED);
+  // A form inside takes it as its own answer.
+  const isTyped = target instanceof HTMLInputElement && target.matches(TYPED) && !target.form;
   if (!isTyped || key !== "Enter" || repeat || isComposing || defaultPrevented) return;
+  event.preventDefault();
   // The field hands over its text first.
-  setTimeout(() => {
-    const controller = draft();
-    if (controller && !controller.isSaving()) controller.save();
-  });
+  setTimeout(() => isSaving() || save());
 }

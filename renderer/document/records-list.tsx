@@ -2,6 +2,7 @@ import { For, type JSX, Show } from "solid-js";
 import { EntityCreateRows } from "../forms/entities/create-rows";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { saveByEnter } from "./draft-bar";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 
@@ -52,7 +53,14 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
             </TolvoButton>
           }
         >
-          {(draft) => <EntityCreateRows draft={draft()} />}
+          {(draft) => (
+            <div
+              class="piece-new-record"
+              on:keydown={(event: KeyboardEvent) => saveByEnter(event, draft().controller)}
+            >
+              <EntityCreateRows draft={draft()} />
+            </div>
+          )}
         </Show>
       </Show>
     </>

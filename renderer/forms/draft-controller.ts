@@ -9,6 +9,8 @@ export interface DraftController {
   /** For a moment after a save. */
   readonly isSaved?: Accessor<boolean>;
   readonly error: Accessor<string | undefined>;
+  /** What was typed, in words, once nothing can be saved any more. */
+  readonly lost?: Accessor<string | undefined>;
   readonly save: () => void;
   readonly cancel: () => void;
 }
