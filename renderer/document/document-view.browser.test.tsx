@@ -284,6 +284,55 @@ test("a refusal stands at its field, and what was typed stays", async () => {
   await expect.element(page.getByText("2 modifications")).toBeVisible();
 });
 
+test("figures are corrected key by key, and a refusal doesn't lead back whoever types elsewhere", async () => {
+  const { changes } = await openPiece({
+    data: { numero_facture: "A1", montants: { ttc: 120.5 } },
+    tools: { "entity_action PATCH": () => ({ status: "ERROR", error: "Refusé" }) },
+  });
+  await button(/^Document/).click();
+  await button(/^Montants/).click();
+  const total = page.getByRole("textbox", { name: "TTC" });
+  await total.click();
+  await userEvent.keyboard("{End}{Backspace}7");
+  await expect.element(total).toHaveValue("120,7");
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("Refusé")).toBeVisible();
+  expect(changes).toMatchObject([
+    { params: { patch: { extract_json: { montants: { ttc: 120.7 } } } } },
+  ]);
+
+  await button(/^Général/).click();
+  await number().click();
+  await userEvent.keyboard("{End}23");
+  await expect.element(number()).toHaveValue("A123");
+});
+
+const entry = (id: string, decision: string) => ({ header: { id, decision }, lines: [] });
+
+test("entries wait for what is being corrected, and what came too late is told", async () => {
+  const { changes, rewrite } = await openPiece({
+    blockings: [
+      question("accounting_validation_pending", "accounting", {
+        resolution_schema: { layout: "acknowledge" },
+      }),
+    ],
+  });
+  await button(/Une question/).click();
+  const approve = button("Valider comptablement");
+  await expect.element(approve).toBeEnabled();
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await expect.element(approve).toBeDisabled();
+
+  // Somebody else approves one of its two entries.
+  const journal_entries = [entry("e1", "APPROVED"), entry("e2", "PENDING")];
+  rewrite({ numero_facture: "A1", montants: { ttc: 120 } }, { journal_entries });
+  await expect.element(page.getByText("n'a pas été enregistrée : N° facture B2")).toBeVisible();
+  await button("Fermer").click();
+  await approve.click();
+  await vi.waitFor(() => expect(changes).toEqual([answered("accounting_validation_pending")]));
+});
+
 test("a group of fields that is missing says so where it is filled in", async () => {
   const errors = ["montants: Valeur obligatoire"];
   await openPiece({
@@ -737,7 +786,13 @@ test("equipment to record is described already; a double leads to the other piec
 
   await button(/Une immobilisation/).click();
   await expect.element(page.getByRole("textbox", { name: "Libellé" })).toHaveValue("Pétrin");
-  await button("Sauvegarder").click();
+  // Enter in another row saves what is typed there.
+  await number().fill("B2");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(changes).toMatchObject([{ name: "entity_action PATCH" }]));
+  changes.length = 0;
+  await page.getByRole("textbox", { name: "Libellé" }).click();
+  await userEvent.keyboard("{Enter}");
   await vi.waitFor(() =>
     expect(changes).toMatchObject([
       { name: "entity_action CREATE", params: { ...context, source_doc_id: "d1" } },

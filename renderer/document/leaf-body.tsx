@@ -74,6 +74,8 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                     entityType="document"
                     entityId={props.desk.docId}
                     onResolved={props.desk.refresh}
+                    hasCorrections={props.desk.hasCorrections()}
+                    mayBeApproved={props.desk.mayBeApproved}
                   >
                     <Show
                       when={answeredElsewhere.includes(code)}

@@ -6,7 +6,7 @@ import { useDatabase } from "../data/context";
 import { createLeftWork } from "../data/left-work";
 import type { DraftController } from "../forms/draft-controller";
 import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
-import type { UnsavedWork } from "../state/unsaved-work";
+import { type UnsavedWork, useUnsavedCorrections } from "../state/unsaved-work";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
 import { blockingsOfLeaf } from "./rules/blockings";
@@ -57,6 +57,7 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
 function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   const database = useDatabase();
+  const findUnsaved = useUnsavedCorrections();
   onMount(() => void database.loadDocument(docId));
 
   const state = () => database.documentDetail(docId);
@@ -79,11 +80,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     const piece = detail();
     return piece && factsOf(piece, counts());
   });
-  /** Of entries that are approved nothing is asked any more. */
-  const blockings = createMemo((): readonly Blocking[] => {
-    const all = detail()?.document.blocking_reasons ?? [];
-    return facts()?.isLocked ? all.filter(({ section }) => section !== "accounting") : all;
-  });
+  const blockings = (): readonly Blocking[] => detail()?.document.blocking_reasons ?? [];
   const navigation = createMemo(() => {
     const piece = detail();
     return piece ? pieceNavigation(piece, blockings(), added()) : [];
@@ -97,11 +94,17 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     clearTimeout(focusTimer);
     focusTimer = setTimeout(() => setFocused(undefined), FOCUS_SHOWN);
   }
-  const data = createDataWork(unsaved, detail, () =>
-    setOpened((now) => {
-      const isBank = isStatement(detail()?.document.nature);
-      return change(now, isBank ? "annotation-banque" : "annotation-document", true);
-    }),
+  const capability = (leaf: LeafId) => {
+    const known = facts();
+    return known ? leafCapability(known, leaf) : { editable: false, resolvable: false };
+  };
+  const dataLeaf = () =>
+    isStatement(detail()?.document.nature) ? "annotation-banque" : "annotation-document";
+  const data = createDataWork(
+    unsaved,
+    detail,
+    () => capability(dataLeaf()).editable,
+    () => setOpened((now) => change(now, dataLeaf(), true)),
   );
   // Equipment that waits to be recorded is described already. A piece that is forgotten with its company's
   // books tells nothing of it: what was typed stays.
@@ -158,9 +161,18 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       data.controller.isSaving() ||
       recordsLeaves.some((leaf) => records.of(leaf)?.controller.isSaving()),
     leafBlockings: (leaf: LeafId) => blockingsOfLeaf(blockings(), leaf),
-    capability(leaf: LeafId) {
-      const known = facts();
-      return known ? leafCapability(known, leaf) : { editable: false, resolvable: false };
+    capability,
+    /** Whether something is typed that can still be saved. */
+    hasCorrections: () =>
+      !facts()?.isLocked &&
+      [data.controller, records.of(assetLeaf)?.controller].some(
+        (one) => one && one.dirtyCount() > 0,
+      ),
+    /** Not while a correction waits, in whichever window it was typed: the old amounts would be final. */
+    async mayBeApproved() {
+      const isWaiting = !facts()?.isLocked && (await findUnsaved([docId])).has(docId);
+      if (isWaiting) await data.takeUp();
+      return !isWaiting;
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
     /** Opens the row that somebody else names by its step. */

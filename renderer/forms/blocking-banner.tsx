@@ -17,6 +17,7 @@ import { plainChoices } from "./schema/resolution";
 import { createTask } from "./task";
 
 const MOST_LINES = 4;
+const HELD = "Sauvegardez d'abord vos modifications, ou annulez-les.";
 const SKIPPED = "Ignoré par l'utilisateur";
 
 interface BlockingBannerProps {
@@ -24,6 +25,10 @@ interface BlockingBannerProps {
   readonly entityType: "document" | "period";
   readonly entityId: string;
   readonly onResolved: () => void;
+  /** Something is typed that isn't saved: its entries have to wait for it. */
+  readonly hasCorrections: boolean;
+  /** Asked before entries become final. */
+  readonly mayBeApproved: () => Promise<boolean>;
   /** The form that answers it, where a click isn't enough. */
   readonly children?: JSX.Element;
 }
@@ -40,6 +45,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   const choices = () => plainChoices(props.blocking);
   const isSkippable = () => isSoft() && choices().length === 0;
   const isValidation = () => props.blocking.code === "accounting_validation_pending";
+  const isHeld = () => isValidation() && props.hasCorrections;
   const title = () =>
     props.blocking.code === "extraction_failed"
       ? "Extraction à corriger"
@@ -49,6 +55,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
 
   const settle = (run: () => Promise<McpToolResult>) =>
     task.start(async () => {
+      if (isValidation() && !(await props.mayBeApproved())) return tellFailure(HELD);
       const answer = await run();
       if (isMcpError(answer)) tellFailure(mcpErrorText(answer));
       else props.onResolved();
@@ -104,10 +111,13 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
           right={
             <>
               <Show when={isAcknowledged()}>
+                <Show when={isHeld()}>
+                  <span class="tolvo-canon-message">{HELD}</span>
+                </Show>
                 <TolvoButton
                   variant="primary"
                   size="small"
-                  disabled={task.running()}
+                  disabled={task.running() || isHeld()}
                   onClick={() => void resolve()}
                 >
                   {isValidation() ? "Valider comptablement" : "Confirmer"}

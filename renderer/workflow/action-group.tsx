@@ -88,7 +88,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
   }
 
   const database = useDatabase();
-  const way = () => wayOfAll(actions(), database);
+  const way = () => wayOfAll(actions(), database, props.desk.approve);
 
   return (
     <PlanRow

@@ -53,7 +53,9 @@ export function ActionRow(props: ActionRowProps) {
   const database = useDatabase();
   /** What it waits for may stand in another period only. */
   const isHeldElsewhere = () => props.action.blocked_by.some((id) => !props.desk.actions().has(id));
-  const way = () => wayOf(props.action, database) ?? (isHeldElsewhere() ? toAllPeriods : undefined);
+  const way = () =>
+    wayOf(props.action, database, props.desk.approve) ??
+    (isHeldElsewhere() ? toAllPeriods : undefined);
   function ask() {
     const { prompt, period_id } = props.action.execution;
     props.desk.ask(prompt, period_id);

@@ -5,8 +5,6 @@ import type { WorkflowAction } from "../../platform/accounting/records/workflow-
 type Decision = NamedAction & {
   readonly label: string;
   readonly params?: (action: WorkflowAction) => object;
-  /** No period needs a look of its own before. */
-  readonly isForAll?: true;
 };
 
 /** By the family or the subject of an action. */
@@ -16,16 +14,6 @@ const decisions: Readonly<Record<string, Decision>> = {
     action: "period_action",
     method: "SET_MANAGED_EXTERNALLY",
     params: () => ({ value: true }),
-  },
-  "entries.approve": {
-    label: "Tout valider",
-    action: "accounting_action",
-    method: "APPROVE_PERIOD_ENTRIES",
-    // Its period may have more, which came since or stand with a shorter one.
-    params: ({ caused_by }) => ({
-      entry_ids: caused_by.flatMap(({ entry_ids }) => entry_ids ?? []),
-    }),
-    isForAll: true,
   },
   "closing_operations.post_amort": {
     label: "Comptabiliser",

@@ -7,6 +7,8 @@ import {
 } from "../data/workflow/actions";
 import { tellChange } from "../forms/tell-change";
 import { announce } from "../foundation/window-events";
+import { approvalLabel, entriesOf, isApproval } from "./approval";
+import type { ApproveEntries } from "./approve-entries";
 import { decisionOn } from "./decisions";
 
 /** What the user can do about an action without the agent. */
@@ -43,7 +45,17 @@ export const toClose = (period_id: string, books: OpenBooks): Way => ({
     tellChange(books, ({ callAction }) => callAction("period_action", "CLOSE", { period_id })),
 });
 
-export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
+const toApprove = (actions: readonly WorkflowAction[], approve: ApproveEntries): Way => ({
+  label: approvalLabel(entriesOf(actions).length),
+  go: () => approve(actions),
+});
+
+export function wayOf(
+  action: WorkflowAction,
+  books: OpenBooks,
+  approve: ApproveEntries,
+): Way | undefined {
+  if (isApproval(action)) return toApprove([action], approve);
   const periodId = getWorkflowActionPeriodId(action);
   const formCode = getWorkflowActionFormCode(action);
   if (formCode) {
@@ -73,20 +85,17 @@ export function wayOf(action: WorkflowAction, books: OpenBooks): Way | undefined
 }
 
 /** One click for several alike. */
-export function wayOfAll(actions: readonly WorkflowAction[], books: OpenBooks): Way | undefined {
+export function wayOfAll(
+  actions: readonly WorkflowAction[],
+  books: OpenBooks,
+  approve: ApproveEntries,
+): Way | undefined {
   const [first] = actions;
   if (!first) return undefined;
   if (first.family.startsWith("declaration.")) {
     const open = () => announce("tolvo-open-declarations", { formCode: "SUMMARY" });
     return { label: "Ouvrir les déclarations", go: open };
   }
-  const way = wayOf(first, books);
-  if (needsFiles.test(first.family)) return way;
-  if (!way || !actions.every((action) => decisionOn(action)?.isForAll)) return undefined;
-  return {
-    label: way.label,
-    go: async () => {
-      for (const action of actions) await wayOf(action, books)?.go();
-    },
-  };
+  if (needsFiles.test(first.family)) return wayOf(first, books, approve);
+  return actions.every(isApproval) ? toApprove(actions, approve) : undefined;
 }

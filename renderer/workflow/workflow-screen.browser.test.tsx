@@ -7,6 +7,7 @@ import { actionPlan, ofPeriod } from "../data/testing/workflow-action";
 import { base64Encode } from "../foundation/base64";
 import { UiI18nBridge } from "../foundation/language/context";
 import { announce } from "../foundation/window-events";
+import { DialogProvider } from "../kit/dialog/stack";
 import { openState } from "../state/testing/open-state";
 import { SDKProvider } from "../sync/bundles/contexts";
 import { ActionView } from "./workflow-screen";
@@ -48,6 +49,7 @@ async function openPlan(
     platform: { dbReady: () => true },
     providers: [
       UiI18nBridge,
+      DialogProvider,
       (props: ParentProps) => <SDKProvider directory={directory}>{props.children}</SDKProvider>,
       DatabaseProvider,
       (props: ParentProps) => (

@@ -29,6 +29,7 @@ import {
   TolvoWorkScreen,
   TolvoWorkScreenScroll,
 } from "../kit/work-screen/work-screen";
+import { useEntryApproval } from "./approve-entries";
 import { EmptyPlan } from "./empty-plan";
 import { keepPlace } from "./kept-place";
 import { isLate } from "./orders";
@@ -86,6 +87,7 @@ export function ActionView(props: ActionViewProps) {
     periods,
     motionOf: motion.motionOf,
     highlighted: () => props.highlighted ?? null,
+    approve: useEntryApproval(periods),
     ask: (prompt, periodId) => props.onPromptAgent(prompt, periodId ?? props.periodId),
   });
 

@@ -33,7 +33,7 @@ export const accountingAction = {
         const waiting = missingFrom(period, neededFor(period.type), await loadMissingWork(tx))
           .filter(({ kind, id }) => kind === "entry" && (entry_ids?.includes(id) ?? true))
           .map(({ id }) => id);
-        await approveEntries(tx, await findEntries(tx, "header.id = ANY($1)", [waiting]));
+        return approveEntries(tx, await findEntries(tx, "header.id = ANY($1)", [waiting]));
       },
     }),
     REVERSE_ENTRY: changes({

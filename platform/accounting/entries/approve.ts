@@ -31,7 +31,7 @@ export async function findEntry(tx: Reader, id: string): Promise<StoredEntry> {
 export async function approveEntries(
   tx: Transaction,
   entries: readonly StoredEntry[],
-): Promise<void> {
+): Promise<{ readonly approved_count: number }> {
   const waiting = entries.filter(({ decision }) => decision !== "APPROVED");
   const needless = await needlessReversals(tx, waiting);
   const pending = waiting.filter(({ id }) => !needless.has(id));
@@ -56,6 +56,7 @@ export async function approveEntries(
   }
   await confirmReconciliations(tx, pending);
   await letterPieces(tx, await piecesBehind(tx, pending));
+  return { approved_count: pending.length };
 }
 
 /**

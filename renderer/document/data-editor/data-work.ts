@@ -1,4 +1,11 @@
-import { type Accessor, createEffect, createMemo, createSignal, onCleanup } from "solid-js";
+import {
+  type Accessor,
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  onCleanup,
+} from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
@@ -19,10 +26,11 @@ import {
   withoutMessages,
   withoutSaved,
 } from "./data-draft";
-import { textOfField, unreadableNumbers } from "./form-field";
+import { textOfDraft, textOfField, unreadableNumbers } from "./form-field";
 import { loadDataFields } from "./schemas";
 
 const SAVED_SHOWN = 1200;
+const DATA = "data";
 
 /** Messages by the key of their field. */
 export type Messages = ReadonlyMap<string, readonly string[]>;
@@ -31,13 +39,15 @@ export type Messages = ReadonlyMap<string, readonly string[]>;
 export function createDataWork(
   unsavedWork: UnsavedWork,
   detail: Accessor<DocumentDetail | undefined>,
+  /** Somebody may approve the piece while its correction waits. */
+  isEditable: Accessor<boolean>,
   /** Brings the fields into sight that weren't taken. */
   show: () => void,
 ) {
   const database = useDatabase();
   const saving = createTask();
   const [entered, setEntered] = createSignal<DataDraft>(
-    new Map(unsavedWork.read<[string, Edit][]>("data")),
+    new Map(unsavedWork.read<[string, Edit][]>(DATA)),
   );
   const [refused, setRefused] = createSignal<Messages>(new Map());
   const [error, setError] = createSignal<string>();
@@ -46,9 +56,13 @@ export function createDataWork(
 
   const stored = () => detail()?.source_file?.extract_json ?? {};
   const draft = createMemo(() => (detail() ? unsaved(entered(), stored()) : entered()));
-  const keep = (left: DataDraft) =>
-    unsavedWork.write("data", left.size > 0 ? [...left] : undefined);
+  const keep = (left: DataDraft) => unsavedWork.write(DATA, left.size > 0 ? [...left] : undefined);
   createEffect(() => keep(draft()));
+  const lostIn = () =>
+    (draft().size > 0 && !isEditable() && detail()?.document.nature) || undefined;
+  const [lostFields] = createResource(lostIn, (nature) => loadDataFields(database, nature));
+  const lost = () =>
+    lostIn() && !lostFields.error ? textOfDraft(lostFields.latest ?? [], draft()) : undefined;
   onCleanup(() => clearTimeout(timer));
 
   function refuse(reasons: Messages) {
@@ -101,6 +115,7 @@ export function createDataWork(
     isSaving: saving.running,
     isSaved,
     error,
+    lost,
     save: () => void saving.start(save),
     cancel() {
       if (saving.running()) return;
@@ -112,6 +127,11 @@ export function createDataWork(
   return {
     controller,
     refused,
+    /** Brings into sight what was typed in another window. */
+    async takeUp() {
+      const left = await unsavedWork.readAgain<[string, Edit][]>(DATA);
+      setEntered(new Map([...(left ?? []), ...draft()]));
+    },
     /** By the key of a field, or of a record of which a part was changed. */
     isChanged: (key: string) =>
       [...draft().keys()].some((one) => one === key || one.startsWith(`${key}.`)),

@@ -1,9 +1,9 @@
 import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entity-config";
-import { formatEntityFieldValue } from "../../forms/entities/form-values";
+import { formatEntityFieldValue, hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
-import { type Fields, isRecord, listOf } from "../../foundation/values";
+import { type Fields, isRecord, joined, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { type DataDraft, valueAt } from "./data-draft";
 
@@ -72,15 +72,32 @@ function fieldAt(
   return rest.length > 0 ? fieldAt(field?.children ?? [], rest) : field;
 }
 
-/** What a field holds, in words. */
+/** What a field holds, in words; of a list its lines: "300,00 · 20 %". */
 export function textOfField(
   fields: readonly SchemaField[],
   path: FieldPath,
   value: unknown,
 ): string {
   const field = fieldAt(fields, path);
-  return field ? formatEntityFieldValue(formField(field), value) : annotationValueLabel(value);
+  if (!field) return annotationValueLabel(value);
+  const lines = listOf<Fields>(value).map((row) =>
+    joined(
+      ...(field.itemFields ?? []).map(
+        (item) =>
+          hasEntityFieldValue(row[item.key]) && textOfField([item], [item.key], row[item.key]),
+      ),
+    ),
+  );
+  return lines.join(" ; ") || formatEntityFieldValue(formField(field), value);
 }
+
+/** All that was changed, each by its name: "N° facture B2 ; TTC 1 016,06". */
+export const textOfDraft = (fields: readonly SchemaField[], draft: DataDraft): string =>
+  [...draft.values()]
+    .map(({ path, value }) =>
+      [fieldAt(fields, path)?.title, textOfField(fields, path, value)].filter(Boolean).join(" "),
+    )
+    .join(" ; ");
 
 function* wrongNumbers(
   field: SchemaField | undefined,

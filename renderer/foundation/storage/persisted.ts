@@ -29,6 +29,26 @@ function openLegacyStorage(platform: StoragePlatform): StorageAdapter {
   return desktop ? desktop(LEGACY_STORAGE) : localStorageDirect();
 }
 
+/** Reads what a target holds, with all that this window has changed of it. */
+function readTarget(target: PersistTarget, defaults: unknown, platform: StoragePlatform) {
+  sendWaiting();
+  return readStored(target, defaults, {
+    current: openStorage(platform, target.storage),
+    legacy: openLegacyStorage(platform),
+    legacyStores: (target.legacyStorageNames ?? []).map((name) => openStorage(platform, name)),
+  });
+}
+
+/** What all windows have stored until now. */
+export async function readPersisted<T extends object>(
+  target: PersistTarget,
+  defaults: T,
+  platform: StoragePlatform,
+): Promise<T> {
+  const text = await readTarget(target, defaults, platform);
+  return text === null ? defaults : JSON.parse(text);
+}
+
 /** Binds a store to its place on disk: read once, then each change is written over what is there. */
 export function persisted<T extends object>(
   targetOrKey: string | PersistTarget,
@@ -37,8 +57,8 @@ export function persisted<T extends object>(
   const platform = usePlatform();
   const target = typeof targetOrKey === "string" ? { key: targetOrKey } : targetOrKey;
   const defaults = copyOf(unwrap(state));
-  const current = openStorage(platform, target.storage);
-  const writer = createChangeWriter(current, target.key, unwrap(state));
+  const storage = openStorage(platform, target.storage);
+  const writer = createChangeWriter(storage, target.key, unwrap(state));
 
   const [ready, setReady] = createSignal(false);
   const early: unknown[][] = [];
@@ -64,12 +84,7 @@ export function persisted<T extends object>(
     if (early.length > 0) writer.write();
   };
 
-  sendWaiting();
-  const initial = readStored(target, defaults, {
-    current,
-    legacy: openLegacyStorage(platform),
-    legacyStores: (target.legacyStorageNames ?? []).map((name) => openStorage(platform, name)),
-  });
+  const initial = readTarget(target, defaults, platform);
   const pending = initial instanceof Promise ? initial : undefined;
   if (initial instanceof Promise) initial.then(finish, () => finish(null));
   else finish(initial);
