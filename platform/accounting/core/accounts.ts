@@ -18,7 +18,6 @@ export const accounts = {
   vatOwedWithinEu: "4452",
   vatToPay: "44551",
   vatCarried: "44567",
-  vatInstalments: "44581",
   vatAskedBack: "44583",
   vatOnAssets: "44562",
   vatOnPurchases: "44566",

@@ -25,7 +25,7 @@ interface DeclaredVat {
 /** What an entry for the rounding of boxes may hold; more is no rounding. */
 const mostRounding = 1_000 as Cents;
 
-/** Instalments that were taken off without being paid remain a debt of their own. */
+/** Instalments that were taken off without being paid remain owed, where their payment will go. */
 function owedApart({ instalments, paid }: DeclaredVat): Cents {
   const rest = subtract(instalments, add(...paid.map(({ amount }) => amount)));
   return Math.abs(rest) < 100 ? noCents : rest;
@@ -45,7 +45,7 @@ export function settleVat(
     debit(accounts.vatCarried, vat.carriedOn),
     debit(accounts.vatAskedBack, vat.askedBack),
     ...vat.paid.map(({ account, amount }) => credit(account, amount)),
-    credit(accounts.vatInstalments, owedApart(vat)),
+    credit(accounts.vatToPay, owedApart(vat)),
     credit(accounts.vatToPay, vat.toPay),
   ];
   const rest = subtract(noCents, add(...lines.map(({ amount }) => amount)));

@@ -54,7 +54,8 @@ export function operationOf(
   const isGoods = goods.test(account);
   if (side === "sale") {
     if (taxed) return account === accounts.assetSold ? "cession_immobilisation" : undefined;
-    return intraEu && isGoods ? "livraison_intracom" : "autres_non_imposables";
+    if (!intraEu) return "autres_non_imposables";
+    return isGoods ? "livraison_intracom" : "prestation_etranger";
   }
   if (!intraEu && !reverseCharge) return undefined;
   // Inside the country it is mostly building work that leaves the VAT to its buyer.
