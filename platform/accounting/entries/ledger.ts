@@ -2,9 +2,8 @@ import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { closedPeriod, refuseClosed } from "../periods/locks";
 import type { CompanyFacts } from "../pieces/company-facts";
-import type { LoanInstalment, Piece } from "../pieces/facts";
+import type { Piece } from "../pieces/facts";
 import { plainName } from "../pieces/names";
-import { readFacts } from "../pieces/read-facts";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
@@ -49,24 +48,11 @@ export async function loadBooks(
     chart: await loadChart(tx, company, employer),
     company,
     employer,
-    loans: await loadLoans(tx),
     nameOf: (id) => names.get(id ?? ""),
     idOf: (name) => ids.get(plainName(name ?? "")) ?? null,
     assetsOf: (id) =>
       (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
   };
-}
-
-async function loadLoans(tx: Reader): Promise<LoanInstalment[]> {
-  const contracts = await tx.all<{ data: Readonly<Record<string, unknown>> }>(
-    `SELECT extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
-     WHERE nature = 'ENGAGEMENT' AND extract_json->>'type_engagement' = 'emprunt'
-       AND stage NOT IN ('draft', 'rejected', 'cancelled')`,
-  );
-  return contracts.flatMap(({ data }) => {
-    const facts = readFacts("ENGAGEMENT", data);
-    return facts.kind === "commitment" ? facts.instalments : [];
-  });
 }
 
 /** The exercise of an entry; refuses days without one and closed periods. */

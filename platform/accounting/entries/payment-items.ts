@@ -1,7 +1,6 @@
 import { amountDue } from "../reconciliation/settlement";
 import { type Cents, toCents } from "../records/money";
 import { contributionsAccount } from "./rules/employer";
-import { loanPayment } from "./rules/loan";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
 import { debtPaid, isOfFormerBooks, vatOfDebt } from "./rules/written-debt";
@@ -13,28 +12,15 @@ export function paymentItems(
   settlement: Settlement,
   amount: Cents,
   work: Work,
-): PaymentItem[] | undefined {
+): readonly PaymentItem[] | undefined {
   const items = work.itemsOf(settlement);
-  const loan = loanItems(settlement, amount, work);
+  const loan = work.loans.get(settlement.txn_id ?? "");
   if (loan) return loan;
   const found = items.map((item) =>
     item.doc_id ? pieceItem(item, amount, settlement, work) : otherItem(item, settlement, work),
   );
   const known = found.flatMap((item) => item ?? []);
   return known.length === found.length ? known : undefined;
-}
-
-/** The parts of a loan's instalment, once its contract tells them. */
-export function loanItems(
-  settlement: Settlement,
-  amount: Cents,
-  work: Work,
-): PaymentItem[] | undefined {
-  const [only, ...others] = work.itemsOf(settlement);
-  const isLoan = only && categoryOf(only, settlement) === "emprunt_versement";
-  return isLoan && others.length === 0
-    ? loanPayment(amount, settlement.date ?? "", work.books.loans)
-    : undefined;
 }
 
 /** Stages from which on it is known what a piece is, and so what its payment means. */

@@ -8,7 +8,7 @@ import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { onOpenDay } from "./ledger";
-import { loanItems, paymentItems } from "./payment-items";
+import { paymentItems } from "./payment-items";
 import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
@@ -69,7 +69,7 @@ function basisOf(movement: Settlement, work: Work): string {
     return [role, amount, doc_id, category, account, thirdPartyId, vat, work.progress.get(id)];
   });
   // A contract that was read late tells the interest in what was approved.
-  const loan = loanItems(movement, toCents(movement.amount ?? 0), work);
+  const loan = work.loans.get(movement.txn_id ?? "");
   const basis = [movement.mode, parts, ...(loan ? [loan] : [])];
   const digest = createHash("sha256").update(JSON.stringify(basis));
   return digest.digest("hex").slice(0, 32);

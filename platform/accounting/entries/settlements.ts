@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import type { TiesOf } from "../core/ties";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { add, type Cents, noCents, toCents } from "../records/money";
@@ -110,3 +111,18 @@ export async function loadPaymentProgress(
     }),
   );
 }
+
+/** Pieces that other payments than these movements settle, too. */
+const paidBesides = (movements: string) => `SELECT item.doc_id FROM reconciliation_group recon
+  JOIN reconciliation_item item ON item.group_id = recon.id
+  JOIN reconciliation_item other ON other.doc_id = item.doc_id AND other.group_id <> recon.id
+  WHERE txn_id = ANY (${movements})`;
+
+/** VAT that falls due with the payments of a piece depends on their order. */
+export const progressTies: TiesOf = (changed) => [
+  [changed.values("source_txn_id"), paidBesides("$")],
+  [
+    changed.values("reversal_of_header_id"),
+    paidBesides("ARRAY(SELECT source_txn_id FROM journal_entry_header WHERE id = ANY ($))"),
+  ],
+];

@@ -1,11 +1,13 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import type { TiesOf } from "../core/ties";
 import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
 import { loadBooks } from "./ledger";
+import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import { isOfFormerBooks } from "./rules/written-debt";
@@ -32,6 +34,7 @@ export interface Work {
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, PaymentProgress>;
   readonly books: Books;
+  readonly loans: LoanSplit;
   /** What was still owed in the books of another program, which have no pieces. */
   readonly formerDebts: readonly Line[];
   /** Pieces of corrections that were written on the way, to be evaluated too. */
@@ -49,6 +52,11 @@ export async function loadWork(
 ): Promise<Work | undefined> {
   const settlements = await loadSettlements(tx, pieceIds);
   const items = await loadItems(tx, settlements);
+  const paysLoan = ({ group_id, direct_category }: Settlement) =>
+    [
+      direct_category,
+      ...(items.get(group_id ?? "") ?? []).map((item) => item.direct_category),
+    ].includes("emprunt_versement");
   const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
   const ids = [...new Set([...pieceIds, ...paid])];
   const pieces = await loadPieces(tx, ids, assets);
@@ -73,6 +81,7 @@ export async function loadWork(
     entries,
     progress: await loadPaymentProgress(tx, paid),
     books,
+    loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
     formerDebts: pieces.some(isOfFormerBooks) ? await loadFormerDebts(tx) : [],
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
@@ -100,6 +109,17 @@ async function loadFormerDebts(tx: Reader): Promise<Line[]> {
     debit(account, toCents(owed), { thirdPartyId: party }),
   );
 }
+
+/** A later file of another program may hold the debt that was paid. */
+export const formerDebtTies: TiesOf = (changed) => [
+  [
+    changed
+      .in("document")
+      .values("nature")
+      .filter((nature) => String(nature).startsWith("FEC_")),
+    "SELECT id FROM document WHERE cardinality($::text[]) > 0 AND nature LIKE 'FEC_%'",
+  ],
+];
 
 function isOfInvoice({ journal_code }: StoredEntry): boolean {
   return journal_code === "AC" || journal_code === "VE";

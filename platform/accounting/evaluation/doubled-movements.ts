@@ -1,5 +1,7 @@
 import type { Transaction } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
+import { changesMovement } from "../pieces/movements";
 import { plainName } from "../pieces/names";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
@@ -50,3 +52,21 @@ export async function findDoubled(
   );
   return doubledOperations(movements, filed);
 }
+
+export const doubledTies: TiesOf = (changed) => {
+  const movements = changed.where(changesMovement);
+  return [
+    [
+      movements.values("bank_account_id"),
+      `SELECT document_id FROM bank_transaction JOIN document ON document.id = document_id
+       WHERE bank_account_id = ANY ($) AND ${inWork}`,
+    ],
+    // A statement that left out what another one told may have to tell it after all.
+    [
+      movements.values("operation_date"),
+      `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+       WHERE document.metadata @> '{"answers": {"duplicate_suspect": "drop"}}'
+         AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| $::text[]`,
+    ],
+  ];
+};

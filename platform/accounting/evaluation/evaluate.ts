@@ -12,6 +12,7 @@ import type { Day } from "../records/days";
 import { entryQuestions } from "./entries";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
 import { loadStates, type PieceState } from "./states";
+import { overtakenLists } from "./twins";
 
 const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
 
@@ -35,7 +36,7 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
     const state = after.get(one.piece.id);
     if (state) await conclude(tx, one, state, reasons.get(one.piece.id), context.now);
   }
-  await evaluatePieces(tx, corrections);
+  await evaluatePieces(tx, [...corrections, ...(await overtakenLists(tx, ids))]);
 }
 
 async function loadContext(tx: Transaction): Promise<Context> {

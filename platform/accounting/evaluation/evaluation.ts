@@ -2,9 +2,11 @@ import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { reviseDeclarations } from "../declarations/revise";
 import { evaluatePeriods } from "../periods/evaluate";
+import { changesMovement } from "../pieces/movements";
+import { changesAdvance } from "../qualification/advances";
 import { settleInstalments } from "../reconciliation/instalments";
 import { evaluatePieces } from "./evaluate";
-import { changesAdvance, changesMovement, touchedPieces } from "./touched-pieces";
+import { touchedPieces } from "./touched-pieces";
 
 /**
  * Brings the state of everything touched in line, before the change is committed. Gives all row

@@ -1,4 +1,5 @@
 import type { Transaction } from "../core/database";
+import { unsplitLoanPayments } from "../entries/loan-payments";
 import type { CompanyRules } from "../entries/work";
 import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
@@ -22,11 +23,12 @@ import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { recordLoan } from "./loans";
 import { settleOutsideBank } from "./outside-bank";
-import { dataQuestions, duplicateQuestion, isReadable } from "./questions";
+import { unexplainedPay } from "./pay-advances";
+import { dataQuestions, duplicateQuestion, isReadable, listQuestion } from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
-import { findTwin } from "./twins";
+import { findListedBills, findTwin } from "./twins";
 
 export interface Context extends CompanyRules {
   readonly today: Day;
@@ -68,7 +70,7 @@ export async function examine(
   const onData = dataQuestions(piece, {
     today: context.today,
     company: context.company,
-    missing: missingFields(piece, chargesVat),
+    missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
     period: approved > 0 ? "open" : await periodAt(tx, piece),
     classification: classificationOf(piece.data),
     statement:
@@ -85,11 +87,7 @@ export async function examine(
   if (onData.length === 0) await recordLoan(tx, found);
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
-    async () => [
-      ...onData,
-      ...(other?.questions ?? []),
-      ...duplicateQuestion(facts, await findTwin(tx, found)),
-    ],
+    async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
     async () => [
       ...deductibilityQuestions(qualification),
       ...vatQuestions(facts, chargesVat, context.company?.standardVat),
@@ -100,7 +98,9 @@ export async function examine(
       ),
     ],
     async () => {
-      if (isStatement) return statementQuestions(tx, piece.id);
+      if (isStatement) {
+        return statementQuestions(tx, piece.id, await unsplitLoanPayments(tx, piece.id));
+      }
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
       await settleOutsideBank(tx, found);
       return settlementQuestions(found, await loadSettlementState(tx, found));
@@ -111,6 +111,11 @@ export async function examine(
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
+}
+
+async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
+  const twin = duplicateQuestion(piece.facts, await findTwin(tx, piece));
+  return twin.length > 0 ? twin : listQuestion(await findListedBills(tx, piece));
 }
 
 /** Whoever keeps both of two statements still says what happened once. */

@@ -123,6 +123,24 @@ export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Ra
   ];
 }
 
+/** A list of bills is no bill: booked as one, it would count them twice. */
+export function listQuestion(bills: readonly string[]): Raised[] {
+  if (bills.length === 0) return [];
+  return [
+    raise(
+      "duplicate_suspect",
+      `Ce total est celui de ${bills.length} factures de ce fournisseur, déjà dans les comptes. Cette pièce est-elle leur relevé\u00a0?`,
+      {
+        details: { context: { listed_document_ids: bills } },
+        ...choices(
+          { value: "reject", label: "Oui, l’écarter" },
+          { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
 function wrongTotal({ gap }: InvoiceFacts): Raised {
   const size = formatAmount(Math.abs(gap) as Cents);
   return raise(

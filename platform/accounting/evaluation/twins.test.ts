@@ -90,6 +90,24 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
   expect((await codesOf(second)).includes("duplicate_suspect")).toBe(suspect);
 });
 
+test.each([
+  ["after its bills", "06", ["M-1", "M-2", "list"]],
+  ["between them", "08", ["N-1", "list", "N-2"]],
+])("a supplier's list of what it billed, read %s, is no bill", async (_, month, order) => {
+  const prices: Record<string, number> = { "M-1": 633, "M-2": 480, "N-1": 634, "N-2": 481 };
+  const total = order.reduce((sum, name) => sum + (prices[name] ?? 0), 0);
+  const ids = new Map<string, string>();
+  for (const [index, name] of order.entries()) {
+    const price = prices[name] ?? total;
+    const day = prices[name] ? `${month}-0${index + 1}` : `${month}-07`;
+    ids.set(name, await desk.bring("FACTURE_FOURNISSEUR", bill(day, price, `${name} ${total}`)));
+  }
+  const list = ids.get("list") ?? "";
+  expect(await codesOf(list)).toEqual(["duplicate_suspect"]);
+  await answer(list, "duplicate_suspect", "reject");
+  expect(await desk.stageOf(list)).toBe("rejected");
+});
+
 test("a first piece that was misread, once corrected, leaves no doubt about the second", async () => {
   const corrections: readonly (readonly [string, (ttc: number, copy: number) => object, object])[] =
     [

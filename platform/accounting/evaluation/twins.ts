@@ -1,5 +1,7 @@
 import type { Reader } from "../core/database";
+import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
+import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
@@ -9,7 +11,7 @@ import { uncountedStages } from "../records/stages";
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
 
 /** In SQL: a piece's number without what varies from one reading to the next. */
-export function plainNumber(number: string): string {
+function plainNumber(number: string): string {
   return `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
 }
 
@@ -58,6 +60,55 @@ export async function findTwin(
   }
 }
 
+/**
+ * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
+ * then may only list it.
+ */
+const listedBills = `(
+  WITH day AS (
+    SELECT *, sum(price) OVER (ORDER BY doc_date) AS up_to_here FROM (
+      SELECT doc_date, array_agg(id ORDER BY id) AS bills,
+        sum(amount * CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END) AS price
+      FROM document other
+      WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
+        AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
+        AND other.stage NOT IN ${uncountedStages}
+        AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
+      GROUP BY doc_date) AS billed)
+  SELECT listed.bills FROM day first JOIN day last ON last.doc_date >= first.doc_date
+    AND last.up_to_here - first.up_to_here + first.price = document.amount
+  CROSS JOIN LATERAL (
+    SELECT array_agg(id) AS bills FROM day, unnest(day.bills) AS id
+    WHERE doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
+  WHERE cardinality(listed.bills) > 1
+  ORDER BY last.doc_date - first.doc_date LIMIT 1)`;
+
+/** The bills that this one adds up: suppliers send a list of what they billed in a week or a month. */
+export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
+  const found = await tx.first<{ bills: string[] }>(
+    `SELECT bills FROM document CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE document.id = $1 AND nature = 'FACTURE_FOURNISSEUR'`,
+    [id],
+  );
+  return found?.bills ?? [];
+}
+
+/** Lists that were read before the last of their bills, and took themselves for one. */
+export async function overtakenLists(tx: Reader, ids: readonly string[]): Promise<string[]> {
+  const found = await tx.all<{ id: string }>(
+    `SELECT document.id FROM document CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE nature = 'FACTURE_FOURNISSEUR' AND ${inWork} AND document.id <> ALL ($1)
+       AND third_party_id IN (SELECT third_party_id FROM document bill
+         WHERE bill.id = ANY ($1) AND bill.nature = 'FACTURE_FOURNISSEUR')
+       AND bills && $1::text[]
+       AND NOT coalesce(blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)
+       AND NOT coalesce(document.metadata->'answers' ? 'duplicate_suspect', false)
+       AND NOT coalesce(document.metadata->'skipped_blockings' @> '[{"code": "duplicate_suspect"}]', false)`,
+    [ids],
+  );
+  return found.map((list) => list.id);
+}
+
 /** Another program's entries hold bills without their papers, which may be brought later. */
 const inFormerBooks = `
   SELECT id FROM former_file() AS id
@@ -71,3 +122,50 @@ const inFormerBooks = `
       -- A payment has no charge or income beside it.
       AND EXISTS (SELECT 1 FROM journal_entry_line WHERE header_id = header.id
         AND account_code ~ '^[267]'))`;
+
+/** Amount with day and with number: a piece that shares one of these may be a double. */
+function doubleKeys({ extract_json }: Row): string[] {
+  const data = Object(extract_json);
+  const amount = Number(data.montants?.ttc ?? data.net_a_payer ?? data.montant_a_payer);
+  if (!Number.isFinite(amount)) return [];
+  const { date_facture, date_frais, date_emission, periode, numero_facture, numero_ticket } = data;
+  const number = numero_facture ?? numero_ticket;
+  return [date_facture ?? date_frais ?? date_emission ?? periode, number && plain(String(number))]
+    .filter(Boolean)
+    .map((mark) => `${Math.abs(amount).toFixed(2)} ${mark}`);
+}
+
+const plain = (number: string) => number.toLowerCase().replace(/[^a-z0-9]/g, "");
+
+/** Pieces that were asked about because they look like one of these, or list it. */
+const doublesOf = (ids: string) => `SELECT id FROM document
+  WHERE jsonb_path_query_array(blocking_reasons,
+      '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
+    AND blocking_reasons IS NOT NULL`;
+
+export const twinTies: TiesOf = (changed) => [
+  // Their double may be gone, or may have come.
+  [
+    [...changed.in("document").ids, ...changed.values("document_id", "source_doc_id")],
+    doublesOf("$::text[]"),
+  ],
+  [
+    changed.in("source_file").ids,
+    doublesOf("ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($))"),
+  ],
+  [
+    changed.in("source_file").rows.flatMap(doubleKeys),
+    `SELECT id FROM document WHERE ${inWork} AND (amount || ' ' || doc_date = ANY ($)
+       OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
+  ],
+  // The books of another program may bring what was read here before.
+  [
+    changed
+      .in("document")
+      .values("nature")
+      .filter((nature) => String(nature).startsWith("FEC_")),
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork} AND amount IN (
+       SELECT debit + credit FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code ~ '^4[01]' AND source_doc_id IS NULL AND source_txn_id IS NULL)`,
+  ],
+];

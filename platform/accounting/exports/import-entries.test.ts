@@ -247,3 +247,19 @@ AC|Achats|97|YYYY0605|401000|Fournisseurs|F010|Garage Morel|G-1|YYYY0605|Vidange
     JOIN third_party party ON party.id = third_party_id WHERE source_txn_id = $1`;
   expect(await desk.books.rows(paid, [txn_id])).toEqual([{ name: "Garage Morel" }]);
 });
+
+test("a bill that was read before the books of another program came is told to be in them", async () => {
+  const id = await desk.invoice({
+    ...{ numero_facture: "L-7", date_facture: `${desk.year}-05-03`, sender: { nom: "Halle Nord" } },
+    montants: { ttc: 132, has_taxes: true, detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }] },
+  });
+  const rent = `AC|Achats|91|YYYY0503|613200|Loyer|||L-7|YYYY0503|Loyer|110,00|0,00|||YYYY0503||
+AC|Achats|91|YYYY0503|445660|TVA déductible|||L-7|YYYY0503|Loyer|22,00|0,00|||YYYY0503||
+AC|Achats|91|YYYY0503|401000|Fournisseurs|F091|Halle Nord|L-7|YYYY0503|Loyer|0,00|132,00|||YYYY0503||`;
+  expect(await bring("l.txt", rent, "DIFF")).toMatchObject({ status: "OK" });
+  const [piece] = await desk.books.rows(
+    "SELECT blocking_reasons->0->>'code' AS code FROM document WHERE id = $1",
+    [id],
+  );
+  expect(piece).toEqual({ code: "duplicate_suspect" });
+});

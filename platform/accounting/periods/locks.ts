@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { inWork, type TiesOf } from "../core/ties";
 import { type Day, formatDay } from "../records/days";
 
 /**
@@ -74,3 +75,14 @@ export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promi
     `La date du ${formatDay(day)} appartient à une période clôturée (${closed.label}). Choisissez une date ouverte ou rouvrez la période.`,
   );
 }
+
+/** Closing a period locks what is dated in it; others wait for one to be there, or open. */
+export const lockTies: TiesOf = (changed) => [
+  [
+    changed.telling("period", "closed_at", "managed_externally").ids,
+    `SELECT document.id FROM document JOIN period ON
+       (doc_date BETWEEN start_date AND end_date AND ${inWork})
+       OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
+     WHERE period.id = ANY ($)`,
+  ],
+];

@@ -1,4 +1,6 @@
 import type { Reader } from "../core/database";
+import { changedColumns, type Row, type RowChange } from "../core/recorded";
+import { allInWork, type TiesOf } from "../core/ties";
 import type { Day } from "../records/days";
 import type { Party } from "./facts";
 import { plainName, sirenIn } from "./names";
@@ -70,3 +72,34 @@ export function isManager(party: Party, { manager }: CompanyFacts): boolean {
     .split(" ")
     .every((word) => words.has(word));
 }
+
+/** Vehicles stand among the company's data too, and no piece is judged by them. */
+function changesMoreThanVehicles(change: RowChange): boolean {
+  const judging = (row: Row): Row => ({
+    ...row,
+    metadata: { ...Object(row.metadata), vehicles: undefined },
+  });
+  return (
+    change.op !== "update" ||
+    changedColumns(judging(change.before), judging(change.after)).length > 0
+  );
+}
+
+export const companyTies: TiesOf = (changed) => [
+  allInWork(
+    changed
+      .telling("company", "siren", "name", "legal_form", "metadata")
+      .where(changesMoreThanVehicles),
+  ),
+  allInWork(
+    changed.telling(
+      "fiscal_settings",
+      "assujetti_tva",
+      "caisse_retraite",
+      "regime_imposition",
+      "tva_depuis",
+      "zone_geo",
+      "metadata",
+    ),
+  ),
+];

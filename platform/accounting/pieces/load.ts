@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
 import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
 import type { Qualification } from "../records/qualification";
@@ -67,3 +68,12 @@ export async function loadPieces(
     data: extract_json,
   }));
 }
+
+/** Of whom something is an asset, credit notes take that back, and no charge. */
+export const creditNoteTies: TiesOf = (changed) => [
+  [
+    changed.in("fixed_asset").values("source_doc_id"),
+    `SELECT document.id FROM document JOIN document bill USING (third_party_id)
+     WHERE bill.id = ANY ($) AND document.nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
+  ],
+];

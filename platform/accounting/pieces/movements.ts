@@ -1,5 +1,7 @@
 import type { Transaction } from "../core/database";
+import { changedColumns, type RowChange } from "../core/recorded";
 import { Refusal } from "../core/refusal";
+import type { TiesOf } from "../core/ties";
 import { removeGroups } from "./settlements";
 
 const approvedMovement =
@@ -67,3 +69,25 @@ export async function dropStatementMovements(tx: Transaction, documentId: string
     [documentId],
   );
 }
+
+/** More than that a movement got its entry. */
+export function changesMovement(change: RowChange): boolean {
+  if (change.table !== "bank_transaction") return false;
+  return (
+    change.op !== "update" ||
+    changedColumns(change.before, change.after).some((column) => column !== "header_id")
+  );
+}
+
+export const movementTies: TiesOf = (changed) => [
+  [
+    changed.values("txn_id", "source_txn_id"),
+    "SELECT document_id FROM bank_transaction WHERE id = ANY ($)",
+  ],
+  // A movement whose amount was corrected pays its pieces anew.
+  [
+    changed.where(changesMovement).ids,
+    `SELECT doc_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+     WHERE txn_id = ANY ($)`,
+  ],
+];

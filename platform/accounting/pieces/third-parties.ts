@@ -1,4 +1,5 @@
 import type { Reader, Transaction } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
 import type { ResolutionSchema } from "../records/blockings";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
@@ -226,3 +227,16 @@ export function chargesFrenchVat(party: Place | undefined): boolean {
   if (!party || /^FR/i.test(party.vatNumber ?? "")) return true;
   return ["FR", "MC", "GP", "MQ", "RE"].includes(countryOf(party));
 }
+
+/** Pending entries bear the names of their parties, and one choice less may settle a question. */
+export const partyTies: TiesOf = (changed) => [
+  [
+    changed.telling("third_party", "name", "registration_number", "vat_number").ids,
+    `SELECT id FROM document WHERE ${inWork} AND (third_party_id = ANY ($)
+       OR blocking_reasons @> '[{"code": "counterparty_ambiguous"}]')
+     UNION SELECT coalesce(txn.document_id, source_doc_id) FROM journal_entry_header header
+     JOIN journal_entry_line line ON header_id = header.id
+     LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
+     WHERE decision = 'PENDING' AND third_party_id = ANY ($)`,
+  ],
+];

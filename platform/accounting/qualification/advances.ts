@@ -2,7 +2,9 @@ import { z } from "zod";
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { parse, text } from "../core/fields";
+import { type RowChange, rowOf } from "../core/recorded";
 import { Refusal } from "../core/refusal";
+import { inWork, type TiesOf } from "../core/ties";
 import { type AmountLine, advanceCategory, convert } from "../pieces/amount-lines";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data } from "../pieces/data";
@@ -10,7 +12,7 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
-import { uncountedStages } from "../records/stages";
+import { isEnded, uncountedStages } from "../records/stages";
 
 interface Advance {
   readonly id: string;
@@ -18,7 +20,11 @@ interface Advance {
   readonly amount: number;
 }
 
-const paidAhead = [accounts.supplierAdvance, accounts.softwareAdvance, accounts.equipmentAdvance];
+const paidAhead: readonly string[] = [
+  accounts.supplierAdvance,
+  accounts.softwareAdvance,
+  accounts.equipmentAdvance,
+];
 
 /** Deposits of the invoice's third party that no invoice has taken off yet. */
 async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Promise<Advance[]> {
@@ -134,3 +140,48 @@ function written({ description, category, net, vatRate }: AmountLine, sign: 1 | 
     accounting_category: category,
   };
 }
+
+/** What is left of a deposit is told by the entries, which are written after all pieces were examined. */
+export function changesAdvance(change: RowChange): boolean {
+  return (
+    change.table === "journal_entry_line" &&
+    [...paidAhead, accounts.clientAdvance].includes(String(rowOf(change).account_code))
+  );
+}
+
+/** Not with each change: a party may have hundreds of invoices that wait. */
+function dropsInvoice(change: RowChange): boolean {
+  return (
+    change.table === "document" &&
+    change.op !== "insert" &&
+    String(change.before.nature).startsWith("FACTURE_") &&
+    (change.op === "delete" || isEnded(change.before.stage) !== isEnded(change.after.stage))
+  );
+}
+
+export const advanceTies: TiesOf = (changed) => [
+  // A deposit may be taken off the invoices that wait.
+  [
+    changed
+      .in("document")
+      .rows.flatMap(({ nature, third_party_id }) =>
+        String(nature).startsWith("ACOMPTE_") ? (third_party_id ?? []) : [],
+      ),
+    `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+       AND third_party_id = ANY ($)`,
+  ],
+  // One that was taken off an invoice which is gone has to come off the next one.
+  [
+    changed.where(dropsInvoice).values("third_party_id"),
+    `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+       AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
+         WHERE nature LIKE 'ACOMPTE_%' AND deposit.third_party_id = document.third_party_id)`,
+  ],
+  [
+    changed.where(changesAdvance).values("header_id"),
+    `SELECT document.id FROM journal_entry_header header
+     JOIN document told ON told.id = source_doc_id
+     JOIN document ON document.third_party_id = told.third_party_id
+     WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND ${inWork}`,
+  ],
+];

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { allInWork, inWork, type TiesOf } from "../core/ties";
 import { plainName } from "../pieces/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
@@ -83,3 +84,24 @@ export function patternFor(
       plainName(pattern.supplier) === plainName(supplier),
   );
 }
+
+const judgedBy = [
+  "enabled",
+  "priority",
+  "conditions",
+  "requires_validation",
+  "tva_deductible",
+  "deduction_mode",
+  "default_rate",
+  "bracket_floor",
+  "bracket_ceiling",
+] as const;
+
+export const ruleTies: TiesOf = (changed) => [
+  allInWork(changed.telling("qualification_rule", ...judgedBy)),
+  // A rate remembered for a supplier answers for its other pieces too.
+  [
+    changed.in("qualification_pattern").values("supplier"),
+    `SELECT id FROM document WHERE ${inWork} AND metadata->'qualification'->>'supplier' = ANY ($)`,
+  ],
+];

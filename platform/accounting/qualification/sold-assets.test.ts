@@ -7,6 +7,29 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
+test("equipment that is recorded after the invoice which sells it is asked for", async () => {
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "F-9", date_facture: `${desk.year}-05-31`, description: "Vente scie" },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    ...{ receiver: { nom: "Atelier Voisin" }, montants: { ttc: 90, has_taxes: false } },
+  });
+  const codes = () =>
+    desk.books.rows("SELECT blocking_reasons->0->>'code' AS code FROM document WHERE id = $1", [
+      sale,
+    ]);
+  expect(await codes()).toEqual([{ code: "no_match" }]);
+  const params = {
+    ...{ label: "Scie", acquisition_date: `${desk.year}-01-01`, acquisition_amount: 900 },
+    ...{ account_code: "2154", useful_life_months: 60 },
+  };
+  const asset = { entity: "fixed_asset", action: "CREATE", params };
+  const { id } = await desk.books.done("entity_action", asset);
+  expect(await codes()).toEqual([{ code: "asset_sold_pending" }]);
+  await desk.books.done("entity_action", { ...asset, action: "DELETE", params: { id } });
+  const removal = { entity: "document", action: "DELETE", params: { id: sale } };
+  await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
+});
+
 test("equipment that is sold leaves the books with what was left of its price", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",

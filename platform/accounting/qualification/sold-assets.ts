@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
 import type { AmountLine } from "../pieces/amount-lines";
 import type { AssetRules } from "../pieces/assets";
 import { choices, type Raised, raise } from "../pieces/blocking";
@@ -63,3 +64,12 @@ export async function saleQuestions(
     ),
   ];
 }
+
+/** An asset may be recorded after the invoice that sells it, or told to be the one that was sold. */
+export const saleTies: TiesOf = (changed) => [
+  [
+    changed.in("fixed_asset").ids,
+    `SELECT id FROM document
+     WHERE cardinality($::text[]) > 0 AND nature = 'FACTURE_CLIENT' AND ${inWork}`,
+  ],
+];

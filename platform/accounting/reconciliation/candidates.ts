@@ -1,6 +1,10 @@
 import type { Reader } from "../core/database";
+import type { RowChange } from "../core/recorded";
+import type { TiesOf } from "../core/ties";
+import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
 import { toCents, toEuros } from "../records/money";
+import { isStatement } from "../records/pieces";
 import { endedStages } from "../records/stages";
 import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
 
@@ -48,3 +52,30 @@ export async function findCandidates(
   }));
   return matchMovements(debt, movements);
 }
+
+function dropsStatement(change: RowChange): boolean {
+  return (
+    change.table === "document" &&
+    change.op === "update" &&
+    isStatement(change.after.nature) &&
+    (change.before.stage === "reversed") !== (change.after.stage === "reversed")
+  );
+}
+
+/** Pieces wait for a payment that is free: it may come, go, or be given to another piece. */
+export const candidateTies: TiesOf = (changed) => [
+  [
+    changed.where(changesMovement).rows.map(({ amount }) => Math.abs(Number(amount))),
+    "SELECT id FROM document WHERE stage = 'qualified' AND amount = ANY ($)",
+  ],
+  [
+    changed.in("reconciliation_group").values("txn_id"),
+    `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
+     WHERE txn.id = ANY ($) AND stage = 'qualified'`,
+  ],
+  [
+    changed.where(dropsStatement).ids,
+    `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
+     WHERE txn.document_id = ANY ($) AND stage = 'qualified'`,
+  ],
+];

@@ -6,6 +6,29 @@ interface Pair {
 }
 
 /**
+ * Payments of loans that miss their instalment by some cents, or by the insurance that is paid apart. Where
+ * nothing is due, no payment is read.
+ */
+const inexactLoanPayments = `
+  WITH due AS MATERIALIZED (
+    SELECT part.id, due_date, part.amount, coalesce((
+      SELECT (told->>'montant_assurance')::numeric
+      FROM document JOIN source_file file ON file.id = source_file_id
+      CROSS JOIN jsonb_array_elements(extract_json->'echeances') AS told
+      WHERE document.id = source_doc_id AND told->>'date_echeance' = due_date::text LIMIT 1), 0) AS insurance
+    FROM commitment_schedule part JOIN commitment ON commitment.id = commitment_id
+    WHERE type = 'LOAN' AND source_doc_id IS NOT NULL AND paid_at IS NULL AND status <> 'CANCELLED'
+      AND due_date <= current_date + 10)
+  SELECT due.id AS instalment, txn.id AS txn_id
+  FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+  JOIN bank_transaction txn ON txn.id = txn_id
+  JOIN due ON value_date BETWEEN due_date - 10 AND due_date + 20
+    AND least(abs(due.amount + txn.amount), abs(due.amount - insurance + txn.amount)) <= 0.10
+  WHERE EXISTS (SELECT 1 FROM due) AND item.metadata->>'direct_category' = 'emprunt_versement'
+    AND NOT EXISTS (SELECT 1 FROM commitment_schedule WHERE paid_txn_id = txn.id)
+  ORDER BY abs(value_date - due_date), due_date, due.id, txn.id`;
+
+/**
  * Keeps the instalments of commitments in line with the bank: a reconciled payment to the same
  * party, of the same amount and near its day, settles one. Loans are paid without piece.
  */
@@ -31,6 +54,11 @@ export async function settleInstalments(tx: Transaction): Promise<void> {
            OR type = 'LOAN' AND item.metadata->>'direct_category' = 'emprunt_versement'))
      ORDER BY abs(value_date - due_date), due_date, part.id, txn.id`,
   );
+  await settle(tx, pairs);
+  await settle(tx, await tx.all<Pair>(inexactLoanPayments));
+}
+
+async function settle(tx: Transaction, pairs: readonly Pair[]): Promise<void> {
   const taken = new Set<unknown>();
   for (const { instalment, txn_id } of pairs) {
     if (taken.has(instalment) || taken.has(txn_id)) continue;

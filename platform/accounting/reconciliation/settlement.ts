@@ -145,8 +145,15 @@ interface OpenMovements {
   readonly without_piece: number;
 }
 
-/** Movements of a statement that nothing explains yet. */
-export async function statementQuestions(tx: Reader, documentId: string): Promise<Raised[]> {
+/**
+ * Movements of a statement that nothing explains yet, and payments of loans without their table: nobody
+ * knows how much of them is interest.
+ */
+export async function statementQuestions(
+  tx: Reader,
+  documentId: string,
+  loanPayments: readonly string[],
+): Promise<Raised[]> {
   const open = await tx.first<OpenMovements>(
     `SELECT count(*) FILTER (WHERE recon.id IS NULL AND txn.amount > 0
          AND txn.metadata->'unreconciled_inflow'->>'status' IS DISTINCT FROM 'pending_review')::int
@@ -165,11 +172,21 @@ export async function statementQuestions(tx: Reader, documentId: string): Promis
     ...(outflows > 0
       ? [raise("unreconciled_outflow", `${counted(outflows, "décaissement")} à rapprocher.`)]
       : []),
-    ...(without_piece > 0
+    ...(without_piece + loanPayments.length > 0
       ? [
           raise(
             "supporting_document_missing",
-            `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
+            [
+              without_piece > 0 &&
+                `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
+              loanPayments.length > 0 &&
+                `${counted(loanPayments.length, "versement")} d’emprunt\u00a0: quelle part est des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
+            ]
+              .filter(Boolean)
+              .join(" "),
+            loanPayments.length > 0
+              ? { details: { context: { loan_payments: loanPayments } } }
+              : {},
           ),
         ]
       : []),

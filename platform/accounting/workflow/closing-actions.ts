@@ -104,11 +104,11 @@ function interestUntil(end: Day, { days, interest }: Loan): Cents | undefined {
 
 function accruedInterest(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
-  const { start_date, end_date } = exercise;
+  const { end_date } = exercise;
   const running = facts.loans.filter(
     ({ days }) =>
       days.some((day) => day > end_date) &&
-      days.some((day) => day <= end_date && day >= start_date) &&
+      days.some((day) => day <= end_date) &&
       !days.includes(end_date),
   );
   if (
@@ -183,6 +183,8 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
       (/^53/.test(account) && amount < 0) ||
       (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
     if (isOdd) return about(`solde de ${size}`);
+    const missing = paidAhead.find(([accounts]) => accounts.test(account))?.[1];
+    if (missing && amount > 0) return about(`${size} payés sans ${missing}`);
     if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
       return about(`${size} inchangés depuis l’ouverture`);
     }
@@ -231,6 +233,12 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     },
   ];
 }
+
+/** What was paid on these was a debt, whose piece makes it a charge. */
+const paidAhead: readonly (readonly [accounts: RegExp, piece: string])[] = [
+  [/^(42[15]|4421)/, "bulletin de paie"],
+  [/^(43[17]|447)/, "avis ni appel de cotisations"],
+];
 
 const losesValue = new RegExp(writtenOffAccounts);
 

@@ -96,7 +96,7 @@ export interface AccountBalance {
 /** A loan that bears interest. */
 export interface Loan {
   readonly label: string;
-  /** On which it is paid back, in their order. */
+  /** On which it began and is paid back, in their order. */
   readonly days: readonly Day[];
   /** Euros of interest in what is paid on a day. */
   readonly interest: Readonly<Record<Day, number>>;

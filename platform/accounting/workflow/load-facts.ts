@@ -108,6 +108,8 @@ const openQuestions = `
     txn.amount, NULL, false
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
+    OR txn.document_id IN (SELECT id FROM document WHERE blocking_reasons IS NOT NULL
+      AND jsonb_path_query_array(blocking_reasons, '$[*].details.context.loan_payments[*]') ? txn.id)
   ORDER BY first_day, id`;
 
 /** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */
@@ -267,7 +269,10 @@ const manualEntries = `
   ORDER BY document.created_at, document.id`;
 
 const loans = `
-  SELECT label, array_agg(due_date ORDER BY due_date) AS days,
+  SELECT label, ARRAY(
+      SELECT (extract_json->>'date_debut')::date FROM document JOIN source_file file ON file.id = source_file_id
+      WHERE document.id = source_doc_id AND (extract_json->>'date_debut')::date < min(commitment_schedule.due_date))
+      || array_agg(due_date ORDER BY due_date) AS days,
     (SELECT jsonb_object_agg(paid->>'date_echeance', (paid->>'montant_interets')::numeric)
      FROM document JOIN source_file file ON file.id = source_file_id
      CROSS JOIN jsonb_path_query(extract_json,

@@ -3,14 +3,30 @@ import type { PayslipFacts } from "../../pieces/facts";
 import { add, type Cents, negate, subtract } from "../../records/money";
 import { credit, debit, type Line, mergeLines } from "./entry";
 
+/** What changes the pay without being a contribution, a tax or an advance: above zero for what is taken off. */
+export function withheldBesides(facts: PayslipFacts): Cents {
+  const { gross, withheldTax, advances, net } = facts;
+  return subtract(gross, add(net, withheldTax, advances, contributionsOf(facts)));
+}
+
+/** Those that are not printed follow from the pay. */
+function contributionsOf({
+  gross,
+  net,
+  withheldTax,
+  advances,
+  employeeContributions,
+}: PayslipFacts) {
+  const withheld = subtract(gross, add(net, withheldTax, advances));
+  return employeeContributions || (Math.max(withheld, 0) as Cents);
+}
+
 /** Gross pay and the employer's share are charges; they are owed to employee, funds and State. */
 export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): Line[] {
   const { gross, employerContributions, withheldTax, advances, net } = facts;
-  const withheld = subtract(gross, add(net, withheldTax, advances));
-  const contributions = facts.employeeContributions || (Math.max(withheld, 0) as Cents);
-  // What changes the pay without being a contribution: mostly the employee's part of meal vouchers is
-  // taken off, and travel is paid back.
-  const other = subtract(withheld, contributions);
+  const contributions = contributionsOf(facts);
+  // Mostly the employee's part of meal vouchers is taken off, and travel is paid back.
+  const other = withheldBesides(facts);
   const otherAccount = other > 0 ? accounts.staffBenefits : accounts.otherStaffCosts;
   return mergeLines([
     debit(accounts.wages, gross),

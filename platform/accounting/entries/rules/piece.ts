@@ -7,7 +7,7 @@ import {
   resultAccount,
 } from "../../core/accounts";
 import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../../pieces/company-facts";
-import type { EntryFacts, InvoiceFacts, LoanInstalment, Piece } from "../../pieces/facts";
+import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
 import type { Day } from "../../records/days";
 import { natureLabel } from "../../records/labels";
@@ -23,7 +23,6 @@ export interface Books {
   readonly chart: Chart;
   readonly company: CompanyFacts | undefined;
   readonly employer: Employer;
-  readonly loans: readonly LoanInstalment[];
   /** On which exercises begin. */
   readonly firstDays: ReadonlySet<Day>;
   nameOf(thirdPartyId: string | null): string | undefined;

@@ -1,0 +1,115 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+type Instalment = readonly [day: string, total: number, interest: number, insurance?: number];
+
+const contract = (objet: string, instalments: readonly Instalment[]) =>
+  desk.bring("ENGAGEMENT", {
+    ...{ type_engagement: "emprunt", organisme: "Banque du Port", objet, taux_interet: 4 },
+    date_debut: `${desk.year}-01-05`,
+    echeances: instalments.map(([day, montant_total, montant_interets, montant_assurance = 0]) => ({
+      date_echeance: `${desk.year}-${day}`,
+      montant_total,
+      montant_interets,
+      montant_assurance,
+      montant_capital:
+        Math.round(100 * (montant_total - montant_interets - montant_assurance)) / 100,
+    })),
+  });
+
+type Payment = readonly [day: string, amount: number];
+
+/** Each is paid on a statement of its own; gives the lines of its entry beside the bank's. */
+async function pay(payments: readonly Payment[]): Promise<string[]> {
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: payments.map(([day, amount], index) => ({
+      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-${day}`, libelle: `PRET ${index}` },
+      ...{ sens: amount < 0 ? "DEBIT" : "CREDIT", montant: Math.abs(amount) },
+    })),
+  });
+  const movements = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+    [statement],
+  );
+  for (const { id } of movements) {
+    const params = { txn_id: id, category: "emprunt_versement", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  }
+  const sums = await desk.books.rows<{ text: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS text
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE source_doc_id = $1 AND account_code <> '512' GROUP BY account_code ORDER BY account_code`,
+    [statement],
+  );
+  return sums.map(({ text }) => text);
+}
+
+test.each<[string, Instalment[][], Payment[], string[]]>([
+  [
+    "insurance that is debited apart, and a cent more than the table",
+    [
+      [
+        ["02-05", 282.25, 50, 6],
+        ["03-05", 282.25, 49.25, 6],
+      ],
+    ],
+    [
+      ["02-05", -276.25],
+      ["02-07", -6],
+      ["03-05", -282.26],
+    ],
+    ["164 453.26", "616 12", "661 99.25"],
+  ],
+  [
+    "a debit that was refused, and taken again",
+    [
+      [
+        ["04-05", 282.25, 50, 6],
+        ["05-05", 282.25, 49.25, 6],
+      ],
+    ],
+    [
+      ["04-05", -282.25],
+      ["04-07", 282.25],
+      ["04-20", -282.25],
+    ],
+    ["164 226.25", "616 6", "661 50"],
+  ],
+  [
+    "two loans of the same instalment on one day",
+    [[["07-05", 1000, 180]], [["07-05", 1000, 140]]],
+    [
+      ["07-05", -1000],
+      ["07-05", -1000],
+    ],
+    ["164 1680", "661 320"],
+  ],
+])("a loan is split as its table tells: %s", async (name, tables, payments, lines) => {
+  for (const [index, table] of tables.entries()) await contract(`${name} ${index}`, table);
+  expect(await pay(payments)).toEqual(lines);
+});
+
+test("while no table tells the interest of a loan, it is asked for", async () => {
+  expect(await pay([["10-15", -537.2]])).toEqual(["164 537.2"]);
+  const asked = () =>
+    desk.books.rows(
+      `SELECT question->>'description' AS text FROM document, jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'code' = 'supporting_document_missing'`,
+    );
+  expect(await asked()).toEqual([
+    { text: expect.stringContaining("quelle part est des intérêts") },
+  ]);
+  const { action_plan } = (await desk.books.done("workflow_status", {})).presentation as {
+    action_plan: unknown;
+  };
+  expect(JSON.stringify(action_plan)).toContain("documents.collect");
+  await contract("Four", [["10-15", 537.2, 72]]);
+  expect(await asked()).toEqual([]);
+});

@@ -1,0 +1,48 @@
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
+import { withheldBesides } from "../entries/rules/payslip";
+import type { Piece } from "../pieces/facts";
+import { formatAmount, toEuros } from "../records/money";
+import type { ValidationError } from "../records/refusals";
+
+/** In cents: an employee's part of a month's meal vouchers stays below. */
+const mostForVouchers = 15_000;
+
+const paidAhead = "avances_acomptes_personnel";
+
+/**
+ * What a payslip takes off without saying why is an employee's part of meal vouchers, unless it is more
+ * than that, or just what was paid ahead.
+ */
+export async function unexplainedPay(
+  tx: Reader,
+  { facts, data }: Piece,
+): Promise<ValidationError[]> {
+  if (facts.kind !== "payslip" || data?.acomptes_verses != null) return [];
+  // It may be the tax, which is asked first.
+  if (data?.prelevement_source == null) return [];
+  const withheld = withheldBesides(facts);
+  if (withheld <= 0) return [];
+  const isAdvance = await tx.first(
+    `SELECT 1 FROM reconciliation_item WHERE amount = $1 AND metadata->>'direct_category' = '${paidAhead}'
+     HAVING count(*) > (SELECT count(*) FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code = '${accounts.staffAdvance}' AND credit = $1 AND decision <> 'REJECTED')`,
+    [toEuros(withheld)],
+  );
+  if (withheld <= mostForVouchers && !isAdvance) return [];
+  const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé\u00a0? Sinon, indiquez 0`;
+  return [{ loc: ["acomptes_verses"], msg }];
+}
+
+export const payAdvanceTies: TiesOf = (changed) => [
+  [
+    changed
+      .in("reconciliation_item")
+      .rows.flatMap(({ metadata }) => Object(metadata).direct_category ?? [])
+      .filter((one) => one === paidAhead),
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0
+       AND nature = 'BULLETIN_PAIE' AND ${inWork}`,
+  ],
+];
