@@ -95,12 +95,16 @@ export const returnBadges = (row: DeclarationRow, period: string | undefined): B
 ];
 
 /** What its figures don't say themselves: that they are others than in the PDF, or that one lacks. */
-export function figuresNotice({
-  code,
-  declaration,
-}: Pick<DeclarationRow, "code" | "declaration">): string | undefined {
+export function figuresNotice(
+  { code, declaration }: Pick<DeclarationRow, "code" | "declaration">,
+  waiting: number,
+): string | undefined {
   if (!declaration) {
-    return "Aperçu des comptes d’aujourd’hui\u00a0: la déclaration n’est pas encore préparée.";
+    const left =
+      waiting > 0
+        ? ` ${counted(waiting, "écriture attend", "écritures attendent")} votre validation et n’y ${waiting > 1 ? "comptent" : "compte"} pas.`
+        : "";
+    return `Aperçu des comptes d’aujourd’hui\u00a0: la déclaration n’est pas encore préparée.${left}`;
   }
   if (declaration.state === "PREPARED" && isInstalment(code) && declaration.payable === null) {
     return "Le montant à payer ne peut pas encore être calculé\u00a0: le PDF dit ce qui manque.";

@@ -147,3 +147,11 @@ export function findForm(returns: readonly DeclarationRow[], code: string) {
     returns.find((one) => one.code === code) ?? returns.find((one) => formsOf(one).includes(code));
   return row && { row, form: row.code === code ? formsOf(row)[0] : code };
 }
+
+/** Entries of a period that nobody has approved: no return counts them. */
+export const waitingEntries = (plan: ActionPlan | null, periodId: string): number =>
+  flattenWorkflowActions(plan)
+    .filter((action) => getWorkflowActionPeriodId(action) === periodId)
+    .flatMap(({ caused_by }) => caused_by)
+    .filter(({ code }) => code === "accounting_validation_pending")
+    .reduce((sum, { entry_ids = [] }) => sum + entry_ids.length, 0);

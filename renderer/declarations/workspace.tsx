@@ -17,7 +17,13 @@ import { attentionFor } from "./attention";
 import { figuresNotice, returnBadges, summaryBadges } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { OfficialForm } from "./official-form";
-import { type DeclarationRow, declarationRows, findForm, shownReturns } from "./rows";
+import {
+  type DeclarationRow,
+  declarationRows,
+  findForm,
+  shownReturns,
+  waitingEntries,
+} from "./rows";
 import { type Step, stepLabel, stepsFor } from "./steps";
 import { DeclarationSummary } from "./summary";
 import { WorkspaceHead } from "./workspace-head";
@@ -71,7 +77,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
   };
   const notice = () => {
     const current = shown();
-    return current && figuresNotice(current.row);
+    return current && figuresNotice(current.row, waitingEntries(plan(), shownPeriodId()));
   };
   const attention = createMemo(() => {
     const current = status();

@@ -83,6 +83,12 @@ test("nothing is declared while an entry waits, nor before its time", async () =
     status: "ERROR",
     message: expect.stringContaining("attend votre validation"),
   });
+  // Looked at all the same, it doesn't pass for a return of nothing.
+  const nothing = await desk.books.rows(
+    "SELECT 1 FROM form_cell_values($1, 'CA3') WHERE cell_ref = 'neant' AND amount = 1",
+    [period("TVA 03")],
+  );
+  expect(nothing).toEqual([]);
   const [running] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND current_date BETWEEN start_date AND end_date",
   );

@@ -72,6 +72,28 @@ test("a third party: created, changed by field, kept while something rests on it
   });
 });
 
+test("a name that another third party has is taken only with another number", async () => {
+  const role = "SUPPLIER";
+  const { id } = await done("third_party", "CREATE", { name: "Hôtel Bellevue", role });
+  const first = { registration_number: "732829320" };
+  for (const [more, status] of [
+    [{}, "ERROR"],
+    [first, "ERROR"],
+    [{ registration_number: "552100554" }, "OK"],
+  ] as const) {
+    const twin = { name: "hotel  bellevue", role, ...more };
+    expect(await act("third_party", "CREATE", twin)).toMatchObject({ status });
+    await done("third_party", "PATCH", { id, patch: first });
+  }
+  const other = await done("third_party", "CREATE", { name: "Auberge", role });
+  const rename = (name: string) =>
+    act("third_party", "PATCH", { id: other.id, patch: { name, email: "a@b.fr" } });
+  expect(await rename("Hotel Bellevue")).toMatchObject({
+    error: expect.stringContaining("s’appelle déjà"),
+  });
+  expect(await rename("AUBERGE")).toMatchObject({ status: "OK" });
+});
+
 test("instalments follow the terms, and paid ones stay", async () => {
   const schedule = () =>
     books.rows(

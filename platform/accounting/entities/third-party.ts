@@ -1,7 +1,9 @@
 import { z } from "zod";
 import { countryCode } from "../core/country";
-import type { Transaction } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
+import { sirenIn } from "../pieces/names";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 const address = z.object({
@@ -35,9 +37,15 @@ export const thirdParty = entityKind({
     email: clearable(text),
     phone: clearable(text),
   }),
-  create: (fields, { tx }) => tx.insert("third_party", fields),
+  create: async (fields, { tx }) => {
+    await refuseSameName(tx, fields);
+    return tx.insert("third_party", fields);
+  },
   patch: async (id, { address: place, country_code, ...fields }, { tx }) => {
-    if (fields.name) await renameWhereNamed(tx, id, fields.name);
+    if (fields.name) {
+      await refuseRenaming(tx, id, { ...fields, name: fields.name });
+      await renameWhereNamed(tx, id, fields.name);
+    }
     const found = await tx.update("third_party", id, {
       ...fields,
       address: place === null ? {} : place,
@@ -57,6 +65,52 @@ export const thirdParty = entityKind({
     if (!(await tx.run("DELETE FROM third_party WHERE id = $1", [id]))) throw unknownRecord();
   },
 });
+
+interface Named {
+  readonly name: string;
+  readonly registration_number?: string | null | undefined;
+  readonly vat_number?: string | null | undefined;
+}
+
+const spoken = (name: string) =>
+  name.normalize("NFD").replace(/\p{M}/gu, "").replace(/\s+/g, " ").trim().toLowerCase();
+
+/** Numbers tell apart only where both have one. */
+function areApart(one: Named, other: Named): boolean {
+  const differ = (a: string | null | undefined, b: string | null | undefined) =>
+    Boolean(a && b && a.toUpperCase() !== b.toUpperCase());
+  const sirenOf = ({ registration_number, vat_number }: Named) =>
+    sirenIn(registration_number) ?? sirenIn(vat_number);
+  return differ(sirenOf(one), sirenOf(other)) || differ(one.vat_number, other.vat_number);
+}
+
+/** Each invoice of that name would have to be told which of both it means. */
+async function refuseSameName(tx: Reader, given: Named, id?: string): Promise<void> {
+  const others = await tx.all<Named>(
+    `SELECT name, registration_number, vat_number FROM third_party
+     WHERE id IS DISTINCT FROM $1 ORDER BY created_at, id`,
+    [id ?? null],
+  );
+  const twin = others.find(
+    (other) => spoken(other.name) === spoken(given.name) && !areApart(other, given),
+  );
+  if (!twin) return;
+  throw new Refusal(
+    `Un autre tiers s’appelle déjà «\u00a0${twin.name}\u00a0». S’ils sont différents, indiquez le SIREN ou le numéro de TVA de chacun.`,
+    { validation_errors: [{ loc: ["name"], msg: "Nom déjà pris" }] },
+  );
+}
+
+/** Whoever only writes its name otherwise, or leaves it, isn't asked about others that are there already. */
+async function refuseRenaming(tx: Reader, id: string, next: Named): Promise<void> {
+  const stored = await tx.first<Named>(
+    "SELECT name, registration_number, vat_number FROM third_party WHERE id = $1",
+    [id],
+  );
+  if (!stored || spoken(stored.name) === spoken(next.name)) return;
+  const { registration_number = stored.registration_number, vat_number = stored.vat_number } = next;
+  await refuseSameName(tx, { name: next.name, registration_number, vat_number }, id);
+}
 
 /**
  * Rates are remembered by the supplier's name, and entries written by hand name their parties: what

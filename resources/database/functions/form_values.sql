@@ -15,7 +15,7 @@
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
 --   due_day   no value: takes the day of the month on which VAT is due, see vat_due_day
---   nothing   1 when no other cell of the form has an amount
+--   nothing   1 when no other cell of the form has an amount, and no entry with VAT waits for approval
 --   input     given by the user; such a value also replaces what any other rule would give. "kept": it
 --             holds until another one is given for a later period
 CREATE FUNCTION form_values(period_id text, form_codes text[])
@@ -202,6 +202,10 @@ BEGIN
         SELECT FROM jsonb_each(printed) AS other, unnest(cells) AS box
         WHERE other.key = box.form_code || ':' || box.cell_ref AND box.form_code = cell.form_code
           AND box.row_type <> 'EDI_ONLY' AND other.value NOT IN ('0', 'null')
+      ) OR EXISTS (
+        SELECT FROM public.journal_entry_header h JOIN public.journal_entry_line l ON l.header_id = h.id
+        WHERE h.decision = 'PENDING' AND h.entry_date BETWEEN target.start_date AND target.end_date
+          AND l.account_code LIKE '445%'
       ) THEN 0 ELSE 1 END;
     ELSE
       value := (exact ->> cell.key)::numeric;
