@@ -75,11 +75,15 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   };
 }
 
-/** The first exercise in which anything happened here: an older one stands there for the calendar only. */
+/**
+ * The first exercise in which anything happened here, if only that the company was made: an older one
+ * stands there for the calendar only.
+ */
 const firstKept = `
   SELECT min(start_date) FROM period exercise
   WHERE type = 'EXERCICE' AND NOT managed_externally AND (
     stage = 'closed' OR end_date >= current_date
+    OR end_date >= (SELECT created_at::date FROM company)
     OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = exercise.id)
     OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date)
     OR EXISTS (SELECT 1 FROM fiscal_declaration JOIN period declared ON declared.id = period_id

@@ -247,6 +247,16 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
 });
 
+test("returns of the year in which a company was made stay due when the next one begins", async () => {
+  const monthly = async () =>
+    (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
+  const elsewhere = `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
+  expect(await plan()).toContain(elsewhere);
+  await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
+  expect(await plan()).not.toContain(elsewhere);
+  expect(await monthly()).toBeGreaterThan(0);
+});
+
 test("tax that was computed is corrected when the profit changes", async () => {
   const { year } = desk;
   const period_id = await periodOf(`Exercice ${year}`);
