@@ -11,6 +11,7 @@ import { useShell } from "../shell";
 import { DialogTolvoChannelImport, sourceLabel } from "./channel-import";
 import { TolvoAsciiBackdrop } from "./hero/backdrop";
 import { TolvoAsciiHero } from "./hero/hero";
+import { OpenBackup } from "./open-backup";
 import "./home.css";
 
 const SOURCE = "prod";
@@ -91,6 +92,7 @@ export default function Home() {
                 <OutlineIcon name="plus" />
                 Créer ma première société
               </TolvoButton>
+              <OpenBackup onOpened={open} />
               <ImportButton />
             </div>
           </div>
