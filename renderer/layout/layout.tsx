@@ -9,6 +9,7 @@ import { alertAgentRequests } from "./alerts/agent-requests";
 import { offerBetaWelcome } from "./beta-welcome/offer";
 import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
+import { tellInvoicesBack } from "./companies/invoices-back";
 import { tellLostBooks } from "./companies/lost-books";
 import { createLayoutDialogs } from "./dialogs";
 import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
@@ -44,6 +45,7 @@ function Frame(props: ParentProps) {
   rememberRoutes(store, place, navigation);
   offerBetaWelcome(scope);
   tellLostBooks(scope);
+  tellInvoicesBack();
 
   const isWithoutCompany = () =>
     scope.resolved() &&

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
-import { changes, type SimpleTool } from "../core/tool";
+import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
@@ -50,16 +50,16 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
 }
 
-async function runByItself(company: Company, operation: typeof openExercises): Promise<void> {
-  const calendar: SimpleTool = {
-    name: "period_action",
-    description: "What the calendar does by itself.",
-    domain: "workflow",
-    operation,
-  };
+/** A change that nobody asked for stands in the history all the same. */
+export async function runByItself(
+  company: Company,
+  operation: ChangeOperation,
+  tool: Pick<SimpleTool, "name" | "domain"> = { name: "period_action", domain: "workflow" },
+): Promise<void> {
+  const own: SimpleTool = { ...tool, description: "What the books do by themselves.", operation };
   const caller = { actor: "SYSTEM", session: undefined } as const;
   const call = { caller, company, entity: undefined };
-  await runChange(calendar, readRequest(calendar, {}, caller), operation, call);
+  await runChange(own, readRequest(own, {}, caller), operation, call);
 }
 
 /**

@@ -3,6 +3,7 @@ import { refreshPeriods } from "../changes/refresh-periods";
 import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
+import { completeRestored } from "../invoicing/lost-invoices";
 import { repairFiles } from "./stored-files";
 
 export const setDatabase = {
@@ -12,11 +13,12 @@ export const setDatabase = {
   operation: plain({
     label: "Base de données ouverte",
     params: z.object({ dsn: verbatim }),
-    run: async ({ dsn }, { company }) => {
+    run: async ({ dsn }, call) => {
+      const { company } = call;
       // Without an address the company only lets go of its database.
       if (!isAddress(dsn)) {
         await company.disconnect();
-        if (dsn === "") return;
+        if (dsn === "") return {};
         throw new Refusal("L’adresse de la base de données n’est pas valable.");
       }
       await company.connect(dsn);
@@ -24,9 +26,15 @@ export const setDatabase = {
       // quicker: the second finds a connection that is warm.
       await refreshPeriods(company).catch(console.error);
       await repairFiles(company).catch(console.error);
+      return { invoices_back: await completeRestored(call).catch(noneBack) };
     },
   }),
 } as const satisfies SimpleTool;
+
+function noneBack(error: unknown): readonly string[] {
+  console.error(error);
+  return [];
+}
 
 function isAddress(text: string): boolean {
   return URL.canParse(text) && /^postgres(ql)?:$/.test(new URL(text).protocol);

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { countryCode } from "../core/country";
 import { day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
 
 /** Of a thousand copies each may cost 3.5 cents. */
@@ -55,7 +56,9 @@ export const invoiceAction = {
   },
 } as const satisfies ActionTool;
 
-function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
+async function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
+  // In restored books the next number may be one that a customer has.
+  await bringInvoicesBack(call);
   const { issue_date, due_date, notes, lines } = given;
   return saveInvoice(
     call,

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { markRestored } from "../core/restored";
 import { undoObstacles } from "../records/undo-obstacles";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
@@ -213,4 +214,46 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
     status: "ERROR",
     message: expect.stringContaining("par un avoir"),
   });
+});
+
+test("invoices that restored books lack come back under their numbers, and the next one goes on", async () => {
+  const { books, year } = keeper;
+  const more = { numbering_prefix: "R", issue_date: `${year}-09-01`, buyer_siret: "552100554" };
+  const sent = await write("CREATE", { ...more, notes: "Merci" });
+  const { relative_path } = await write("UPDATE", { ...more, id: sent.id, buyer_city: "Évian" });
+  await write("CREATE", more);
+  const stored = async () => {
+    const [piece] = await books.rows<{ id: string; extract_json: unknown }>(
+      `SELECT document.id, extract_json FROM document JOIN source_file file
+       ON file.id = source_file_id WHERE storage_url = $1`,
+      [relative_path],
+    );
+    const [entry] = await keeper.entriesOf(piece?.id ?? "");
+    return { data: piece?.extract_json, lines: entry?.lines };
+  };
+  const before = await stored();
+  const restore = async () => {
+    for (const sql of [
+      `DELETE FROM journal_entry_header WHERE source_doc_id IN (SELECT id FROM document
+         WHERE metadata->'sequence'->>'prefix' = 'R')`,
+      "DELETE FROM document WHERE metadata->'sequence'->>'prefix' = 'R'",
+      "DELETE FROM source_file WHERE filename ~ '^R-'",
+      markRestored,
+    ]) {
+      await books.prepare(sql);
+    }
+  };
+  await restore();
+  // Whoever writes the next one before anybody has looked gets no number that a customer has.
+  expect(await write("CREATE", more)).toMatchObject({ invoice_number: `R-${year}-0003` });
+  expect(await stored()).toEqual(before);
+
+  await restore();
+  const open = async () =>
+    (await books.done("set_database", { dsn: books.address })).invoices_back as string[];
+  // The agent may open them first.
+  await books.call("set_database", { dsn: books.address }, { actor: "LLM" });
+  expect(await open()).toEqual([1, 2, 3].map((number) => `R-${year}-000${number}`));
+  expect(await open()).toEqual([]);
+  expect(await stored()).toEqual(before);
 });

@@ -94,7 +94,7 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
   );
 }
 
-async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
+export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
   // A sole trader signs by his own name, whatever he calls his business.
   const seller = await tx.first<Seller>(
     `SELECT name, siren, CASE WHEN is_sole_trader()
@@ -126,7 +126,7 @@ async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null>
  * What the invoice says already, else what this customer bought before, else what the company mostly sells;
  * at first nobody knows.
  */
-async function usualCategory(
+export async function usualCategory(
   tx: Reader,
   buyer: string,
   known: string | undefined,
@@ -154,7 +154,7 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
 }
 
 /** Numbers of the deposits that a customer was billed; another's "12" may be any word of a line. */
-async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]> {
+export async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]> {
   const deposits = await tx.all<{ number: string }>(
     `SELECT extract_json->>'numero_facture' AS number
      FROM document JOIN source_file file ON file.id = source_file_id
@@ -167,8 +167,8 @@ async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]>
 }
 
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
-function dataOf(
-  invoice: SalesInvoice,
+export function dataOf(
+  invoice: Omit<SalesInvoice, "exemption">,
   sequence: Sequence,
   category: string | undefined,
   deposits: readonly string[],

@@ -73,6 +73,10 @@ export async function refuseTaken(tx: Reader, id: string): Promise<void> {
   throw new Refusal(`Une autre facture a reçu le numéro ${invoiceNumber(own)} depuis.`);
 }
 
+export async function isNumberGiven(tx: Reader, sequence: Sequence): Promise<boolean> {
+  return (await loadSeries(tx, sequence)).some(({ number }) => number === sequence.number);
+}
+
 async function storedSequence(tx: Reader, id: string): Promise<Sequence | null> {
   const piece = await tx.first<{ sequence: Sequence | null }>(
     "SELECT metadata->'sequence' AS sequence FROM document WHERE id = $1",

@@ -32,6 +32,7 @@ type CompanyDatabase = Pick<
   | "dbReady"
   | "dbError"
   | "lostBooks"
+  | "invoicesBack"
   | "bootDatabase"
   | "reconnectMCP"
   | "setMcpDatabase"
@@ -67,6 +68,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   const [dbReady, setDbReady] = createSignal<boolean>();
   const [dbError, setDbError] = createSignal<string>();
   const [lostBooks, setLostBooks] = createSignal<string>();
+  const [invoicesBack, setInvoicesBack] = createSignal<readonly string[]>([]);
   let lastBootedSiren: string | undefined;
 
   const directoryOf = (scope: ToolServerScope = {}) =>
@@ -101,7 +103,8 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     ]);
     const told = setDatabase(dsn, directory);
     onStarted?.();
-    await told;
+    const answer: { invoices_back?: string[] } = await (await told).json().catch(() => ({}));
+    if (answer.invoices_back?.length) setInvoicesBack(answer.invoices_back);
     const trouble = await troubleOf(directory);
     if (trouble !== undefined) return trouble;
     await api.furnish(directory).catch((error) => {
@@ -197,6 +200,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     dbReady,
     dbError,
     lostBooks,
+    invoicesBack,
     bootDatabase,
     async reconnectMCP(name, scope) {
       if (!tolvoGlobal().serverUrl) return;

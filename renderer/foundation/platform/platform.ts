@@ -132,6 +132,8 @@ export interface Platform extends Forwarded {
   readonly dbError: Accessor<string | undefined>;
   /** The company whose books were gone when it was opened, and are empty now. */
   readonly lostBooks: Accessor<string | undefined>;
+  /** Numbers of invoices that a restored backup lacked, and that were found when its books opened. */
+  readonly invoicesBack: Accessor<readonly string[]>;
   /** `onStarted` hears of the running server, shortly before its books can be used. */
   bootDatabase(siren: string, onStarted?: () => void): Promise<void>;
   syncFiscalDeadlines(): Promise<FiscalDeadline[]>;

@@ -1,0 +1,124 @@
+import { createHash } from "node:crypto";
+import { readdir, readFile, stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { z } from "zod";
+import { runByItself } from "../changes/refresh-periods";
+import type { Company } from "../core/company";
+import { addressIn } from "../core/files";
+import { isRestored, unmarkSchema } from "../core/restored";
+import { type Call, type ChangeCall, changes } from "../core/tool";
+import { checkedData } from "../pieces/data";
+import { isNumberGiven, type Sequence } from "../pieces/invoice-series";
+import { readInvoice } from "./read-invoice";
+import { dataOf, depositsOf, loadSeller, usualCategory } from "./save-invoice";
+
+interface Paper {
+  /** Address in the company's folder. */
+  readonly path: string;
+  readonly nature: "FACTURE_CLIENT" | "ACOMPTE_CLIENT";
+  readonly sequence: Sequence;
+}
+
+/** Numbers that no page has heard of yet: the agent may be the first to open restored books. */
+const untold = new WeakMap<Company, readonly string[]>();
+
+/**
+ * Customers have invoices that were sent after a backup was written. Once it is restored the books
+ * lack them, but their papers still lie in the folder: they come back under the numbers that are
+ * printed on them, before another one can get these.
+ */
+export async function bringInvoicesBack(call: ChangeCall): Promise<void> {
+  const { tx, company } = call;
+  const books = await tx.first<{ is_restored: boolean }>(isRestored);
+  if (!books?.is_restored) return;
+  const numbers: string[] = [];
+  for (const paper of await unknownPapers(call)) {
+    if (await isNumberGiven(tx, paper.sequence)) continue;
+    const content = await readFile(join(company.folder, paper.path));
+    const number = await record(call, paper, content);
+    if (number) numbers.push(number);
+  }
+  await tx.run(unmarkSchema);
+  if (numbers.length === 0) return;
+  call.detail(numbers.join(", "));
+  call.onSuccess(async () => {
+    untold.set(company, numbers);
+  });
+}
+
+async function record(
+  { tx }: ChangeCall,
+  { path, nature, sequence }: Paper,
+  content: Uint8Array,
+): Promise<string | undefined> {
+  // A file that anybody gave such a name is no invoice of ours.
+  const invoice = await readInvoice(content).catch(() => undefined);
+  if (!invoice || !path.includes(`/${invoice.number}`)) return undefined;
+  const seller = await loadSeller(tx, invoice.issue_date);
+  if (invoice.seller_siren !== seller.siren) return undefined;
+  const buyer = invoice.buyer.name;
+  const category = await usualCategory(tx, buyer, undefined);
+  const deposits = await depositsOf(tx, buyer);
+  const source_file_id = await tx.insert("source_file", {
+    storage_url: path,
+    filename: basename(path),
+    type: "PDF",
+    mime_type: "application/pdf",
+    sha256: createHash("sha256").update(content).digest("hex"),
+    size: content.length,
+    extract_json: checkedData(nature, dataOf({ ...invoice, seller }, sequence, category, deposits)),
+    metadata: { generated: true },
+  });
+  await tx.insert("document", {
+    source_file_id,
+    nature,
+    label: `${buyer} ${invoice.number}`,
+    doc_date: invoice.issue_date,
+    metadata: { sequence },
+  });
+  return invoice.number;
+}
+
+const written =
+  /^pieces\/\d{4}\/\d{2}\/(?<nature>(?:FACTURE|ACOMPTE)_CLIENT)\/(?<prefix>[\p{L}\p{N}_-]{1,12})-(?<year>\d{4})-(?<number>\d{4,9})(?: \(\d+\))?\.pdf$/u;
+
+/** Papers under the name of an invoice that the books don't know, the lowest number first. */
+async function unknownPapers({ tx, company: { folder } }: ChangeCall): Promise<Paper[]> {
+  const known = await tx.all<{ storage_url: string }>(
+    "SELECT storage_url FROM source_file WHERE storage_url ~ '_CLIENT[/\\\\]'",
+  );
+  const addresses = new Set(known.map(({ storage_url }) => addressIn(folder, storage_url)));
+  const files = await readdir(join(folder, "pieces"), { recursive: true }).catch(() => []);
+  const papers = files.flatMap((file) => {
+    const path = `pieces/${file.replaceAll("\\", "/")}`;
+    const { nature, prefix = "", year = "", number } = written.exec(path)?.groups ?? {};
+    if (!nature || addresses.has(path)) return [];
+    const sequence = { prefix, year, number: Number(number) };
+    return [{ path, nature: nature as Paper["nature"], sequence }];
+  });
+  const dated = await Promise.all(
+    papers.map(async (paper) => ({ paper, ...(await stat(join(folder, paper.path))) })),
+  );
+  // Of one that was written anew the last paper counts.
+  return dated
+    .sort((a, b) => a.paper.sequence.number - b.paper.sequence.number || b.mtimeMs - a.mtimeMs)
+    .map(({ paper }) => paper);
+}
+
+const bringBack = changes({
+  label: "Factures reprises après une restauration",
+  params: z.object({}),
+  run: (_, call) => bringInvoicesBack(call),
+});
+
+/** For a company that opens: nobody asks for it. Tells a page which ones came back. */
+export async function completeRestored({ company, caller }: Call): Promise<readonly string[]> {
+  const books = await company.database.read((tx) => tx.first<{ is_restored: boolean }>(isRestored));
+  if (books?.is_restored) {
+    await runByItself(company, bringBack, { name: "invoice_action", domain: "documents" });
+  }
+  if (caller.actor !== "USER") return [];
+  const numbers = untold.get(company) ?? [];
+  untold.delete(company);
+  return numbers;
+}
