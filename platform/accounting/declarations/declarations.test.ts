@@ -339,7 +339,16 @@ test("whoever is taxed on the profit himself is told of his own return", async (
 test("an exercise may choose the normal regime", async () => {
   const exercise = period("EXERCICE 12");
   const choice = { period_id: exercise, regime_fiscal: "RN" };
+  const filed = async () =>
+    (
+      await desk.books.rows<{ state: string }>(
+        "SELECT state FROM fiscal_declaration WHERE form_code = '2065' AND state <> 'ARCHIVED'",
+      )
+    ).map(({ state }) => state);
+  expect(await filed()).toEqual(["SUBMITTED"]);
   await desk.done("fiscal_action", "CONFIRM_LIASSE_REGIME", choice);
+  // What was told of the result follows from the other forms now.
+  expect(await filed()).toEqual(["NEEDS_REVISION"]);
   const { declaration_id } = await prepare("EXERCICE 12", "LIASSE_RN");
   const { payload_json, storage_url } = await stored(declaration_id);
   expect(payload_json["2053"]?.HN?.amount).toBe(101_900);

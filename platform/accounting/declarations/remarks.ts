@@ -91,6 +91,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
         !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le ligne 30.",
+        !facts.instalments_declared &&
+          amount("30_TAXE") > 0 &&
+          `Ligne 30\u00a0: ${euros(amount("30_TAXE"))} ont été payés d’après les comptes. Un acompte payé en retard comprend-il une pénalité\u00a0? Si oui, retirez-la.`,
         facts.end_date >= "2027" &&
           "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
         refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),

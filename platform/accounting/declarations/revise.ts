@@ -40,6 +40,9 @@ export async function reviseDeclarations(
     change.table === "fiscal_input" ? [String(rowOf(change).period_id)] : [],
   );
   if (answered.length > 0) days.push(...(await lastDays(tx, answered)));
+  days.push(
+    ...changes.flatMap((change) => (changesRegime(change) ? String(change.after.end_date) : [])),
+  );
   const touched: StoredReturn[] = days.length > 0 ? await firstReturns(tx, [...new Set(days)]) : [];
   if (changes.some(changesTax)) touched.push(...(await unfiledTax(tx)));
   for (const change of changes) {
@@ -71,6 +74,16 @@ export async function reviseDeclarations(
 }
 
 const isFiled = ({ state }: Row) => state === "SUBMITTED" || state === "RECTIFIED";
+
+/** An exercise got the other kind of annual return, whose result its tax rests on. */
+function changesRegime(change: RowChange): change is RowChange & { readonly op: "update" } {
+  const regimeOf = ({ metadata }: Row) => Object(metadata).regime_fiscal;
+  return (
+    change.table === "period" &&
+    change.op === "update" &&
+    regimeOf(change.before) !== regimeOf(change.after)
+  );
+}
 
 /** An answer, the right to the reduced rate, or the tax that the next instalments rest on. */
 function changesTax(change: RowChange): boolean {

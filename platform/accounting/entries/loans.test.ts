@@ -9,12 +9,12 @@ afterAll(() => desk.books.close());
 
 type Instalment = readonly [day: string, total: number, interest: number, insurance?: number];
 
-const contract = (objet: string, instalments: readonly Instalment[]) =>
+const contract = (objet: string, instalments: readonly Instalment[], year = Number(desk.year)) =>
   desk.bring("ENGAGEMENT", {
     ...{ type_engagement: "emprunt", organisme: "Banque du Port", objet, taux_interet: 4 },
     date_debut: `${desk.year}-01-05`,
     echeances: instalments.map(([day, montant_total, montant_interets, montant_assurance = 0]) => ({
-      date_echeance: `${desk.year}-${day}`,
+      date_echeance: `${year}-${day}`,
       montant_total,
       montant_interets,
       montant_assurance,
@@ -112,4 +112,11 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
   expect(JSON.stringify(action_plan)).toContain("documents.collect");
   await contract("Four", [["10-15", 537.2, 72]]);
   expect(await asked()).toEqual([]);
+});
+
+test("the interest of a year without any instalment counts from the loan's first day", async () => {
+  await contract("Presse", [["01-05", 2000, 1000]], Number(desk.year) + 1);
+  const { presentation } = await desk.books.done("workflow_status", {});
+  // Lent on 5 January: all but five days of the year that the first instalment pays.
+  expect(JSON.stringify(presentation)).toMatch(/Presse \(98[67],\d\d.€ d’intérêts\)/);
 });

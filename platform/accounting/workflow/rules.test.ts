@@ -411,3 +411,16 @@ test("interest counts for the days that have run since the last instalment", () 
   const { action_plan } = snapshotOf(facts({ periods, loans }), undefined);
   expect(JSON.stringify(action_plan)).toMatch(/Prêt \(29,35.€ d’intérêts\)/);
 });
+
+test.each([
+  ["425", 1000, "1 000,00 € payés sans bulletin de paie"],
+  ["447", 500, "500,00 € payés sans avis ni appel de cotisations"],
+  ["431", -500, undefined],
+])("what was paid on %s without its piece is named before closing", (account, amount, told) => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const balance = { exercise_id: "2025", account, amount, moved: true, nameless: amount };
+  const { action_plan } = snapshotOf(facts({ periods, balances: [balance] }), undefined);
+  const plan = JSON.stringify(action_plan).replace(/\s/g, " ");
+  if (told) expect(plan).toContain(told);
+  else expect(plan).not.toContain("closing.review_checks");
+});
