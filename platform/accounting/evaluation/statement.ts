@@ -3,6 +3,7 @@ import { isReversed } from "../core/reversed";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, removeMovements } from "../pieces/movements";
 import { plainName } from "../pieces/names";
+import { isIban } from "../records/check-digits";
 import { toCents, toEuros } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
 import { findDoubled } from "./doubled-movements";
@@ -53,6 +54,7 @@ async function accountOf(
   const { bank, iban } = facts;
   const known = accounts.find((account) => iban && account.iban === iban);
   if (known) return known.id;
+  // A slip of a key must not open an account.
   if (iban && isIban(iban)) {
     return tx.insert("bank_account", {
       label: bank ?? `Compte ${iban.slice(-4)}`,
@@ -79,14 +81,6 @@ function isSlip(typed: string, meant: string): boolean {
   const [wrong, right] = [between(typed), between(meant)];
   const isExchanged = wrong.length === 2 && wrong === [...right].reverse().join("");
   return isExchanged || Math.max(wrong.length, right.length) <= 1;
-}
-
-/** By its check digits: a slip of a key must not open an account. */
-function isIban(text: string): boolean {
-  if (!/^[A-Z]{2}[0-9]{2}[A-Z0-9]{4,30}$/.test(text)) return false;
-  const turned = text.slice(4) + text.slice(0, 4);
-  const digits = turned.replace(/[A-Z]/g, (letter) => String(Number.parseInt(letter, 36)));
-  return BigInt(digits) % 97n === 1n;
 }
 
 interface StoredMovement {

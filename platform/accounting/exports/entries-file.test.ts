@@ -34,6 +34,7 @@ const wish = (output: string, with_pieces = false) => ({
 test("the legal entries file keeps every rule", async () => {
   const name = `123456789FEC${desk.year}1231.txt`;
   const answer = await desk.done("fec_action", "EXPORT", wish(name));
+  expect(answer).toMatchObject({ waiting: 1 });
   const content = await readFile(join(desk.books.folder, "..", name));
   const days = { start: `${desk.year}0101`, end: `${desk.year}1231` };
   expect(brokenRules(content, name, days)).toEqual([]);

@@ -34,10 +34,18 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     [end_date],
   );
   if (!company) throw new Refusal("Renseignez d’abord l’identité de la société.");
-  const entry = `SELECT 1 FROM journal_entry_header header
-    LEFT JOIN document ON document.id = source_doc_id WHERE ${exported} LIMIT 1`;
-  if (!(await tx.first(entry, [start_date, end_date]))) {
-    return { rows: 0, pieces_included: 0, message: "Aucune écriture validée sur ces dates." };
+  const { entries = 0, waiting = 0 } =
+    (await tx.first<{ entries: number; waiting: number }>(
+      `SELECT count(*) FILTER (WHERE ${exported})::int AS entries,
+         count(*) FILTER (WHERE header.decision = 'PENDING')::int AS waiting
+       FROM journal_entry_header header LEFT JOIN document ON document.id = source_doc_id
+       WHERE header.entry_date BETWEEN $1 AND $2`,
+      [start_date, end_date],
+    )) ?? {};
+  const counts = { entries, waiting };
+  if (entries === 0) {
+    const message = "Aucune écriture validée sur ces dates.";
+    return { rows: 0, ...counts, pieces_included: 0, message };
   }
 
   const contents = new Contents();
@@ -49,7 +57,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   if (!with_pieces) {
     await writeWhole(output, lines);
     await writeWhole(join(dirname(output), notes), described(basename(output)));
-    return answer(contents.lines, 0, []);
+    return { ...counts, ...answer(contents.lines, counts, 0, []) };
   }
   const pieces = await loadPieces(tx, start_date, end_date);
   const there = await Promise.all(pieces.map((path) => exists(placeOf(folder, path))));
@@ -60,11 +68,8 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     for (const path of found) zip.addFile(placeOf(folder, path), path);
   });
   await writeWhole(output, zip);
-  return answer(
-    contents.lines,
-    found.length,
-    pieces.filter((_, index) => !there[index]),
-  );
+  const lost = pieces.filter((_, index) => !there[index]);
+  return { ...counts, ...answer(contents.lines, counts, found.length, lost) };
 }
 
 /** A zip with what is told once its first file is through. */
@@ -86,15 +91,21 @@ async function packed(
   return output;
 }
 
-function answer(rows: number, pieces_included: number, lost: readonly string[]) {
+function answer(
+  rows: number,
+  { entries, waiting }: { readonly entries: number; readonly waiting: number },
+  pieces_included: number,
+  lost: readonly string[],
+) {
   const missing =
     lost.length > 0
       ? ` Fichiers introuvables, absents de l’archive\u00a0: ${lost.map((path) => basename(path)).join(", ")}.`
       : "";
+  const left = waiting > 0 ? ` ${waiting} en attente de validation n’y figurent pas.` : "";
   return {
     rows,
     pieces_included,
-    message: `Le fichier des écritures comptables est prêt\u00a0: ${rows} lignes.${missing}`,
+    message: `Le fichier des écritures comptables est prêt\u00a0: ${entries} écritures, ${rows} lignes.${left}${missing}`,
   };
 }
 

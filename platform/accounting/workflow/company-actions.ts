@@ -13,22 +13,26 @@ export function companyActions(facts: WorkFacts): Draft[] {
   ];
 }
 
+/** When the first return is due: it rests on all that the books begin with. */
+const firstDueDate = (facts: WorkFacts) =>
+  facts.periods
+    .flatMap((period) =>
+      period.managed_externally || isBeforeBooks(period, facts) ? [] : (period.due_date ?? []),
+    )
+    .sort()[0];
+
 /** The bank account follows from the first statement. */
 function firstImport(facts: WorkFacts): Draft[] {
-  const due = facts.periods.flatMap((period) =>
-    period.managed_externally || isBeforeBooks(period, facts) ? [] : (period.due_date ?? []),
-  );
   return [
     {
       family: "document.import",
-      // All other work begins with it: it is due with the first return.
       stage: "bank",
       subject: "document.import",
       title: "Importer vos premières pièces",
       summary:
         "Déposez factures, reçus et relevés bancaires dans la conversation\u00a0: l’agent les lit et les range.",
       impact: "Les écritures, la TVA et les déclarations en découlent.",
-      dueDate: due.sort()[0],
+      dueDate: firstDueDate(facts),
     },
   ];
 }
@@ -93,7 +97,6 @@ function openingBalances(facts: WorkFacts): Draft[] {
     )
     .at(-1);
   if (!first || first.stage === "closed") return [];
-  // The first return rests on them: they are due at once.
   const common = { stage: "entries", period: first } as const;
   if (opening.there) {
     if (opening.unsettled === 0) return [];
@@ -119,6 +122,7 @@ function openingBalances(facts: WorkFacts): Draft[] {
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
     impact: "Sans les soldes de départ, le bilan est incomplet.",
     alternatives: "opening_balances",
+    dueDate: firstDueDate(facts),
     // Whoever keeps the former year here too has them from its closing.
     waitsFor: (other: Draft) => other.family === "period.close_previous",
   } as const;

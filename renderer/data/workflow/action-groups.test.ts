@@ -18,14 +18,14 @@ test("actions are gathered by alternatives, by family, and by subject over sever
   expect(groupWorkflowActions(actions).map(shown)).toEqual([
     "single:a-P1 | single |  | 1",
     "family:declaration | family | Déclarations | 2",
-    "alt:opening_balances | alternative | Alternatives | 1",
+    "alt:opening_balances | alternative | Reprendre les comptes | 1",
     "single:a-P2 | single |  | 1",
     "single:alone | single |  | 1",
   ]);
   expect(groupWorkflowActionsAcrossPeriods(actions).map(shown)).toEqual([
     "xp:subject | cross_period | Titre | 2",
     "family:declaration | family | Déclarations | 2",
-    "alt:opening_balances | alternative | Alternatives | 1",
+    "alt:opening_balances | alternative | Reprendre les comptes | 1",
     "xp:alone | single | Seule | 1",
   ]);
 });

@@ -9,7 +9,7 @@ const FAMILY_GROUP_LABELS: Readonly<Record<string, string>> = {
 };
 
 const ALTERNATIVE_GROUP_LABELS: Readonly<Record<string, string>> = {
-  opening_balances: "Alternatives",
+  opening_balances: "Reprendre les comptes",
 };
 
 /** Actions that are shown together. */

@@ -1,7 +1,6 @@
 /** Small rules of how French companies are identified and taxed. */
 
 export const normalizeSiren = (text: string) => text.replace(/\D/g, "");
-export const isValidSiren = (text: string) => normalizeSiren(text).length === 9;
 
 /** Legal forms as invoices name them, each with its codes in the public register. */
 const legalForms = [

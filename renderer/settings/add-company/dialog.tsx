@@ -1,12 +1,12 @@
 import { createSignal, createUniqueId, Match, onCleanup, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
+import { isSiren } from "../../../platform/accounting/records/check-digits";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
   codeOfLegalForm,
   computeTvaIntra,
   inferCategorieActivite,
   inferRegimeImposition,
-  isValidSiren,
   normalizeSiren,
 } from "../../forms/company-search/identity";
 import {
@@ -124,8 +124,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
 
   function isCompanyValid(): boolean {
     const siren = normalizeSiren(identity.siren);
-    if (!isValidSiren(siren)) {
-      setError({ text: "SIREN invalide : 9 chiffres attendus.", field: "siren" });
+    if (!isSiren(siren)) {
+      const text =
+        siren.length === 9
+          ? "Aucune société n’a ce SIREN : vérifiez ses chiffres."
+          : "SIREN invalide : 9 chiffres attendus.";
+      setError({ text, field: "siren" });
       return false;
     }
     if (!identity.name.trim()) {

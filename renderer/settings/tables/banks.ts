@@ -1,4 +1,3 @@
-export const IBAN_PATTERN = /^[A-Z]{2}\d{2}[A-Z0-9]{4,30}$/;
 /** The bank's account in the books. */
 export const FEC_ACCOUNT_PATTERN = /^512\d{0,5}$/;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FEC_ACCOUNT_PATTERN, IBAN_PATTERN, normalizeIban } from "./banks";
+import { FEC_ACCOUNT_PATTERN, normalizeIban } from "./banks";
 import { buildListCondition, conditionListValues, formatValue, generateKey } from "./conditions";
 import {
   compareIsoAsc,
@@ -26,8 +26,6 @@ test("a condition's values are one or many, as its operator wants", () => {
 
 test("an IBAN may be typed as it is printed; the account is one of the banks'", () => {
   expect(normalizeIban(" fr76 3000\u00a04000 ")).toBe("FR7630004000");
-  const ibans = ["FR7630004000", "FR76", "76FR30004000"].map((iban) => IBAN_PATTERN.test(iban));
-  expect(ibans).toEqual([true, false, false]);
   const accounts = ["512", "51200000", "512000000", "411"];
   expect(accounts.map((code) => FEC_ACCOUNT_PATTERN.test(code))).toEqual([
     true,

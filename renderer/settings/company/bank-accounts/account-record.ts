@@ -1,14 +1,10 @@
 import type { BankAccountRecord } from "../../../../platform/accounting/records/bank";
+import { isIban } from "../../../../platform/accounting/records/check-digits";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
 import { createKeptRecord } from "../../../forms/kept-record";
 import type { CompanyReading } from "../../company-reads";
-import {
-  FEC_ACCOUNT_PATTERN,
-  IBAN_PATTERN,
-  isBankIdentityPatch,
-  normalizeIban,
-} from "../../tables/banks";
+import { FEC_ACCOUNT_PATTERN, isBankIdentityPatch, normalizeIban } from "../../tables/banks";
 
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
 export type AccountFields = Omit<BankAccountRecord, "id" | "is_active">;
@@ -19,7 +15,8 @@ export const fromSettings = (reason: string) => ({
 });
 
 const isEmptyOr = (pattern: RegExp, text: string | null) => !text || pattern.test(text);
-export const isIban = ({ iban }: AccountFields) => isEmptyOr(IBAN_PATTERN, iban);
+/** Own invoices print it: with a mistyped one no payment arrives. */
+export const hasIban = ({ iban }: AccountFields) => !iban || isIban(iban);
 export const isFecAccount = ({ fec_account }: AccountFields) =>
   isEmptyOr(FEC_ACCOUNT_PATTERN, fec_account);
 
@@ -90,7 +87,7 @@ export const createAccountRecord = (reading: AccountsReading, id: () => string) 
       return {
         ...tidy,
         label: tidy.label || stored.label,
-        iban: isIban(tidy) ? tidy.iban : stored.iban,
+        iban: hasIban(tidy) ? tidy.iban : stored.iban,
         fec_account: isFecAccount(tidy) ? tidy.fec_account : stored.fec_account,
       };
     },

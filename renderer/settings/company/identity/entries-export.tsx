@@ -48,13 +48,17 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
           basis: { kind: "ui_click", ref: `settings:fec-export:${of.id}` },
         },
       });
-      const { rows, pieces_included: pieces } = toldOrThrow(answer);
-      if (rows > 0) {
+      const { entries, waiting, pieces_included: pieces } = toldOrThrow(answer);
+      if (entries > 0) {
         const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
+        const left =
+          waiting > 0
+            ? ` ${counted(waiting, "attend", "attendent")} votre validation et n’y ${waiting > 1 ? "figurent" : "figure"} pas.`
+            : "";
         showToast({
           variant: "success",
           title: "FEC exporté",
-          description: counted(rows, "écriture") + included,
+          description: `${counted(entries, "écriture")}${included}.${left}`,
         });
       } else {
         tellFailure("Aucune écriture approuvée pour cet exercice.", "FEC vide");
