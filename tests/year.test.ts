@@ -85,7 +85,7 @@ test("a shop's year, from its former books to the next opening", limit, async ()
     await tell(page, text, files);
     await page.getByText(done).waitFor();
   };
-  const approve = () => review.take("Valider les écritures proposées", "Tout valider");
+  const approve = () => review.take("Valider les écritures proposées", /^Valider \d+ écriture/);
 
   const regime = { "Régime fiscal": "Réel normal", "Régime TVA": "Trimestrielle" };
   await createCompany(page, { siren, name: printShop.name }, regime);

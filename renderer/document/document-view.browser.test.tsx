@@ -786,11 +786,9 @@ test("equipment to record is described already; a double leads to the other piec
 
   await button(/Une immobilisation/).click();
   await expect.element(page.getByRole("textbox", { name: "Libellé" })).toHaveValue("Pétrin");
-  // Enter in another row saves what is typed there.
-  await number().fill("B2");
+  // Enter in another row is no answer to this one.
+  await number().click();
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(changes).toMatchObject([{ name: "entity_action PATCH" }]));
-  changes.length = 0;
   await page.getByRole("textbox", { name: "Libellé" }).click();
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() =>

@@ -17,7 +17,8 @@ import { plainChoices } from "./schema/resolution";
 import { createTask } from "./task";
 
 const MOST_LINES = 4;
-const HELD = "Sauvegardez d'abord vos modifications, ou annulez-les.";
+/** Said where entries would become final with the old amounts. */
+export const SAVE_FIRST = "Sauvegardez d'abord vos modifications, ou annulez-les.";
 const SKIPPED = "Ignoré par l'utilisateur";
 
 interface BlockingBannerProps {
@@ -55,7 +56,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
 
   const settle = (run: () => Promise<McpToolResult>) =>
     task.start(async () => {
-      if (isValidation() && !(await props.mayBeApproved())) return tellFailure(HELD);
+      if (isValidation() && !(await props.mayBeApproved())) return tellFailure(SAVE_FIRST);
       const answer = await run();
       if (isMcpError(answer)) tellFailure(mcpErrorText(answer));
       else props.onResolved();
@@ -112,7 +113,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
             <>
               <Show when={isAcknowledged()}>
                 <Show when={isHeld()}>
-                  <span class="tolvo-canon-message">{HELD}</span>
+                  <span class="tolvo-canon-message">{SAVE_FIRST}</span>
                 </Show>
                 <TolvoButton
                   variant="primary"

@@ -52,7 +52,7 @@ export function reviewOf(page: Page) {
       return rows.map((row) => Object.fromEntries(row.map((cell, at) => [heads[at], cell])));
     },
     /** Takes what the plan offers, and waits until it is done. */
-    async take(title: string, choice: string) {
+    async take(title: string, choice: string | RegExp) {
       const action = await unfold(title);
       await action.getByRole("button", { name: choice, exact: true }).press("Enter");
       await button(page, title).waitFor({ state: "detached" });

@@ -5,10 +5,13 @@ import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { type Nature, natureLabel } from "../../../platform/accounting/records/labels";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
+import { SAVE_FIRST } from "../../forms/blocking-banner";
+import { tellFailure } from "../../forms/failure";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { showToast } from "../../kit/toast/toast";
+import { useUnsavedCorrections } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { sortLinesForDisplay } from "../entries/entry-lines";
@@ -34,6 +37,7 @@ const actions = {
 export function AccountingTable(props: { readonly detail: DocumentDetail }) {
   const database = useDatabase();
   const task = createTask();
+  const findUnsaved = useUnsavedCorrections();
   const movements = () => props.detail.bank_transactions;
   const rows = createKeptRows(() => {
     const { journal_entries } = props.detail;
@@ -59,6 +63,9 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
 
   const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
     task.start(async () => {
+      if (kind === "approve" && (await findUnsaved([props.detail.document.id])).size > 0) {
+        return tellFailure(SAVE_FIRST);
+      }
       const answer = await tellChange(database, async ({ callAction }) =>
         kind === "approve"
           ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
