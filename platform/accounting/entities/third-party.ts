@@ -3,7 +3,7 @@ import { countryCode } from "../core/country";
 import type { Reader, Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { sirenIn } from "../pieces/names";
+import { sirenIn } from "../records/names";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 const address = z.object({

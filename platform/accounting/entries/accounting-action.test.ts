@@ -533,6 +533,7 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
   const ownMoney = {
     category: "remboursement_cca",
     label: "Remboursement CCA (prélèvement personnel)",
+    side: "OUT",
   };
   expect(categories).toContainEqual(ownMoney);
   const lunch = await desk.bring("FRAIS", {

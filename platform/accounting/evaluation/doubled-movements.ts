@@ -2,10 +2,10 @@ import type { Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
-import { plainName } from "../pieces/names";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
+import { plainName } from "../records/names";
 import { uncountedStages } from "../records/stages";
 
 interface FiledMovement {

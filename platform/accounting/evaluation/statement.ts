@@ -2,9 +2,9 @@ import { json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, removeMovements } from "../pieces/movements";
-import { plainName } from "../pieces/names";
 import { isIban } from "../records/check-digits";
 import { toCents, toEuros } from "../records/money";
+import { plainName } from "../records/names";
 import { mainPoste } from "../records/statement-balances";
 import { findDoubled } from "./doubled-movements";
 

@@ -3,10 +3,10 @@ import { json, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { addExercise } from "../periods/plan";
 import { calendarRules, loadSettings } from "../periods/settings";
-import { plainName } from "../pieces/names";
 import { type Day, formatDay } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { groupBy } from "../records/group";
+import { plainName } from "../records/names";
 import { isOpening } from "./group-entries";
 import type { FileLine } from "./read-entries";
 

@@ -2,8 +2,8 @@ import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange } from "../core/recorded";
 import { allInWork, type TiesOf } from "../core/ties";
 import type { Day } from "../records/days";
+import { plainName, sirenIn } from "../records/names";
 import type { Party } from "./facts";
-import { plainName, sirenIn } from "./names";
 
 /** What the rules must know of the company itself. */
 export interface CompanyFacts {

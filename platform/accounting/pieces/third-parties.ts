@@ -1,11 +1,11 @@
 import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ResolutionSchema } from "../records/blockings";
+import { plainName, sirenIn } from "../records/names";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
 import type { EntryFacts, Facts, Party, Piece } from "./facts";
-import { plainName, sirenIn } from "./names";
 import { hasSection } from "./progress";
 
 type Role = "CLIENT" | "SUPPLIER";

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { allInWork, inWork, type TiesOf } from "../core/ties";
-import { plainName } from "../pieces/names";
+import { plainName } from "../records/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
 export interface Rule extends Omit<DeductibilityRule, "patterns"> {

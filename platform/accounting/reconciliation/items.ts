@@ -2,7 +2,8 @@ import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
-import { type Cents, formatAmount, subtract, toCents, total } from "../records/money";
+import { type Cents, formatAmount, toCents } from "../records/money";
+import { effectOf, isTakenOff, sumOfParts } from "../records/settling";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
 const adjustmentRoles = ["FEE", "ROUNDING", "FX_DIFF"] as const;
@@ -125,27 +126,41 @@ async function withoutPaidAdvances(
     : left;
 }
 
-/** A movement pays no more than it brought; what runs against it, as a credit note does, is taken off. */
-export async function refuseTooMuch(
+/** A movement pays no more than it brought, and gives back only what others paid. */
+export async function refuseMisfits(
   tx: Reader,
-  movement: { readonly amount: number; readonly label: string },
+  movement: { readonly amount: number; readonly label: string; readonly group_id: string | null },
   items: readonly Item[],
 ): Promise<void> {
-  const signs = await tx.all<{ id: string; sign: number }>(
-    "SELECT id, payment_sign(document) AS sign FROM document WHERE id = ANY ($1)",
-    [items.flatMap(({ doc_id }) => doc_id ?? [])],
+  const pieces = await tx.all<{ id: string; sign: number; paid: number }>(
+    `SELECT id, payment_sign(document) AS sign,
+       CASE WHEN open_balance_eur = 0 THEN abs(amount) ELSE coalesce((
+         SELECT sum(amount) FROM v_doc_payment
+         WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS paid
+     FROM document LEFT JOIN v_open_doc_balance USING (id) WHERE id = ANY ($1)`,
+    [items.flatMap(({ doc_id }) => doc_id ?? []), movement.group_id],
   );
-  const runsAgainst = ({ doc_id, role }: Item) =>
-    role !== "REFUND" && signs.some(({ id, sign }) => id === doc_id && sign * movement.amount < 0);
-  const sum = (some: readonly Item[]) => total(some.map(({ amount }) => amount));
-  const against = items.filter(runsAgainst);
-  const along = items.filter((item) => !runsAgainst(item));
+  const parts = items.map(({ role, amount, doc_id }) => {
+    const piece = pieces.find(({ id }) => id === doc_id);
+    const runsAgainst = piece !== undefined && piece.sign * movement.amount < 0;
+    return {
+      piece,
+      amount: toCents(amount),
+      isAgainst: runsAgainst && role !== "REFUND",
+      isPurpose: role === "DIRECT" || (piece !== undefined && !runsAgainst),
+    };
+  });
+  const isUnpaid = parts.some(
+    (part) => part.piece && !isTakenOff(part, parts) && !effectOf(part.piece, movement.amount),
+  );
+  if (isUnpaid) {
+    const kind = movement.amount > 0 ? "encaissement" : "décaissement";
+    throw new Refusal(
+      `Rien n’a encore été payé sur cette pièce\u00a0: un ${kind} ne peut pas la régler. Si c’est un remboursement, rapprochez d’abord le paiement.`,
+    );
+  }
   const moved = Math.abs(toCents(movement.amount)) as Cents;
-  // Alone it is no part of a payment, but money that went back.
-  const netted = along.some(({ doc_id }) => doc_id)
-    ? subtract(sum(along), sum(against))
-    : sum(items);
-  if (netted <= moved) return;
+  if (sumOfParts(parts) <= moved) return;
   throw new Refusal(
     `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,
     { validation_errors: [{ loc: ["items"], msg: "Montant trop élevé" }] },

@@ -1,6 +1,6 @@
-import { plainName } from "../pieces/names";
 import { type Day, daysBetween } from "../records/days";
 import { type Cents, subtract } from "../records/money";
+import { toldBy } from "../records/settling";
 
 /** What is still to be paid of a piece. */
 export interface Debt {
@@ -43,7 +43,7 @@ export function matchMovements<Movement extends FreeMovement>(
     const size = Math.abs(debt.open) as Cents;
     const gap = subtract(Math.abs(movement.amount) as Cents, size);
     const exact = gap === 0;
-    const named = isNamed(movement.text, debt);
+    const named = toldBy(movement.text, debt) !== undefined;
     const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
     const near = days >= -daysBefore && days <= daysAfter;
     // Fees and exchange rates explain a few percent; a named payment may be one of several.
@@ -62,21 +62,4 @@ export function matchMovements<Movement extends FreeMovement>(
     )
     .slice(0, mostMatches)
     .map(({ days: _, ...match }) => match);
-}
-
-/** Whether the bank's text tells the third party or the number of a piece. */
-export function isNamed(
-  text: string,
-  { thirdParty, number }: Pick<Debt, "thirdParty" | "number">,
-): boolean {
-  const words = new Set(plainName(text).split(" "));
-  const telling = plainName(thirdParty ?? "")
-    .split(" ")
-    .filter((word) => word.length > 3);
-  const compact = (value: string) => value.toLowerCase().replace(/[^a-z0-9]/g, "");
-  const reference = compact(number ?? "");
-  return (
-    telling.some((word) => words.has(word)) ||
-    (reference.length > 3 && compact(text).includes(reference))
-  );
 }

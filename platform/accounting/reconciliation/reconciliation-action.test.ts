@@ -232,6 +232,17 @@ test("a payment is told anew as a whole or not at all", async () => {
 
 test("money that goes back undoes its payment, with the VAT", async () => {
   const id = await desk.invoice({ date_facture: `${desk.year}-09-01`, numero_facture: "R-1" });
+  // With nothing paid, it would owe more than it ever asked.
+  const early = await desk.movement("09", 60);
+  const items = [{ role: "PAYMENT", document_id: id, amount_eur: 60 }];
+  for (const [action, params] of [
+    ["RECONCILE_DOC", { doc_id: id, lignes: [{ type: "TXN", txn_id: early.txn_id, amount: 60 }] }],
+    ["CREATE_GROUP", { txn_id: early.txn_id, items, justification }],
+  ] as const) {
+    expect(await desk.call("reconciliation_action", action, params)).toMatchObject({
+      message: expect.stringContaining("Rien n’a encore été payé"),
+    });
+  }
   const settle = async (month: string, moved: number, amount = Math.abs(moved)) => {
     const { statement, txn_id } = await desk.movement(month, moved);
     const lignes = [{ type: "TXN", txn_id, amount }];

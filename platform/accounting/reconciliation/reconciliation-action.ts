@@ -2,8 +2,7 @@ import { z } from "zod";
 import { amountAboveZero, choice, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
-import { loadCompany } from "../pieces/company-facts";
-import type { DirectCategory } from "../records/reconciliation";
+import { listDirectCategories } from "./direct-categories";
 import {
   cancelGroup,
   explainMovement,
@@ -13,7 +12,7 @@ import {
   refuseBooked,
   replaceItems,
 } from "./groups";
-import { checkedItems, type Item, itemParams, refuseTooMuch } from "./items";
+import { checkedItems, type Item, itemParams, refuseMisfits } from "./items";
 import { knownItems, refuseOutdated } from "./known-items";
 import {
   replacePayment,
@@ -99,7 +98,7 @@ export const reconciliationAction = {
         });
         const movement = await findMovement(call.tx, txn_id);
         const checked = await checkedItems(call.tx, items, { txn_id });
-        await refuseTooMuch(call.tx, movement, checked);
+        await refuseMisfits(call.tx, movement, checked);
         const metadata = { ...directTerms(checked), justification };
         const parts = await withRates(call.tx, movement, checked);
         return { group_id: await explainMovement(call, movement, parts, metadata) };
@@ -118,7 +117,7 @@ export const reconciliationAction = {
         const group = await findGroup(call.tx, group_id);
         const checked = await checkedItems(call.tx, items, group);
         const movement = group.txn_id ? await findMovement(call.tx, group.txn_id) : undefined;
-        if (movement) await refuseTooMuch(call.tx, movement, checked);
+        if (movement) await refuseMisfits(call.tx, movement, checked);
         await refuseBooked(call.tx, group);
         const parts = movement ? await withRates(call.tx, movement, checked) : checked;
         await replaceItems(call, group_id, parts, {
@@ -141,14 +140,7 @@ export const reconciliationAction = {
     LIST_DIRECT_CATEGORIES: reads({
       label: "Catégories sans pièce",
       params: z.object({}),
-      run: async (_, { tx }) => {
-        const categories = await tx.all<DirectCategory>(
-          `SELECT code AS category, label FROM ref_fiscal_category
-           WHERE category_type = 'accounting_category' AND is_direct ORDER BY label, code`,
-        );
-        const company = await loadCompany(tx);
-        return { categories: company?.soleTrader ? categories.map(forSoleTrader) : categories };
-      },
+      run: async (_, { tx }) => ({ categories: await listDirectCategories(tx) }),
     }),
     MARK_TXN_LOST: changes({
       label: "Pièce déclarée perdue",
@@ -184,18 +176,6 @@ export const reconciliationAction = {
     }),
   },
 } as const satisfies ActionTool;
-
-/** Whoever is nobody's partner looks for other words. */
-const soleTradersWords: Readonly<Record<string, string>> = {
-  apport_associe: "apport personnel",
-  remboursement_cca: "prélèvement personnel",
-  versement_cca: "apport personnel",
-};
-
-function forSoleTrader({ category, label }: DirectCategory): DirectCategory {
-  const own = soleTradersWords[category];
-  return { category, label: own ? `${label} (${own})` : label };
-}
 
 const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
   items.flatMap(({ document_id }) => document_id ?? []);

@@ -24,7 +24,7 @@ import {
   refuseBooked,
   replaceItems,
 } from "./groups";
-import { type Item, refuseTooMuch, refuseUnknownPieces, writeItems } from "./items";
+import { type Item, refuseMisfits, refuseUnknownPieces, writeItems } from "./items";
 import { amountDue, rateTolerance } from "./settlement";
 
 interface OpenPiece {
@@ -106,7 +106,7 @@ export async function replacePayment(
   await refuseBooked(tx, group);
   const role = items.find(({ doc_id }) => doc_id === documentId)?.role ?? "PAYMENT";
   const changed = [{ role, amount: same.amount, doc_id: documentId }, ...kept];
-  await refuseTooMuch(tx, await findMovement(tx, group.txn_id ?? ""), changed);
+  await refuseMisfits(tx, await findMovement(tx, group.txn_id ?? ""), changed);
   await replaceItems(call, groupId, changed, { justification });
   return payments.filter((one) => one !== same);
 }
@@ -144,6 +144,7 @@ export async function settlePiece(
     const items = givesBack
       ? [{ role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const]
       : await itemsFor(tx, piece, left, paid, movement.date);
+    await refuseMisfits(tx, movement, items);
     groups.push(await explainMovement(call, movement, items, { justification }));
     const isForeign = piece.facts.kind === "invoice" && piece.facts.foreign;
     if (due !== 0 && !givesBack && !isForeign && paid > left) {

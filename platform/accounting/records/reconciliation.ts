@@ -101,4 +101,6 @@ export interface SettlementCandidate {
 export interface DirectCategory {
   readonly category: string;
   readonly label: string;
+  /** Only for money that comes in, or that goes out. */
+  readonly side?: "IN" | "OUT";
 }

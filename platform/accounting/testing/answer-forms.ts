@@ -597,5 +597,11 @@ export const workContexts = some(
 );
 
 export const directCategories = z
-  .array(z.object({ category: text, label: text } satisfies Form<reconciliation.DirectCategory>))
+  .array(
+    z.object({
+      category: text,
+      label: text,
+      side: z.enum(["IN", "OUT"]).optional(),
+    } satisfies Form<reconciliation.DirectCategory>),
+  )
   .min(20);

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import { choicesFor, type SettlementLine } from "./settlement-lines";
 
 const movement = {
   id: "m",
@@ -12,7 +13,7 @@ const movement = {
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
   ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
   ...{ file: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
-  ...{ items: [], ...more },
+  ...{ paid: 0, items: [], ...more },
 });
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([
@@ -25,6 +26,29 @@ test.each<[string, Partial<PayablePiece>, number | undefined]>([
   expect(pieces?.choices?.[0]?.amount).toBe(amount);
 });
 
+test("what fits a movement comes first, what belongs to the other side not at all", () => {
+  const pieces = [
+    piece("sale", { sign: 1, open: 120 }),
+    piece("half paid sale", { sign: 1, open: 60, paid: 60 }),
+    piece("far", { open: 2991.85 }),
+    piece("paid before", { open: 0, paid: 120 }),
+    piece("near", { open: 119 }),
+  ];
+  const categories = [
+    { category: "apport_associe", label: "Apport d'associé", side: "IN" },
+    { category: "urssaf", label: "URSSAF" },
+  ] as const;
+  const kinds = counterpartKinds({ pieces, categories }, movement);
+  const offered = (kind: string, ...others: SettlementLine[]) => {
+    const line = { kind, choice: "", amount: "" };
+    return choicesFor(kinds, [line, ...others], line)?.map(({ value }) => value);
+  };
+  const fitting = ["near", "far", "paid before", "half paid sale"];
+  expect(offered("PIECE")).toEqual(fitting);
+  expect(offered("PIECE", { kind: "PIECE", choice: "far", amount: "240" })).toContain("sale");
+  expect(offered("DIRECT")).toEqual(["urssaf"]);
+});
+
 test("a transfer has its other side on another account, a holiday later at most", () => {
   const other = (id: string, more: Partial<OpenMovement>): OpenMovement => ({
     ...{ id, date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
@@ -32,7 +56,7 @@ test("a transfer has its other side on another account, a holiday later at most"
   });
   const movements = [
     other("m", { amount: -120, place: "a", date: "2026-03-10" }),
-    other("yes", {}),
+    other("yes", { waits: true }),
     other("same account", { place: "a" }),
     other("late", { date: "2026-03-26" }),
     other("other amount", { amount: 119.99 }),

@@ -1,10 +1,12 @@
 import type { ToolParams } from "../../../platform/accounting/calls";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { daysBetween } from "../../../platform/accounting/records/days";
+import { toEuros, total } from "../../../platform/accounting/records/money";
 import type {
   DirectCategory,
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
+import { byFit, effectOf } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
@@ -41,31 +43,55 @@ export function pieceChoice(
   isOwn = false,
 ): SettlementChoice {
   const moved = Math.abs(amount);
+  const effect = effectOf(piece, amount);
   // What a foreign piece comes to is only known from its payment.
-  const takesAll = piece.is_foreign || piece.open === 0;
+  const takesAll = piece.is_foreign || piece.open === 0 || effect === "refund";
   return {
     value: piece.id,
     label: piece.party ?? pieceName(piece),
     detail: joined(
       piece.party && (piece.number ?? piece.file),
       piece.date && formatDate(piece.date),
-      !isOwn && (piece.is_overpaid ? "trop réglée" : piece.open === 0 && "déjà réglée"),
+      !isOwn && stateOf(piece, effect),
     ),
     figure: piece.open || undefined,
     amount: takesAll ? moved : Math.min(piece.open, moved),
-    isAgainst: piece.sign * amount < 0,
+    isAgainst: effect !== "payment",
+    isRefundable: isOwn || effect === "refund",
   };
 }
+
+function stateOf({ is_overpaid, open }: PayablePiece, effect: ReturnType<typeof effectOf>) {
+  if (is_overpaid) return "trop réglée";
+  if (open === 0) return "déjà réglée";
+  if (effect === "refund") return "réglée en partie";
+  return effect ? undefined : "à déduire";
+}
+
+/** What is left to pay of the pieces that these lines give money back for. */
+export const leftAfter = (
+  refunds: readonly SettlementLine[],
+  pieces: readonly PayablePiece[],
+  group?: Pick<ReconciliationGroup, "items">,
+) =>
+  toEuros(
+    total(
+      refunds.flatMap(({ choice, amount }) => {
+        const before = group?.items.find((item) => item.gives_back && pieceOf(item) === choice);
+        const open = pieces.find(({ id }) => id === choice)?.open;
+        return [open, parseTypedAmount(amount), -(before?.amount ?? 0)];
+      }),
+    ),
+  );
 
 /** In days; what has no date is far away. */
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
-/** Puts what is nearest to a day first. */
-export const nearestTo =
-  (day: string | null | undefined) =>
-  (one: Pick<PayablePiece, "date">, other: Pick<PayablePiece, "date">) =>
-    distance(one.date, day) - distance(other.date, day);
+const likeliestFor =
+  ({ amount, operation_date: date }: Movement) =>
+  (one: PayablePiece, other: PayablePiece) =>
+    byFit({ piece: one, movement: { amount, date } }, { piece: other, movement: { amount, date } });
 
 /** Holidays hold a transfer up between two banks. */
 const LONGEST_TRANSFER = 15;
@@ -81,7 +107,6 @@ export function transferChoices(
     .filter(
       (one) =>
         one.id !== id &&
-        !one.waits &&
         one.amount === -amount &&
         one.place !== own?.place &&
         distance(one.date, own?.date) <= days,
@@ -92,6 +117,9 @@ export function transferChoices(
       amount: Math.abs(amount),
     }));
 }
+
+export const fitsSide = ({ side }: DirectCategory, { amount }: Movement) =>
+  !side || side === (amount > 0 ? "IN" : "OUT");
 
 /** All that can explain a movement. A transfer has two sides: it is only taken back. */
 export function counterpartKinds(
@@ -110,7 +138,9 @@ export function counterpartKinds(
   if (pair) return [{ ...transfer, choices: [{ value: pair, label: "Mouvement lié" }] }];
 
   const own = new Set(group?.items.map(pieceOf));
-  const pieces = (known.pieces ?? []).map((one) => pieceChoice(one, movement, own.has(one.id)));
+  const pieces = (known.pieces ?? [])
+    .toSorted(likeliestFor(movement))
+    .map((one) => pieceChoice(one, movement, own.has(one.id)));
   const stored = (group?.items ?? []).flatMap((item) => {
     const value = pieceOf(item);
     return value && !pieces.some((piece) => piece.value === value)
@@ -118,6 +148,10 @@ export function counterpartKinds(
       : [];
   });
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
+  const recorded = new Set(group?.items.map(({ metadata }) => metadata.direct_category));
+  const categories = (known.categories ?? []).filter(
+    (one) => fitsSide(one, movement) || recorded.has(one.category),
+  );
   return [
     {
       value: "PIECE",
@@ -130,7 +164,7 @@ export function counterpartKinds(
       value: "DIRECT",
       label: "Sans pièce",
       addLabel: "Sans pièce",
-      choices: (known.categories ?? []).map(({ category, label }) => ({ value: category, label })),
+      choices: categories.map(({ category, label }) => ({ value: category, label })),
       placeholder: known.categories ? "Choisir une catégorie" : waiting,
     },
     ...(group

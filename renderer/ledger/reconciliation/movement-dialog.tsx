@@ -8,12 +8,12 @@ import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
-import { counterpartKinds, counterpartLines, type Known, nearestTo } from "./counterparts";
+import { counterpartKinds, counterpartLines, type Known, leftAfter } from "./counterparts";
 import { explain } from "./explain";
 import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
-import { restOf, type SettlementLine } from "./settlement-lines";
+import { refundsIn, refundText, restOf, type SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
 /** Says what a movement of a statement was for, or says it anew. */
@@ -41,15 +41,13 @@ export function MovementDialog(props: {
         .categories,
   );
   const usual = database.rows(usualCategorySql(movement.id));
-  /** What an old movement paid would stand far below the newest pieces. */
-  const nearby = createMemo(() => pieces()?.toSorted(nearestTo(movement.operation_date)));
   const known = (): Known => ({
-    pieces: nearby(),
+    pieces: pieces(),
     movements: movements(),
     categories: categories.value(),
     usual: usual.value(),
   });
-  const kinds = () => counterpartKinds(known(), movement, group());
+  const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const initialLines = createMemo(() => {
     const stored = group();
     return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
@@ -61,7 +59,14 @@ export function MovementDialog(props: {
     const place = told.some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
       : "sur le compte d'attente 471";
-    return <Show when={isOpen}>{<small>L'écart restera ouvert {place}.</small>}</Show>;
+    const refunds = refundsIn(kinds(), lines);
+    const left = leftAfter(refunds, pieces() ?? [], group());
+    return (
+      <>
+        <Show when={refunds.length > 0}>{<small>{refundText(left, movement.amount)}</small>}</Show>
+        <Show when={isOpen}>{<small>L'écart restera ouvert {place}.</small>}</Show>
+      </>
+    );
   };
   /** All at once, or the likeliest would come last and push the others away. */
   const suggestions = () =>

@@ -1,33 +1,37 @@
 import { createMemo, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { byFit, effectOf } from "../../../platform/accounting/records/settling";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
-import { amountCents, amountToReconciliationInput } from "../records/amounts";
-import { documentReconciledAmount } from "../records/presentation";
-import { OPEN_MOVEMENTS_SQL, type OpenMovement, OUTSIDE_BALANCES_SQL } from "./reconciliation-sql";
+import { amountToReconciliationInput } from "../records/amounts";
+import { payableWithout, shareIn } from "./payable";
+import {
+  OPEN_MOVEMENTS_SQL,
+  type OpenMovement,
+  OUTSIDE_BALANCES_SQL,
+  paymentSignSql,
+} from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
-import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
+import {
+  refundsIn,
+  refundText,
+  restOf,
+  type SettlementChoice,
+  type SettlementKind,
+  type SettlementLine,
+} from "./settlement-lines";
 import type { Suggestion } from "./suggestions";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 
-const movementChoice = ({
-  id,
-  date,
-  label,
-  amount,
-  waits,
-}: Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
+type Movement = Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
   readonly waits?: boolean;
-}): SettlementChoice => ({
-  ...{ value: id, label, figure: amount },
-  detail: joined(date && formatDate(date), waits && "en attente de sa pièce"),
-});
+};
 
 const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
   const euros = parseTypedAmount(amount) ?? 0;
@@ -39,6 +43,7 @@ const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
 /** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
 export function PaymentsForm(props: {
   readonly detail: DocumentDetail;
+  /** Below zero when too much was paid. */
   readonly left: number;
   /** Id of the payment that is told anew. */
   readonly replaced?: string | undefined;
@@ -52,27 +57,23 @@ export function PaymentsForm(props: {
   }));
   const groups = () => seen()?.groups ?? [];
   const replaced = () => groups().find((group) => group.id === props.replaced);
-  /** What the replaced payment brought; below zero for money that went back. */
-  const settled = () => {
-    const own = replaced();
-    return own ? documentReconciledAmount([own], id) : 0;
-  };
-  /** A foreign piece alone was paid with the gain or loss, which is found anew. */
-  const difference = () => {
-    const others = replaced()?.items.filter(({ doc_id }) => doc_id !== id) ?? [];
-    const isAlone = others.every(({ role }) => role === "FX_DIFF");
-    return isAlone ? others.reduce((sum, { amount }) => sum + amountCents(amount), 0) : 0;
-  };
-  const share = () => (amountCents(Math.abs(settled())) + difference()) / 100;
-  const expected = () => {
-    const left = settled() < 0 ? 0 : (seen()?.left ?? 0);
-    return (amountCents(left) + amountCents(share())) / 100;
-  };
+  const side = database.rows(paymentSignSql(id));
+  const piece = createMemo(() => ({
+    date: props.detail.document.doc_date,
+    ...payableWithout(props.replaced, {
+      ...{ id, groups: groups(), left: seen()?.left ?? 0 },
+      sign: side.value()?.[0]?.sign ?? 0,
+    }),
+  }));
+  const share = () => shareIn(replaced(), id);
+  const expected = () => piece().open;
 
   /** A movement may pay other pieces too. What a foreign one comes to is only known from its payment. */
   const takesAll = () => expected() === 0 || props.detail.document.original_currency !== null;
-  const shareOf = (amount: number) =>
-    takesAll() ? Math.abs(amount) : Math.min(Math.abs(amount), expected());
+  const shareOf = (amount: number) => {
+    const most = effectOf(piece(), amount) === "refund" ? piece().paid : expected();
+    return takesAll() ? Math.abs(amount) : Math.min(Math.abs(amount), most);
+  };
 
   const open = database.rows(OPEN_MOVEMENTS_SQL);
   const [movements, lookAtMovements] = createSeen(open.value);
@@ -105,20 +106,31 @@ export function PaymentsForm(props: {
         one.evidence_ok && "Nom reconnu",
       ),
     }));
-  const choices = (): readonly SettlementChoice[] => {
+  const choiceOf = ({ id, date, label, amount, waits }: Movement): SettlementChoice => {
+    const givesBack = piece().sign * amount < 0;
+    const told = [givesBack && "remboursement", waits && "en attente de sa pièce"];
+    return {
+      ...{ value: id, label, figure: amount, amount: shareOf(amount), givesBack },
+      detail: joined(date && formatDate(date), ...told),
+    };
+  };
+  const choices = createMemo((): readonly SettlementChoice[] => {
     const { txn_id, transaction } = replaced() ?? {};
-    const stored = txn_id && transaction && movementChoice({ ...transaction, id: txn_id });
-    const known = (movements() ?? []).map(movementChoice);
+    const stored = txn_id && transaction && { ...transaction, id: txn_id };
+    const known: readonly Movement[] = (side.value() && movements()) || [];
     // A statement that comes while the form is open brings suggestions too.
     const news = (candidates.value() ?? [])
-      .filter(({ txn_id: id }) => !known.some(({ value }) => value === id))
-      .map(({ txn_id: id, value_date: date, label, amount_eur: amount }) =>
-        movementChoice({ id, date, label, amount }),
+      .filter(({ txn_id: id }) => !known.some((one) => one.id === id))
+      .map(({ txn_id: id, value_date: date, label, amount_eur: amount }) => ({
+        ...{ id, date, label, amount },
+      }));
+    const free = [...known, ...news]
+      .filter(({ id, amount }) => id !== txn_id && effectOf(piece(), amount))
+      .toSorted((one, other) =>
+        byFit({ piece: piece(), movement: one }, { piece: piece(), movement: other }),
       );
-    const free = [...known, ...news];
-    const all = stored ? [stored, ...free.filter(({ value }) => value !== stored.value)] : free;
-    return all.map((one) => ({ ...one, amount: shareOf(one.figure ?? 0) }));
-  };
+    return (stored ? [stored, ...free] : free).map(choiceOf);
+  });
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",
@@ -145,8 +157,15 @@ export function PaymentsForm(props: {
         const moved = choices().find(({ value }) => value === choice)?.figure ?? 0;
         return (parseTypedAmount(amount) ?? 0) < Math.abs(moved);
       });
+    const refunded = () =>
+      refundsIn(kinds(), lines).flatMap(
+        ({ choice }) => choices().find(({ value }) => value === choice)?.figure ?? [],
+      );
     return (
       <>
+        <Show when={refunded()[0]}>
+          {(moved) => <small>{refundText(restOf(kinds(), lines, expected()), moved())}</small>}
+        </Show>
         <Show when={!replaced() && isPart()}>
           <small>Le reste du mouvement restera ouvert au compte du tiers.</small>
         </Show>
@@ -213,9 +232,9 @@ export function PaymentsForm(props: {
       initialLines={initialLines()}
       isStored={replaced() !== undefined}
       expected={expected()}
-      expectedLabel={share() > 0 || groups().length === 0 ? "Document" : "Reste à régler"}
+      expectedLabel={piece().paid > 0 ? "Reste à régler" : "Document"}
       suggestions={suggestions()}
-      readings={[open, candidates]}
+      readings={[open, candidates, side]}
       remark={Remark}
       onSubmit={submit}
       onBack={props.onClose}

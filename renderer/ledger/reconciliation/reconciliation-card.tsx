@@ -35,12 +35,15 @@ interface ReconciliationCardProps {
 /** How one movement settles a piece, and what else it paid. */
 export function ReconciliationCard(props: ReconciliationCardProps) {
   const mode = () => reconciliationModePresentation(props.group);
-  const isPartial = () => props.reconciled > 0 && props.reconciled < props.expected;
   const status = () => {
     if (props.group.metadata.mode === "LOST_DOC") return ["Pièce perdue", "critical"] as const;
-    return isPartial()
-      ? (["Paiement partiel", "warning"] as const)
-      : (["Rapproché", "success"] as const);
+    const tone = props.reconciled < props.expected ? "warning" : "success";
+    const isRefund = items().some(
+      (item) => item.gives_back && settlesPiece(item, props.document.id),
+    );
+    if (isRefund) return ["Remboursement", tone] as const;
+    if (tone === "success") return ["Rapproché", tone] as const;
+    return [props.reconciled > 0 ? "Paiement partiel" : "Remboursé", tone] as const;
   };
   const movement = () => props.group.transaction;
   const bank = () => {

@@ -15,7 +15,7 @@ export function ReconciliationSection(props: {
   readonly isEditable: boolean;
 }) {
   const groups = () => props.detail.reconciliation_groups;
-  const left = () => Math.max(0, amountCents(props.expected) - amountCents(props.reconciled)) / 100;
+  const left = () => (amountCents(props.expected) - amountCents(props.reconciled)) / 100;
   /** What is being told: a new payment, or the one of the group with this id. */
   const [edited, edit] = createSignal<{ readonly group?: string }>();
   const close = () => edit(undefined);

@@ -29,6 +29,11 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
     AND statement.stage NOT IN ${endedStages}
   ORDER BY date DESC NULLS LAST, txn.id`;
 
+/** Side of the money that pays a piece: 1 for what comes in, -1 for what goes out, 0 for none. */
+export const paymentSignSql = (docId: string) =>
+  sql<{ readonly sign: number }>`SELECT payment_sign(document) AS sign FROM document
+    WHERE id = '${docId}'`;
+
 interface Balances {
   readonly cash: number;
   readonly manager: number;
@@ -53,6 +58,8 @@ export interface PayablePiece {
   readonly number: string | null;
   readonly file: string | null;
   readonly open: number;
+  /** What was paid of it, and may come back. */
+  readonly paid: number;
   /** What is open has to come back. */
   readonly is_overpaid: boolean;
   readonly is_foreign: boolean;
@@ -79,7 +86,9 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
-    abs(coalesce(balance.open_balance_eur, 0)) AS open, is_overpaid,
+    abs(coalesce(balance.open_balance_eur, 0)) AS open,
+    CASE WHEN is_overpaid THEN 0 ELSE
+      greatest(abs(document.amount) - abs(balance.open_balance_eur), 0) END AS paid, is_overpaid,
     document.original_currency IS NOT NULL AS is_foreign,
     payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id) AS items
@@ -96,7 +105,8 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,
-    'Balance d’ouverture', NULL, abs(debt.open), false, false, sign(debt.owed)::int,
+    'Balance d’ouverture', NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false,
+    sign(debt.owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
@@ -120,7 +130,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
   SELECT document_id || ' ' || party.id, nature, day::text, party.name, 'Ancienne comptabilité', NULL,
-    abs(open), false, false, sign(owed)::int,
+    abs(open), greatest(abs(owed) - abs(open), 0), false, false, sign(owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document_id)
   FROM v_former_debt JOIN third_party party ON party.id = third_party_id
   WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)

@@ -24,6 +24,7 @@ import { createUnsavedWork } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
 import {
   balanceOf,
+  choicesFor,
   choiceText,
   isAmountRight,
   isBlank,
@@ -31,6 +32,7 @@ import {
   kindOf,
   newLine,
   restOf,
+  type SettlementChoice,
   type SettlementKind,
   type SettlementLine,
   saySame,
@@ -104,7 +106,7 @@ export function SettlementForm(props: SettlementFormProps) {
   const canSubmit = () =>
     isChanged() &&
     (props.isStored || told().length > 0) &&
-    told().every((line) => isLineComplete(props.kinds, line)) &&
+    told().every((line) => isLineComplete(props.kinds, told(), line)) &&
     (told().length < 2 || told().every((line) => !kindOf(props.kinds, line)?.isAlone));
   const submitLabel = () => {
     if (!props.isStored) return "Rapprocher";
@@ -180,7 +182,9 @@ export function SettlementForm(props: SettlementFormProps) {
             kinds={props.kinds}
             line={line()}
             position={position}
-            taken={chosen()}
+            choices={choicesFor(props.kinds, lines(), line())?.filter(
+              ({ value }) => value === line().choice || !chosen().has(value),
+            )}
             rest={rest()}
             onChange={(next) => edit(lines().with(position, next))}
             onRemove={() => edit(lines().toSpliced(position, 1))}
@@ -251,16 +255,14 @@ function LineFields(props: {
   readonly kinds: readonly SettlementKind[];
   readonly line: SettlementLine;
   readonly position: number;
-  /** What other lines name already. */
-  readonly taken: ReadonlySet<string>;
+  /** Without those that other lines name already. */
+  readonly choices: readonly SettlementChoice[] | undefined;
   readonly rest: number;
   readonly onChange: (line: SettlementLine) => void;
   readonly onRemove: () => void;
 }) {
   const kind = () => kindOf(props.kinds, props.line);
   const name = (field: string) => `${field}, ligne ${props.position + 1}`;
-  const choices = () =>
-    kind()?.choices?.filter(({ value }) => value === props.line.choice || !props.taken.has(value));
   const isWrong = () => props.line.amount !== "" && !isAmountRight(kind(), props.line);
   return (
     <div class="settlement-line">
@@ -275,7 +277,7 @@ function LineFields(props: {
         triggerVariant="settings"
         triggerProps={{ "aria-label": name("Nature") }}
       />
-      <Show when={choices()}>
+      <Show when={props.choices}>
         {(options) => (
           <Select
             class="settlement-choice"

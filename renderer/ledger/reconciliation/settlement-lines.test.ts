@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   isLineComplete,
   newLine,
+  refundsIn,
   restOf,
   type SettlementLine,
   saySame,
@@ -45,11 +46,27 @@ test.each([
 });
 
 test("a line is complete once it says what and how much", () => {
+  const isComplete = (one: SettlementLine) => isLineComplete(kinds, [one], one);
   const right = [line("PIECE", "5", "a"), line("FEE", "-5")];
   const wrong = [line("PIECE", "5"), line("PIECE", "-5", "a"), line("FEE", "x")];
   const noLongerOffered = line("PIECE", "5", "settled by others");
-  expect(right.every((one) => isLineComplete(kinds, one))).toBe(true);
-  expect([...wrong, noLongerOffered].some((one) => isLineComplete(kinds, one))).toBe(false);
+  expect(right.every(isComplete)).toBe(true);
+  expect([...wrong, noLongerOffered].some(isComplete)).toBe(false);
+});
+
+test("what runs against a movement is taken off other pieces, or was paid and comes back", () => {
+  const [bill, credit] = [line("PIECE", "120,1", "a"), line("PIECE", "20,2", "b")];
+  expect(isLineComplete(kinds, [credit], credit)).toBe(false);
+  expect(isLineComplete(kinds, [bill, credit], credit)).toBe(true);
+  const choices = [
+    { value: "a", label: "Facture payée", isAgainst: true, isRefundable: true },
+    { value: "b", label: "Autre", isAgainst: true, isRefundable: true },
+  ];
+  const paid = [{ ...piece, choices }];
+  expect(isLineComplete(paid, [credit], credit)).toBe(true);
+  expect(refundsIn(paid, [bill, credit])).toEqual([bill, credit]);
+  expect(restOf(paid, [bill, credit], 140.3)).toBe(0);
+  expect(refundsIn(kinds, [bill, credit])).toEqual([]);
 });
 
 test("what is missing is proposed, and never over what was typed", () => {

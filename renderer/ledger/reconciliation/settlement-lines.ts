@@ -1,3 +1,5 @@
+import { type Cents, toEuros } from "../../../platform/accounting/records/money";
+import { isTakenOff, type Part, sumOfParts } from "../../../platform/accounting/records/settling";
 import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
@@ -20,8 +22,12 @@ export interface SettlementChoice {
   readonly figure?: number | undefined;
   /** What it would bring or take. */
   readonly amount?: number | undefined;
-  /** Takes money off the sum, as a credit note among invoices does. */
+  /** Asks for money of the other side: taken off the rest, as a credit note is, or else a refund. */
   readonly isAgainst?: boolean | undefined;
+  /** Something was paid that money of the other side can give back. */
+  readonly isRefundable?: boolean | undefined;
+  /** Gives back what was paid of the piece: more is left of it. */
+  readonly givesBack?: boolean | undefined;
 }
 
 export interface SettlementKind {
@@ -52,16 +58,43 @@ export const kindOf = (kinds: readonly SettlementKind[], line: SettlementLine) =
 const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
   kindOf(kinds, line)?.choices?.find(({ value }) => value === line.choice);
 
-export function totalOf(
+function partOf(kinds: readonly SettlementKind[], line: SettlementLine): Part {
+  const kind = kindOf(kinds, line);
+  const choice = choiceOf(kinds, line);
+  return {
+    amount: (choice?.givesBack ? -centsOf(line) : centsOf(line)) as Cents,
+    isAgainst: choice?.isAgainst ?? false,
+    isPurpose: !kind?.isAdjustment && (!kind?.choices || choice !== undefined),
+  };
+}
+
+export const totalOf = (kinds: readonly SettlementKind[], lines: readonly SettlementLine[]) =>
+  toEuros(sumOfParts(lines.map((line) => partOf(kinds, line))));
+
+/** Lines that give back what was paid. */
+export function refundsIn(kinds: readonly SettlementKind[], lines: readonly SettlementLine[]) {
+  const parts = lines.map((line) => partOf(kinds, line));
+  return lines.filter((line, index) => {
+    const part = parts[index];
+    return choiceOf(kinds, line)?.givesBack || (part?.isAgainst && !isTakenOff(part, parts));
+  });
+}
+
+/** "Remboursement : il restera 111,17 à payer" */
+export const refundText = (left: number, moved: number) =>
+  `Remboursement\u00a0: il restera ${formatAmount(left)} à ${moved > 0 ? "payer" : "encaisser"}.`;
+
+/** What a line can name: without other lines to take it off, money of the other side has to be a refund. */
+export function choicesFor(
   kinds: readonly SettlementKind[],
   lines: readonly SettlementLine[],
-): number {
-  const cents = lines.map((line) => {
-    // Alone it is no part of a payment, but money that went back.
-    const isTakenOff = lines.length > 1 && choiceOf(kinds, line)?.isAgainst;
-    return isTakenOff ? -centsOf(line) : centsOf(line);
-  });
-  return cents.reduce((sum, one) => sum + one, 0) / 100;
+  line: SettlementLine,
+): readonly SettlementChoice[] | undefined {
+  const others = lines.filter((other) => other !== line).map((other) => partOf(kinds, other));
+  const isNetted = others.some(({ isPurpose, isAgainst }) => isPurpose && !isAgainst);
+  return kindOf(kinds, line)?.choices?.filter(
+    ({ isAgainst, isRefundable }) => !isAgainst || isRefundable || isNetted,
+  );
 }
 
 /** What is still to be told of the expected amount; below zero when too much was. */
@@ -74,10 +107,15 @@ export const restOf = (
 export const isAmountRight = (kind: SettlementKind | undefined, line: SettlementLine) =>
   kind?.isAdjustment ? centsOf(line) !== 0 : centsOf(line) > 0;
 
-export const isLineComplete = (kinds: readonly SettlementKind[], line: SettlementLine) => {
-  const kind = kindOf(kinds, line);
+export const isLineComplete = (
+  kinds: readonly SettlementKind[],
+  lines: readonly SettlementLine[],
+  line: SettlementLine,
+) => {
+  const choices = choicesFor(kinds, lines, line);
   // What others settled meanwhile is no longer offered: nobody pays it unseen.
-  return isAmountRight(kind, line) && (!kind?.choices || choiceOf(kinds, line) !== undefined);
+  const isOffered = !choices || choices.some(({ value }) => value === line.choice);
+  return isAmountRight(kindOf(kinds, line), line) && isOffered;
 };
 
 /** Says how the sum stands to what was expected. */

@@ -1,12 +1,14 @@
+import { toldBy } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import {
+  distance,
+  fitsSide,
   type Known,
   type Movement,
-  nearestTo,
   pieceChoice,
   pieceName,
   transferChoices,
@@ -42,16 +44,6 @@ const usualWords: Readonly<Record<string, RegExp>> = {
   impot_benefice: /\bdgfip\b.*\bis\b/,
 };
 
-const withoutGaps = (text: string) => plainText(text).replace(/\W+/g, "");
-/** Shorter ones are found in any reference. */
-const SHORTEST_NUMBER = 5;
-
-/** "VIR SOLDE FA 2026 001" says FA-2026-001. */
-function saysNumber(label: string, { number }: PayablePiece) {
-  const told = withoutGaps(number ?? "");
-  return told.length >= SHORTEST_NUMBER && /\d/.test(told) && withoutGaps(label).includes(told);
-}
-
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
   pieces: readonly PayablePiece[],
@@ -76,16 +68,18 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
   const moved = Math.abs(movement.amount);
   const said = plainText(movement.label);
-  const names = ({ party }: PayablePiece) =>
-    plainText(party ?? "")
-      .split(/\W+/)
-      .some((word) => word.length > 3 && said.includes(word));
-  const numbered = new Set(pieces.filter((piece) => saysNumber(movement.label, piece)));
+  const told = groupBy(pieces, ({ party, number }) =>
+    toldBy(movement.label, { thirdParty: party, number }),
+  );
   // Whoever tells a number means no other piece of the same party.
-  const named = numbered.size > 0 ? numbered : new Set(pieces.filter(names));
+  const numbered = new Set(told.get("number"));
+  const named = numbered.size > 0 ? numbered : new Set(told.get("name"));
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
-  const open = pieces.filter(({ open }) => open > 0).toSorted(nearestTo(movement.operation_date));
+  const daysTo = ({ date }: PayablePiece) => distance(date, movement.operation_date);
+  const open = pieces
+    .filter(({ open }) => open > 0)
+    .toSorted((one, other) => daysTo(one) - daysTo(other));
   const payable = open.filter(isAlong);
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
@@ -178,6 +172,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
     ...categories
+      .filter((one) => fitsSide(one, movement))
       .filter(
         ({ category, label }) =>
           category !== usual[0]?.category &&

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
-import { plainName } from "../../pieces/names";
 import type { Day } from "../../records/days";
 import type { Cents } from "../../records/money";
+import { plainName } from "../../records/names";
 
 /** Who works in the company, as far as the funds are concerned. */
 export interface Employer {

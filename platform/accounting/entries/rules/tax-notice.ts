@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import type { TaxNoticeFacts } from "../../pieces/facts";
-import { plainName } from "../../pieces/names";
 import { noCents, subtract } from "../../records/money";
+import { plainName } from "../../records/names";
 import { contributionsAccount, type Employer, hasStaff } from "./employer";
 import { credit, debit, type Line, mergeLines } from "./entry";
 

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import type { Piece } from "../../pieces/facts";
-import { isNamed } from "../../reconciliation/matching";
 import { add, type Cents, noCents, share, subtract } from "../../records/money";
+import { toldBy } from "../../records/settling";
 import { credit, debit, type Line } from "./entry";
 import type { Books } from "./piece";
 import { releasedVat } from "./vat";
@@ -29,7 +29,7 @@ export function debtPaid(
 ): Line | undefined {
   const likelihood = (line: Line) =>
     (party && line.thirdPartyId === party ? 4 : 0) +
-    (isNamed(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
+    (toldBy(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
     (Math.abs(line.amount) === amount ? 1 : 0);
   return lines
     .filter(({ account }) => account.startsWith("4") && account !== accounts.vatWaiting)

@@ -1,10 +1,10 @@
 const legalForms = /\b(sas|sasu|sarl|eurl|sa|sci|snc|scop|ei|eirl|selarl|gmbh|ltd|inc|llc)\b/g;
 
+export const withoutAccents = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "");
+
 /** A name without what varies from one print to the next: case, accents, dots, legal form. */
 export function plainName(name: string): string {
-  const plain = name
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
+  const plain = withoutAccents(name)
     .toLowerCase()
     .replace(/\./g, "")
     .replace(/[^\p{L}\p{N}]+/gu, " ")

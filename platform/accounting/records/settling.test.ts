@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { byFit, effectOf, toldBy } from "./settling";
+
+test.each<[string, string | null, string | undefined, string | undefined]>([
+  ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
+  ["VIR SARL MIKE", "SARL", undefined, undefined],
+  ["PRLV EDF 1126", "EDF Entreprises", undefined, "name"],
+  ["CB HP STORE", "HP", undefined, "name"],
+  ["CB PRETAVENTE", "Point de vente", undefined, undefined],
+  ["VIR LES HALLES", "Les Délices", undefined, undefined],
+  ["VIR SOLDE FA 2026 001", null, "FA-2026-001", "number"],
+  ["VIR FACT2026-12", null, "2026-12", "number"],
+  ["VIR FACT 2026-12", null, "2026-1", undefined],
+  ["VIR SCI 26 02", "SCI des Quais", "SCI-26.02", "number"],
+  ["CB 1203 GARE", null, "1203", undefined],
+])("%s tells of %s %s: %s", (text, thirdParty, number, told) => {
+  expect(toldBy(text, { thirdParty, number })).toBe(told);
+});
+
+test("payments come before refunds, then the nearest amount, then the nearest day", () => {
+  const piece = { sign: -1, open: 60, paid: 40, date: "2026-03-10" };
+  const amounts = [40, -500, -61, -60, 15, -59.9].map((amount) => ({ amount, date: "2026-03-12" }));
+  const late = { amount: -60, date: "2026-09-12" };
+  const sorted = [late, ...amounts].toSorted((one, other) =>
+    byFit({ piece, movement: one }, { piece, movement: other }),
+  );
+  expect(sorted.map(({ amount }) => amount)).toEqual([-60, -60, -59.9, -61, -500, 40, 15]);
+  expect(sorted[1]).toBe(late);
+  expect(effectOf({ ...piece, paid: 0 }, 40)).toBeUndefined();
+});

@@ -1,0 +1,94 @@
+import { type Day, daysBetween } from "./days";
+import { type Cents, negate, toCents } from "./money";
+import { plainName, withoutAccents } from "./names";
+
+/** What payments go by in a piece. */
+export interface Payable {
+  /** Side of the money that settles what is open: above zero for what comes in, 0 where any does. */
+  readonly sign: number;
+  readonly open: number;
+  /** What was paid of it, and may come back. */
+  readonly paid: number;
+}
+
+/** Money the other way gives back what was paid: with nothing paid, it belongs to something else. */
+export function effectOf(
+  { sign, paid }: Pick<Payable, "sign" | "paid">,
+  moved: number,
+): "payment" | "refund" | undefined {
+  if (sign * moved >= 0) return "payment";
+  return paid > 0 ? "refund" : undefined;
+}
+
+interface Fit {
+  readonly piece: Payable & { readonly date: Day | null };
+  readonly movement: { readonly amount: number; readonly date: Day | null };
+}
+
+/** Payments before refunds, then what comes nearest to the amount, then to the day. */
+export function byFit(one: Fit, other: Fit): number {
+  const [first, second] = [ranksOf(one), ranksOf(other)];
+  const index = first.findIndex((rank, place) => rank !== second[place]);
+  return (first[index] ?? 0) - (second[index] ?? 0);
+}
+
+function ranksOf({ piece, movement }: Fit): readonly number[] {
+  const isPayment = effectOf(piece, movement.amount) === "payment";
+  const expected = isPayment ? piece.open : piece.paid;
+  const isKnown = piece.date && movement.date;
+  return [
+    isPayment ? 0 : 1,
+    // What is paid already is rarely paid twice.
+    expected > 0 ? 0 : 1,
+    Math.abs(toCents(Math.abs(movement.amount)) - toCents(expected)),
+    isKnown ? Math.abs(daysBetween(piece.date, movement.date)) : Number.MAX_SAFE_INTEGER,
+  ];
+}
+
+/** A part of a movement. */
+export interface Part {
+  readonly amount: Cents;
+  /** Its piece asks for money of the other side. */
+  readonly isAgainst: boolean;
+  /** Tells where money went, unlike a fee or a rounding. */
+  readonly isPurpose: boolean;
+}
+
+/** What runs against a movement is taken off the rest, as a credit note is; alone, it is a refund. */
+export const isTakenOff = (part: Part, parts: readonly Part[]) =>
+  part.isAgainst && parts.some(({ isAgainst, isPurpose }) => isPurpose && !isAgainst);
+
+export const sumOfParts = (parts: readonly Part[]) =>
+  parts.reduce(
+    (sum, part) => sum + (isTakenOff(part, parts) ? negate(part.amount) : part.amount),
+    0,
+  ) as Cents;
+
+/** Words in names of many. */
+const particles = /^(les|des|aux|sur|par|une|the|and)$/;
+/** Shorter ones are found in any text of a bank: days, cards, amounts. */
+const shortestNumber = 5;
+
+const lower = (text: string) => withoutAccents(text).toLowerCase();
+
+export interface Named {
+  readonly thirdParty?: string | null | undefined;
+  readonly number?: string | null | undefined;
+}
+
+/** What a bank's text says of a piece. "VIR SOLDE FA 2026 001" tells FA-2026-001. */
+export function toldBy(text: string, { thirdParty, number }: Named): "number" | "name" | undefined {
+  const signs = lower(number ?? "").replace(/[^a-z0-9]/g, "");
+  if (signs.length >= shortestNumber && /\d/.test(signs)) {
+    const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
+      /\d/.test(sign) ? "\\d" : "[a-z]",
+    );
+    const told = new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`);
+    if (told.test(lower(text))) return "number";
+  }
+  const said = ` ${plainName(text)} `;
+  const name = plainName(thirdParty ?? "");
+  const words = name.split(" ").filter((word) => word.length > 2 && !particles.test(word));
+  const telling = words.length > 0 ? words : [name].filter(Boolean);
+  return telling.some((word) => said.includes(` ${word} `)) ? "name" : undefined;
+}

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { payableWithout } from "./payable";
+
+const group = (id: string, amount: number, gives_back = false) => {
+  const item = { role: "PAYMENT", amount, doc_id: "piece", gives_back };
+  return { id, items: [item] } as unknown as ReconciliationGroup;
+};
+const payment = group("payment", 100);
+const refund = group("refund", 30, true);
+
+test.each([
+  ["nothing paid", undefined, 120, [], { sign: -1, open: 120, paid: 0 }],
+  ["a part paid", undefined, 20, [payment], { sign: -1, open: 20, paid: 100 }],
+  ["its payment told anew", "payment", 20, [payment], { sign: -1, open: 120, paid: 0 }],
+  ["a refund told anew", "refund", 50, [payment, refund], { sign: -1, open: 20, paid: 100 }],
+  [
+    "a refund of what was paid too much",
+    "refund",
+    0,
+    [group("payment", 150), refund],
+    { sign: 1, open: 30, paid: 0 },
+  ],
+])("a piece of 120 with %s", (_, replaced, left, groups, expected) => {
+  expect(payableWithout(replaced, { id: "piece", sign: -1, left, groups })).toEqual(expected);
+});

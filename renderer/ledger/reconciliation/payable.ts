@@ -1,0 +1,36 @@
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import type { Payable } from "../../../platform/accounting/records/settling";
+import { amountCents } from "../records/amounts";
+import { documentReconciledAmount } from "../records/presentation";
+
+interface PaidPiece {
+  readonly id: string;
+  /** Side of the money that pays it. */
+  readonly sign: number;
+  /** Still to pay; below zero when too much was paid. */
+  readonly left: number;
+  readonly groups: readonly Pick<ReconciliationGroup, "id" | "items">[];
+}
+
+/** What a payment brought of a piece, without sign. */
+export function shareIn(group: Pick<ReconciliationGroup, "items"> | undefined, id: string): number {
+  const others = group?.items.filter(({ doc_id }) => doc_id !== id) ?? [];
+  // A foreign piece alone was paid with the gain or loss, which is found anew.
+  const isAlone = others.every(({ role }) => role === "FX_DIFF");
+  const difference = others.reduce((sum, { amount }) => sum + amountCents(amount), 0);
+  const settled = group ? Math.abs(documentReconciledAmount([group], id)) : 0;
+  return (amountCents(settled) + (isAlone ? difference : 0)) / 100;
+}
+
+/** What payments go by in a piece, without the one that is told anew. */
+export function payableWithout(replaced: string | undefined, piece: PaidPiece): Payable {
+  const { id, sign, left, groups } = piece;
+  const group = groups.find((one) => one.id === replaced);
+  const settled = group ? documentReconciledAmount([group], id) : 0;
+  const share = amountCents(shareIn(group, id));
+  const owed = (amountCents(left) + (settled < 0 ? -share : share)) / 100;
+  const paid = amountCents(documentReconciledAmount(groups, id)) - amountCents(settled);
+  return owed < 0
+    ? { sign: -sign, open: -owed, paid: 0 }
+    : { sign, open: owed, paid: Math.max(paid, 0) / 100 };
+}
