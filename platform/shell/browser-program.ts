@@ -41,16 +41,21 @@ export function findBrowser(): string {
   );
 }
 
-/** Told to people who have never heard of what draws a window. */
+/** For people who have never heard of what draws a window. */
 function missing(): string {
-  const way = findProgram(["apt-get"])
-    ? " ou en tapant «\u00a0sudo apt install chromium\u00a0» dans un terminal"
+  const command = findProgram(["apt-get"])
+    ? " (ou «\u00a0sudo apt install chromium\u00a0» dans un terminal)"
     : "";
-  const chromium =
-    process.platform === "linux" ? `Chromium, depuis la logithèque de votre système${way}, ` : "";
-  return `Il manque un navigateur pour afficher Tolvo\u00a0: Firefox et Safari ne suffisent pas.
+  const ways = [
+    ...(process.platform === "linux"
+      ? [`Chromium, dans la logithèque de votre système${command}`]
+      : []),
+    "Google Chrome, sur google.com/chrome",
+  ];
+  return `Tolvo s’affiche avec un navigateur de la famille de Chrome, et n’en a trouvé aucun.
 
-Installez ${chromium}${chromium && "ou "}Google Chrome, depuis google.com/chrome. Puis ouvrez Tolvo à nouveau.`;
+Installez-en un, puis ouvrez Tolvo à nouveau\u00a0:
+${ways.map((way) => `•\u00a0${way}`).join("\n")}`;
 }
 
 const SCRIPT_SIZE = 20_000;
