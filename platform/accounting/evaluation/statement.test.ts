@@ -201,3 +201,18 @@ test("foreign money needs its rate before it counts as euros", async () => {
   const { id } = await annotated({ iban, operations: [rated] });
   expect(await movements(id)).toMatchObject([{ amount: -9 }]);
 });
+
+test("a balance whose line doesn't say so is no movement, and is checked all the same", async () => {
+  const untyped = (day: string, libelle: string, montant: number) => ({
+    ...line(day, libelle, montant),
+    type: undefined,
+  });
+  const operations = [
+    untyped("06-01", "Ancien solde", 100),
+    untyped("06-12", "VIR SOLDE FA 12", -30),
+    untyped("06-30", "Nouveau solde", 60),
+  ];
+  const { id, codes } = await annotated({ banque: "Banque du Port", iban, operations });
+  expect(await movements(id)).toMatchObject([{ label: "VIR SOLDE FA 12", amount: -30 }]);
+  expect(codes).toContain("balance_mismatch");
+});

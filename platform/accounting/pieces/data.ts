@@ -8,6 +8,7 @@ import { refuseClosed } from "../periods/locks";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { isStatement } from "../records/pieces";
+import { isBalance } from "../records/statement-balances";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
@@ -74,10 +75,20 @@ export function checkedData(nature: Nature, data: Data): Data {
       validation_errors: [{ loc: ["montants", "ttc"], msg: "Montant négatif" }],
     });
   }
-  if (wrong.length === 0) return checked;
+  if (wrong.length === 0) return isStatement(nature) ? withTypes(checked) : checked;
   throw new Refusal("Certaines valeurs extraites ne conviennent pas.", {
     validation_errors: wrong,
   });
+}
+
+/** Readers go by the type of a line, which is left out at times. */
+function withTypes(data: Data): Data {
+  if (!Array.isArray(data.operations)) return data;
+  const operations = data.operations.map((line: Data) => ({
+    ...line,
+    type: isBalance(line) ? "SOLDE" : "MOUVEMENT",
+  }));
+  return { ...data, operations };
 }
 
 /** The nature tells which way amounts count: an invoice below zero is a credit note. */

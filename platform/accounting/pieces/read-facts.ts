@@ -4,7 +4,7 @@ import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import { type Nature, natureLabel } from "../records/labels";
 import { add, type Cents, negate, noCents, subtract, toCents } from "../records/money";
-import { mainPoste } from "../records/statement-balances";
+import { isBalance, mainPoste } from "../records/statement-balances";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
   Facts,
@@ -135,7 +135,7 @@ const statement = z.object({
   iban: texts,
   operations: listOf(
     z.object({
-      type: z.enum(["SOLDE", "MOUVEMENT"]).catch("MOUVEMENT"),
+      type: texts,
       poste: texts,
       date_operation: days,
       libelle: texts,
@@ -304,7 +304,7 @@ function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts 
     const rate = currency.toUpperCase() === "EUR" ? 1 : taux_change;
     return {
       index,
-      type: operation.type === "SOLDE" ? "balance" : "movement",
+      type: isBalance(operation) ? "balance" : "movement",
       date: operation.date_operation,
       label: operation.libelle ?? "",
       amount: rate ? convert(printed, rate) : printed,

@@ -79,6 +79,47 @@ test("a new line has to be whole, and is left out while it is blank", () => {
   });
 });
 
+test("what was shown though the reading left it out is written too", () => {
+  const line = { type: "MOUVEMENT", date_operation: "2026-11-03", libelle: "VIR", montant: 88 };
+  const dollars = { ...line, sens: "CREDIT", currency: "USD" };
+  const unnamed = { type: "SOLDE", date_operation: "2026-11-30", montant: 88, sens: "CREDIT" };
+  const stored = [{ ...unnamed, libelle: "Ancien solde" }, line, dollars, unnamed];
+  const rows = editedOperations(stored, new Set());
+  expect(writtenOperations(rows)).toEqual([
+    stored[0],
+    { ...line, sens: "CREDIT" },
+    dollars,
+    { ...unnamed, libelle: "Solde final" },
+  ]);
+  const [, , foreign] = rows;
+  if (!foreign) throw new Error("Four lines were read");
+  expect(writtenOperation({ ...foreign, rate: "0,9" })).toEqual({ ...dollars, taux_change: 0.9 });
+  expect(isOperationRight({ ...foreign, label: "VIR CLIENT" })).toBe(false);
+});
+
+test("a new line is in the currency of its neighbours", () => {
+  const [paid] = editedOperations(
+    [
+      {
+        type: "MOUVEMENT",
+        libelle: "CB",
+        montant: 5,
+        sens: "DEBIT",
+        currency: "USD",
+        taux_change: 0.9,
+      },
+    ],
+    new Set(),
+  );
+  const rows = arranged(paid ? [paid] : []);
+  const typed = { date: "2026-11-03", label: "VIR", amount: "10" };
+  for (const line of [newOperation("PRINCIPAL", rows), rows.at(-1) ?? newOperation("")]) {
+    expect(writtenOperation({ ...line, ...typed })).toMatchObject({
+      ...{ currency: "USD", taux_change: 0.9, montant: 10 },
+    });
+  }
+});
+
 type Rows = readonly EditedOperation[];
 
 test.each<[string, string, (rows: Rows) => Rows, string]>([

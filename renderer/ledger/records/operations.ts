@@ -1,8 +1,12 @@
-import { mainPoste, outerBalances } from "../../../platform/accounting/records/statement-balances";
+import {
+  isBalance,
+  mainPoste,
+  outerBalances,
+} from "../../../platform/accounting/records/statement-balances";
 import { numberOrNull } from "../../forms/document-values";
 import { type Fields, groupBy, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
-import { amountToReconciliationInput } from "./amounts";
+import { amountToReconciliationInput, formatFxRate, normalizeCurrency } from "./amounts";
 
 /** One line as it was read from a statement. */
 type StatementOperation = Fields;
@@ -18,6 +22,8 @@ interface OperationRow {
   readonly label: string;
   readonly amount: number | null;
   readonly sens: "DEBIT" | "CREDIT";
+  /** Nothing for euros. */
+  readonly currency: string;
 }
 
 /** Operations of a statement, from the data read in its file. */
@@ -34,17 +40,18 @@ export function operationRows(operations: unknown): readonly OperationRow[] {
 
 function operationRow(operation: StatementOperation, operationIndex: number): OperationRow {
   const label = textOf(operation.libelle);
-  const told = textOf(operation.type).toUpperCase();
-  const isBalance = told === "SOLDE" || (told !== "MOUVEMENT" && /solde/i.test(label));
+  const isOfBalance = isBalance(operation);
   const balance = /final/i.test(label) ? "Solde final" : "Solde initial";
+  const currency = normalizeCurrency(textOf(operation.currency)) ?? "EUR";
   const amount = numberOrNull(operation.montant);
   return {
     operationIndex,
     operation,
-    type: isBalance ? "SOLDE" : "MOUVEMENT",
+    type: isOfBalance ? "SOLDE" : "MOUVEMENT",
     date: textOf(operation.date_operation),
     poste: textOf(operation.poste) || mainPoste,
-    label: isBalance ? balance : label,
+    label: isOfBalance ? balance : label,
+    currency: currency === "EUR" ? "" : currency,
     // Some statements print a minus before their debits too.
     amount: amount && Math.abs(amount),
     sens: textOf(operation.sens).toUpperCase() === "DEBIT" ? "DEBIT" : "CREDIT",
@@ -62,18 +69,33 @@ export interface EditedOperation {
   /** As typed, below zero for a debit. */
   readonly amount: string;
   readonly poste: string;
+  /** Nothing for euros. */
+  readonly currency: string;
+  /** As typed: euros for one unit of a foreign currency. */
+  readonly rate: string;
 }
 
-export const newOperation = (poste: string): EditedOperation => ({
-  ...{ isLocked: false, isBalance: false, date: "", label: "", amount: "", poste },
-});
+/** A line is in the currency of those around it. */
+export function newOperation(
+  poste: string,
+  rows: readonly EditedOperation[] = [],
+): EditedOperation {
+  const told = rows.filter((row) => !isBlank(row));
+  const { currency = "", rate = "" } =
+    told.findLast((row) => row.poste === poste) ?? told.at(-1) ?? {};
+  return {
+    ...{ isLocked: false, isBalance: false, date: "", label: "", amount: "", poste },
+    ...{ currency, rate },
+  };
+}
 
 function editedOperation(stored: StatementOperation, isLocked = false): EditedOperation {
-  const { type, date, label, amount, sens, poste } = operationRow(stored, 0);
+  const { type, date, label, amount, sens, poste, currency } = operationRow(stored, 0);
   const signed = amount !== null && sens === "DEBIT" ? -amount : amount;
   return {
-    ...{ stored, isLocked, isBalance: type === "SOLDE", date, label, poste },
+    ...{ stored, isLocked, isBalance: type === "SOLDE", date, label, poste, currency },
     amount: amountToReconciliationInput(signed),
+    rate: (currency && formatFxRate(numberOrNull(stored.taux_change))) || "",
   };
 }
 
@@ -93,7 +115,7 @@ export function arranged(rows: readonly EditedOperation[]): readonly EditedOpera
   if (rows.length === 0) postes.set(mainPoste, []);
   return [...postes].flatMap(([poste, all]) => {
     const own = all.filter((row) => !row.isBalance || !isBlank(row));
-    const blank = { ...newOperation(poste), isBalance: true };
+    const blank = { ...newOperation(poste, all), isBalance: true };
     const {
       opening = { ...blank, label: "Solde initial" },
       closing = { ...blank, label: "Solde final" },
@@ -117,7 +139,7 @@ export function withNewPoste(rows: readonly EditedOperation[]) {
   const names = new Set(rows.map(({ poste }) => poste));
   let name = "Nouveau poste";
   for (let number = 2; names.has(name); number += 1) name = `Nouveau poste ${number}`;
-  return arranged([...rows, { ...newOperation(name), isBalance: true }]);
+  return arranged([...rows, { ...newOperation(name, rows), isBalance: true }]);
 }
 
 /** Another poste of that name takes the lines up. */
@@ -162,10 +184,20 @@ export const writtenOperations = (rows: readonly EditedOperation[]) =>
   rows.filter((row) => !isBlank(row)).map(writtenOperation);
 
 export const editedOperations = (operations: unknown, locked: ReadonlySet<number>) =>
-  listOf(operations).map((one, index) => editedOperation(recordOf(one), locked.has(index)));
+  operationRows(operations).map(({ operation, label }, index) => {
+    const row = editedOperation(operation, locked.has(index));
+    // One that the bank left without a name has it from its place.
+    return textOf(operation.libelle) ? row : { ...row, label };
+  });
 
-const isFilled = ({ date, label, amount }: EditedOperation) =>
-  date !== "" && label.trim() !== "" && parseTypedAmount(amount) !== undefined;
+export const isRateRight = ({ currency, rate }: EditedOperation) =>
+  !currency || (parseTypedAmount(rate) ?? 0) > 0;
+
+const isFilled = (row: EditedOperation) =>
+  row.date !== "" &&
+  row.label.trim() !== "" &&
+  parseTypedAmount(row.amount) !== undefined &&
+  isRateRight(row);
 
 /** What was read but can't be shown stays as it is; what was typed has to be whole. */
 export const isOperationRight = (row: EditedOperation) =>
@@ -177,23 +209,29 @@ export const isOperationRight = (row: EditedOperation) =>
 const dateKeys = ["date_valeur", "value_date", "operation_date", "date"];
 const labelKeys = ["libellé", "label", "description"];
 
-/** The line as the books keep it: only what was changed is written over. */
+/** The line as the books keep it: only what was changed is written over, and what was shown but missing. */
 export function writtenOperation(row: EditedOperation): StatementOperation {
-  const { stored = {}, isBalance, date, label, poste } = row;
+  const { stored = {}, isBalance, date, label, poste, currency } = row;
+  if (row.isLocked) return stored;
   const before = row.stored && editedOperation(row.stored);
+  const lacks = (key: string) => isFilled(row) && !textOf(stored[key]);
   const alike = (keys: readonly string[], value: string) =>
     Object.fromEntries(keys.filter((key) => key in stored).map((key) => [key, value]));
   const typed = parseTypedAmount(row.amount);
   const amount = typed ?? 0;
+  const isOtherAmount = typed !== parseTypedAmount(before?.amount ?? "");
   const changes = {
-    ...(!before && { type: isBalance ? "SOLDE" : "MOUVEMENT" }),
+    ...((!before || lacks("type")) && { type: isBalance ? "SOLDE" : "MOUVEMENT" }),
     ...(poste !== before?.poste && { poste }),
     ...(date !== before?.date && { date_operation: date, ...alike(dateKeys, date) }),
-    ...(label !== before?.label && { libelle: label, ...alike(labelKeys, label) }),
-    ...(typed !== parseTypedAmount(before?.amount ?? "") && {
-      montant: Math.abs(amount),
-      sens: amount < 0 ? "DEBIT" : "CREDIT",
+    ...((label !== before?.label || lacks("libelle")) && {
+      libelle: label,
+      ...alike(labelKeys, label),
     }),
+    ...(isOtherAmount && { montant: Math.abs(amount) }),
+    ...((isOtherAmount || lacks("sens")) && { sens: amount < 0 ? "DEBIT" : "CREDIT" }),
+    ...(!before && currency && { currency }),
+    ...(currency && row.rate !== before?.rate && { taux_change: parseTypedAmount(row.rate) }),
   };
   return Object.keys(changes).length > 0 ? { ...stored, ...changes } : stored;
 }

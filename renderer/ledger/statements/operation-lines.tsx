@@ -4,12 +4,18 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { formatDisplay } from "../../tables/date-field/days";
-import { type EditedOperation, isBlank, isOperationRight } from "../records/operations";
+import {
+  type EditedOperation,
+  isBlank,
+  isOperationRight,
+  isRateRight,
+} from "../records/operations";
 
 export function PosteHead(props: {
   readonly place: number;
   readonly name: string;
   readonly isLocked: boolean;
+  readonly hasRates: boolean;
   readonly onRename: (typed: string, isDone: boolean) => void;
   readonly onAdd: () => void;
   readonly onRemove: () => void;
@@ -36,6 +42,9 @@ export function PosteHead(props: {
           Ligne
         </TolvoButton>
       </td>
+      <Show when={props.hasRates}>
+        <td />
+      </Show>
       <td>
         <TolvoIconButton
           icon="trash"
@@ -53,6 +62,8 @@ export function OperationLine(props: {
   readonly row: EditedOperation;
   readonly label: string;
   readonly place: number;
+  /** A line of the list is in another currency than the books. */
+  readonly hasRates: boolean;
   readonly onChange: (changes: Partial<EditedOperation>) => void;
   readonly onRemove: () => void;
 }) {
@@ -101,6 +112,26 @@ export function OperationLine(props: {
           />
         </Show>
       </td>
+      <Show when={props.hasRates}>
+        <td>
+          <Show when={props.row.currency}>
+            <div class="statement-rate">
+              {props.row.currency}
+              <Show when={!props.row.isLocked} fallback={<Fixed>{props.row.rate}</Fixed>}>
+                <TolvoTextInput
+                  aria-label={name("Taux de change")}
+                  inputmode="decimal"
+                  align="right"
+                  value={props.row.rate}
+                  density="compact"
+                  tone={isBlank(props.row) || isRateRight(props.row) ? undefined : "critical"}
+                  onInput={({ currentTarget }) => props.onChange({ rate: currentTarget.value })}
+                />
+              </Show>
+            </div>
+          </Show>
+        </td>
+      </Show>
       <td>
         <Show when={!props.row.isLocked && !(props.row.isBalance && isBlank(props.row))}>
           <TolvoIconButton

@@ -51,7 +51,7 @@ export function OperationsDialog(props: CorrectedStatement) {
     });
   }
   function add(poste: string) {
-    const line = newOperation(poste);
+    const line = newOperation(poste, rows());
     setRows(arranged([...rows(), line]));
     goTo(rows().indexOf(line), 0);
   }
@@ -71,6 +71,7 @@ export function OperationsDialog(props: CorrectedStatement) {
     const isTaken = rows().some((row) => row.poste === typed.trim());
     if (isDone || !isTaken) setRows(withPosteNamed(rows(), poste, typed));
   }
+  const hasRates = createMemo(() => rows().some(({ currency }) => currency !== ""));
   const [query, setQuery] = createSignal("");
   const starts = createMemo(() => posteStarts(rows()), [], { equals: sameList });
   /** Places of the lines that were searched for; what is typed in one doesn't hide it. Below 0: the head of the poste that begins there. */
@@ -134,6 +135,9 @@ export function OperationsDialog(props: CorrectedStatement) {
               <th>Date</th>
               <th>Libellé</th>
               <th data-align="right">Montant</th>
+              <Show when={hasRates()}>
+                <th data-align="right">Taux de change</th>
+              </Show>
               <th />
             </tr>
           </thead>
@@ -148,6 +152,7 @@ export function OperationsDialog(props: CorrectedStatement) {
                         place={place}
                         name={row().poste}
                         isLocked={rows().some((one) => one.isLocked && one.poste === row().poste)}
+                        hasRates={hasRates()}
                         onRename={(typed, isDone) => rename(row().poste, typed, isDone)}
                         onAdd={() => add(row().poste)}
                         onRemove={() => remove(place, ({ poste }) => poste === row().poste)}
@@ -157,6 +162,7 @@ export function OperationsDialog(props: CorrectedStatement) {
                         row={row()}
                         label={row().isBalance ? balanceName(rows(), place) : row().label}
                         place={place}
+                        hasRates={hasRates()}
                         onChange={(changes) => change(place, changes)}
                         onRemove={() => remove(place, (one) => one === row())}
                       />

@@ -3,7 +3,9 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
+import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
+import { formatCurrencyAmount } from "../records/amounts";
 import { operationRows } from "../records/operations";
 import { linkedPieces, statementAnnotationLockedOperationIndices } from "../records/statement";
 import { createKeptRows } from "./kept-rows";
@@ -18,6 +20,11 @@ const posteColumn = {
   filter: { type: "select-auto" },
 } as const;
 
+/** The next table has the same movements in euros. */
+const printedAmount = (row: { readonly amount: number | null; readonly currency: string }) =>
+  row.amount !== null &&
+  (formatCurrencyAmount(row.amount, row.currency) ?? formatAmount(row.amount));
+
 /** All lines that were read in a statement, and the way to correct them. */
 export function OperationsTable(props: {
   readonly detail: DocumentDetail;
@@ -29,6 +36,7 @@ export function OperationsTable(props: {
     operationRows(file()?.extract_json?.operations).map(({ amount, sens, ...row }) => ({
       ...{ date: row.date, label: row.label, type: row.type, poste: row.poste },
       amount: amount !== null && sens === "DEBIT" ? -amount : amount,
+      currency: row.currency,
     })),
   );
   type Row = ReturnType<typeof rows>[number];
@@ -66,7 +74,12 @@ export function OperationsTable(props: {
             {unsaved.has(OPERATIONS) ? "Reprendre les corrections" : "Éditer le tableau"}
           </TolvoButton>
         }
-        columns={[...statementColumns, ...(hasPostes() ? [posteColumn] : [])]}
+        columns={[
+          ...statementColumns.map((column) =>
+            column.key === "amount" ? { ...column, render: printedAmount } : column,
+          ),
+          ...(hasPostes() ? [posteColumn] : []),
+        ]}
       />
     </div>
   );
