@@ -98,8 +98,9 @@ export async function overtakenLists(tx: Reader, ids: readonly string[]): Promis
   const found = await tx.all<{ id: string }>(
     `SELECT document.id FROM document CROSS JOIN LATERAL ${listedBills} AS listed
      WHERE nature = 'FACTURE_FOURNISSEUR' AND ${inWork} AND document.id <> ALL ($1)
-       AND third_party_id IN (SELECT third_party_id FROM document bill
-         WHERE bill.id = ANY ($1) AND bill.nature = 'FACTURE_FOURNISSEUR')
+       AND EXISTS (SELECT 1 FROM document bill
+         WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
+           AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
        AND bills && $1::text[]
        AND NOT coalesce(blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)
        AND NOT coalesce(document.metadata->'answers' ? 'duplicate_suspect', false)

@@ -112,8 +112,15 @@ const openQuestions = `
     txn.amount, NULL, false
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
-    OR txn.document_id IN (SELECT id FROM document WHERE blocking_reasons IS NOT NULL
-      AND jsonb_path_query_array(blocking_reasons, '$[*].details.context.loan_payments[*]') ? txn.id)
+  UNION ALL
+  -- Payments of loans whose table is missing.
+  SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
+    coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
+    txn.amount, NULL, false
+  FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
+  CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid
+  JOIN bank_transaction txn ON txn.id = paid
+  WHERE blocking_reasons IS NOT NULL
   ORDER BY first_day, id`;
 
 /** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */
