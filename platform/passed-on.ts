@@ -7,6 +7,11 @@ export const passedOn = {
   mark: "#",
   /** Stands in the `_meta` of the message. */
   field: "tolvo/passed-on",
-  /** Of the line: pages read it in half the time that UTF-8 takes. */
-  encoding: "latin1",
 } as const;
+
+/** JSON in which each sign is one byte, in UTF-8 too: pages read it in half the time of others. */
+export const inAscii = (value: unknown): string =>
+  JSON.stringify(value).replace(
+    /[\u0080-\uffff]/g,
+    (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );

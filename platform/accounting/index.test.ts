@@ -78,7 +78,7 @@ test("a table reaches the agent server as the page is to read it", async () => {
     ]);
     const told = answers.map(({ structuredContent }) => {
       const { written, error } = structuredContent as { written?: Buffer; error?: string };
-      return written ? JSON.parse(written.toString("latin1")) : error;
+      return written ? JSON.parse(written.toString()) : error;
     });
     const labels = ["Dépôt n\u202f1", "Dépôt n\u202f2"];
     expect(told).toMatchObject([

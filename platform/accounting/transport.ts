@@ -1,6 +1,6 @@
 import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
-import { passedOn } from "../passed-on";
+import { inAscii, passedOn } from "../passed-on";
 
 /** Writes answers that nobody reads on their way ahead of their messages. */
 export class ToolServerTransport extends StdioServerTransport {
@@ -10,22 +10,15 @@ export class ToolServerTransport extends StdioServerTransport {
     }
     const { structuredContent, ...result } = message.result;
     const { cells, ...others } = structuredContent as { readonly cells?: readonly unknown[] };
-    const write = (text: string) => process.stdout.write(text, passedOn.encoding);
+    const write = (text: string) => process.stdout.write(text, "latin1");
     write(`${passedOn.mark}{`);
     // A column may be long: together they would be copied once more.
     for (const [index, column] of (cells ?? []).entries()) {
       write(index === 0 ? '"cells":[' : ",");
-      write(inLatin1(column));
+      write(inAscii(column));
     }
     write(cells?.length ? "]," : "");
-    write(`${inLatin1(others).slice(1)}\n`);
+    write(`${inAscii(others).slice(1)}\n`);
     return super.send({ ...message, result });
   }
 }
-
-/** JSON of which each letter is one byte: what else there is, is written by its number. */
-const inLatin1 = (value: unknown) =>
-  JSON.stringify(value).replace(
-    /[\u0080-\u009f\u0100-\uffff]/g,
-    (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
-  );

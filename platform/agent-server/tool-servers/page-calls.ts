@@ -1,5 +1,4 @@
 import { noBooksOpen } from "../../accounting/records/refusals";
-import { passedOn } from "../../passed-on";
 import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { isRecord, isRefusal } from "./answer";
@@ -7,7 +6,6 @@ import { isRecord, isRefusal } from "./answer";
 /** What a page gets over HTTP. */
 interface Reply {
   readonly status: number;
-  readonly headers?: Record<string, string>;
   readonly body: unknown;
 }
 
@@ -45,10 +43,7 @@ export async function answerRoute(
 
 function answered(record: Record<string, unknown>): Reply {
   const { written } = record;
-  if (Buffer.isBuffer(written)) {
-    const headers = { "Content-Type": `application/json; charset=${passedOn.encoding}` };
-    return { status: 200, headers, body: written };
-  }
+  if (Buffer.isBuffer(written)) return { status: 200, body: written };
   if (record.retryable !== true) return { status: 200, body: record };
   return unavailable(`could not connect: ${record.message ?? record.error}`);
 }

@@ -66,12 +66,6 @@ function failure(status: number, body: unknown): ToolRefusal {
   return { message: plainReason(told.error), ...told, status: "ERROR" };
 }
 
-/** Long tables come in another encoding than UTF-8, which takes longer to read. */
-async function readAnswer(response: Response) {
-  const [, charset] = /charset=(\S+)/.exec(response.headers.get("Content-Type") ?? "") ?? [];
-  return JSON.parse(new TextDecoder(charset).decode(await response.arrayBuffer()));
-}
-
 /** Calls one accounting tool. Only what surely wasn't carried out is sent again. */
 export async function callTool<Name extends ToolName, const Action extends ActionName<Name>>(
   road: BooksRoad,
@@ -90,7 +84,7 @@ export async function callTool<Name extends ToolName, const Action extends Actio
   for (let attempt = 1; ; attempt++) {
     const address = `${road.sdk.url}/database/mcp-call`;
     const response = await road.fetch(address, { method: "POST", headers, body });
-    if (response.ok) return readAnswer(response);
+    if (response.ok) return response.json();
     const told: unknown = await response.json().catch(() => undefined);
     const reason = isRecord(told) && told.error ? String(told.error) : "";
     const again = response.status === 401 || isDbConnectionError(reason);
