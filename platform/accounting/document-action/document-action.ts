@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { choice, day, optional, record, text } from "../core/fields";
+import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate";
@@ -61,7 +61,11 @@ export const documentAction = {
     }),
     IMPORT: changes({
       label: "Pièce importée",
-      params: z.object({ path: text, doc_date: optional(day), nature: optional(choice(natures)) }),
+      params: z.object({
+        path: verbatim.min(1),
+        doc_date: optional(day),
+        nature: optional(choice(natures)),
+      }),
       run: (given, call) => importPiece(call, given),
     }),
     ANNOTATE: changes({

@@ -1,9 +1,10 @@
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { asSpelt } from "../../files";
+import { asSpelt, renameWhenFree } from "../../files";
 import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { freePlace } from "../core/working-folder";
 import { countPages } from "../pieces/pdf";
 import { kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
 import type { Day } from "../records/days";
@@ -32,7 +33,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
      WHERE file.sha256 = $1 LIMIT 1`,
     [sha256],
   );
-  if (known) return giveBack(call, path, known);
+  if (known) return giveBack(call, path, known, sha256);
 
   const filename = nameOfFile(path);
   const kind = kindOfFile(filename);
@@ -58,12 +59,22 @@ interface KnownFile {
   readonly relative_path: string | null;
 }
 
-/** A piece that has lost its file takes the copy; there is no other way to it, nor to a backup. */
-async function giveBack(call: ChangeCall, path: string, known: KnownFile) {
+/**
+ * A piece that has lost its file takes the copy; there is no other way to it, nor to a backup. Something
+ * else that stands in its place stays beside it.
+ */
+async function giveBack(call: ChangeCall, path: string, known: KnownFile, sha256: string) {
   const { folder } = call.company;
   const address = addressIn(folder, known.relative_path ?? "");
-  if (!address.startsWith("pieces/") || (await exists(placeOf(folder, address)))) {
+  const place = placeOf(folder, address);
+  const isTaken = await exists(place);
+  if (!address.startsWith("pieces/") || (isTaken && (await digest(place)) === sha256)) {
     throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
+  }
+  if (isTaken) {
+    const aside = await freePlace(folder, address);
+    await renameWhenFree(place, aside);
+    call.onFailure(() => renameWhenFree(aside, place));
   }
   await addFile(call, address, path);
   return { ...known, relative_path: address };

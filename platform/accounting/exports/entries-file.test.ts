@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -72,11 +72,32 @@ test("with its pieces it is an archive; dates without entries write nothing", as
   expect(packed.pieces_included).toBe(5);
   const nothing = { ...wish("rien.txt"), start_date: "2001-01-01", end_date: "2001-12-31" };
   expect(await desk.done("fec_action", "EXPORT", nothing)).toMatchObject({ rows: 0 });
-  // The agent writes into the company's folder alone.
   expect(await desk.call("fec_action", "EXPORT", wish("."))).toMatchObject({
     message: "Donnez un nom de fichier, pas un dossier.",
   });
-  expect(await desk.call("fec_action", "EXPORT", wish("ailleurs.txt"), "LLM")).toMatchObject({
-    status: "ERROR",
-  });
+});
+
+test("the agent's export takes no file's place, and a piece whose file was replaced gets it back", async () => {
+  const { folder } = desk.books;
+  const [piece] = await desk.books.rows<{ storage_url: string; filename: string }>(
+    "SELECT storage_url, filename FROM source_file WHERE storage_url LIKE 'pieces/%' LIMIT 1",
+  );
+  const { storage_url = "", filename = "" } = piece ?? {};
+  const place = join(folder, storage_url);
+  const original = await readFile(place, "utf8");
+  for (const relative_path of [
+    `exports/${filename}`,
+    `exports/${filename.replace(".", " (2).")}`,
+  ]) {
+    const asked = { ...wish(""), output_path: place };
+    expect(await desk.done("fec_action", "EXPORT", asked, "LLM")).toMatchObject({ relative_path });
+  }
+  expect(await readFile(place, "utf8")).toBe(original);
+
+  await writeFile(place, "Annoté");
+  const path = join(folder, "..", filename);
+  await desk.done("document_action", "IMPORT", { path });
+  expect(await readFile(place, "utf8")).toBe(original);
+  expect(await readFile(place.replace(/(\.\w+)$/, " (2)$1"), "utf8")).toBe("Annoté");
+  expect(await desk.call("document_action", "IMPORT", { path })).toMatchObject({ status: "ERROR" });
 });

@@ -7,7 +7,7 @@ import type { Reader } from "../core/database";
 import { exists, isFolder, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
-import { placeInFolder } from "../core/working-folder";
+import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
 import type { Day } from "../records/days";
 import { Contents, describe } from "./description";
 import { firstRow, type LegalLine, legalName, writeRows } from "./entries-file";
@@ -22,10 +22,15 @@ interface Wish {
 /** Writes the legal entries file and its description, with the pieces behind the entries if asked. */
 export async function exportEntries({ tx, company: { folder }, caller }: ReadCall, wish: Wish) {
   const { start_date, end_date, with_pieces } = wish;
-  if (!isAbsolute(wish.output_path)) throw new Refusal("Donnez le chemin complet du fichier.");
-  // The user chose the place in a dialog; the agent may only write into the company's folder.
-  const output =
-    caller.actor === "LLM" ? await placeInFolder(folder, wish.output_path) : wish.output_path;
+  const isAgents = caller.actor === "LLM";
+  if (!isAgents && !isAbsolute(wish.output_path)) {
+    throw new Refusal("Donnez le chemin complet du fichier.");
+  }
+  // The user chose the place in a dialog, and was asked about the file that stood there. The agent says
+  // what its file is called: it replaces none.
+  const placeFor = (path: string) =>
+    isAgents ? freePlace(folder, `exports/${fileNameOf(basename(path)) || "FEC.txt"}`) : path;
+  const output = await placeFor(wish.output_path);
   if (await isFolder(output)) throw new Refusal("Donnez un nom de fichier, pas un dossier.");
   const company = await tx.first<{ name: string; siren: string; closing: Day }>(
     `SELECT name, siren, coalesce((SELECT end_date FROM period
@@ -48,6 +53,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     return { rows: 0, ...counts, pieces_included: 0, message };
   }
 
+  const place = isAgents && { relative_path: await relativePath(folder, output) };
   const contents = new Contents();
   const lines = writeEntries(tx, start_date, end_date, contents);
   // Half a year has a description of its own.
@@ -56,8 +62,8 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     describe(contents, { company, start: start_date, end: end_date, filename });
   if (!with_pieces) {
     await writeWhole(output, lines);
-    await writeWhole(join(dirname(output), notes), described(basename(output)));
-    return { ...counts, ...answer(contents.lines, counts, 0, []) };
+    await writeWhole(await placeFor(join(dirname(output), notes)), described(basename(output)));
+    return { ...counts, ...answer(contents.lines, counts, 0, []), ...place };
   }
   const pieces = await loadPieces(tx, start_date, end_date);
   const there = await Promise.all(pieces.map((path) => exists(placeOf(folder, path))));
@@ -69,7 +75,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   });
   await writeWhole(output, zip);
   const lost = pieces.filter((_, index) => !there[index]);
-  return { ...counts, ...answer(contents.lines, counts, found.length, lost) };
+  return { ...counts, ...answer(contents.lines, counts, found.length, lost), ...place };
 }
 
 /** A zip with what is told once its first file is through. */

@@ -19,7 +19,7 @@ export const fecAction = {
         start_date: day,
         end_date: day,
         with_pieces: optional(boolean),
-        output_path: verbatim.min(1),
+        output_path: verbatim.min(1).describe("A file name: it goes to exports/."),
       }),
       run: ({ with_pieces = false, ...wish }, call) =>
         exportEntries(call, { ...wish, with_pieces }),

@@ -38,7 +38,7 @@ function writtenFile(call: ToldCall): Told[] {
 function pathOf(call: ToldCall): Text {
   const answer = answerOf(call);
   const { filePath, params } = call.input;
-  const path = filePath ?? recordOf(params).output_path ?? answer.relative_path ?? answer.path;
+  const path = filePath ?? answer.relative_path ?? recordOf(params).output_path ?? answer.path;
   return path ? String(path) : undefined;
 }
 
