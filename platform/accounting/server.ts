@@ -54,5 +54,6 @@ function callerOf(meta: Readonly<Record<string, unknown>> | undefined): Caller {
   return {
     actor: meta?.["tolvo/actor"] === "USER" ? "USER" : "LLM",
     session: typeof session === "string" && session ? session : undefined,
+    isAgreed: meta?.["tolvo/agreed"] === true,
   };
 }

@@ -57,7 +57,7 @@ export function toolsOf(books: Company): CallTool {
   return (name, args, { actor = "USER" } = {}) => {
     const tool = byName.get(name);
     if (!tool) throw new Error(`There is no tool "${name}".`);
-    return respond(tool, args, { actor, session: undefined }, books);
+    return respond(tool, args, { actor, session: undefined, isAgreed: true }, books);
   };
 }
 

@@ -6,6 +6,7 @@ import { Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
 import { followPurchases } from "../evaluation/purchased-assets";
+import { keepPrintedIban } from "../invoicing/printed-iban";
 import { loadPeriods } from "../periods/load";
 import { renewClaims } from "../vehicles/claim";
 import { blockingChanges } from "./blocking-changes";
@@ -47,6 +48,7 @@ export async function runChange(
         undoOf = id;
       },
     };
+    const checkIban = await keepPrintedIban(tx, call.caller);
     const answer = await run(changeCall);
     await renewClaims(changeCall);
     // An undo puts equipment back itself.
@@ -54,6 +56,7 @@ export async function runChange(
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );
+    await checkIban();
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.
       await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);

@@ -11,6 +11,8 @@ export interface Caller {
   readonly actor: Actor;
   /** Chat session; absent for calls outside of one. */
   readonly session: string | undefined;
+  /** The user was asked about this very call, and wants it. */
+  readonly isAgreed?: boolean;
 }
 
 /** What every operation gets beside its own parameters. */

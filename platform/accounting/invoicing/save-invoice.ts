@@ -19,6 +19,7 @@ import {
   totalsOf,
   vatNumberOf,
 } from "./invoice";
+import { printedIban } from "./printed-iban";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
@@ -104,8 +105,7 @@ export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
        coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
          AS charges_vat,
-       (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
-        ORDER BY created_at, id LIMIT 1) AS iban
+       (${printedIban}) AS iban
      FROM company`,
     [issued],
   );

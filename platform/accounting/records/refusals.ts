@@ -7,6 +7,11 @@ export interface ValidationError {
 /** The tools say so to a window whose company was closed, mostly by another window that opened its own. */
 export const noBooksOpen = "Aucune base de données n’est ouverte pour ce dossier.";
 
+export interface PrintedIbanChange {
+  readonly before: string | null;
+  readonly after: string | null;
+}
+
 /** What a tool answers instead of doing its work. */
 export interface ToolRefusal {
   readonly status: "ERROR";
@@ -22,6 +27,8 @@ export interface ToolRefusal {
     | "outdated"
     /** The answer was lost: it may have been carried out. */
     | "unknown_outcome";
+  /** The user is to agree first that the next invoice prints another IBAN, or none. */
+  readonly printed_iban?: PrintedIbanChange;
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */

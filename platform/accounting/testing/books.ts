@@ -13,6 +13,8 @@ import { tools } from "../toolbox";
 export interface CallOptions {
   /** Pages call as USER, which is the default here. */
   readonly actor?: "USER" | "LLM";
+  /** The user agrees to what the agent would ask first; here they do, unless told otherwise. */
+  readonly agreed?: boolean;
   readonly session?: string;
 }
 
@@ -57,8 +59,13 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   await Promise.all([server.connect(theirs), client.connect(ours)]);
   const database = new Database(postgres.address);
 
-  const call: TestBooks["call"] = async (name, args = {}, { actor = "USER", session } = {}) => {
-    const _meta = { "tolvo/actor": actor, ...(session && { "tolvo/session": session }) };
+  const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
+    const { actor = "USER", session, agreed = true } = options;
+    const _meta = {
+      "tolvo/actor": actor,
+      "tolvo/agreed": agreed,
+      ...(session && { "tolvo/session": session }),
+    };
     const result = await client.callTool({ name, arguments: args, _meta });
     return result.structuredContent as Answer;
   };

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+const [old, other] = ["FR7630006000011234567890189", "DE89370400440532013000"];
+const context = { reason: "Essai" };
+let desk: Bookkeeping;
+let id: unknown;
+
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const asAgent = (tool: string, args: object) =>
+  desk.books.call(tool, { ...args, context }, { actor: "LLM", agreed: false });
+const onAccount = (action: string, params: object) => ({ action, entity: "bank_account", params });
+
+test("the statement that would open the first account waits for the user", async () => {
+  const statement = await desk.bring("FACTURE_FOURNISSEUR", {});
+  const extract_json = { banque: "Crédit Marin", iban: other, operations: [] };
+  const params = { document_id: statement, nature: "RELEVE_BANCAIRE", extract_json };
+  expect(await asAgent("document_action", { action: "ANNOTATE", params })).toMatchObject({
+    printed_iban: { before: null, after: other },
+  });
+  expect(await desk.books.rows("SELECT 1 FROM bank_account")).toEqual([]);
+});
+
+test("so does all that changes the IBAN of the next invoice, and nothing else", async () => {
+  const first = onAccount("CREATE", { label: "Courant", iban: old });
+  ({ id } = await desk.books.done("entity_action", { ...first, context }));
+  const second = onAccount("CREATE", { label: "Épargne", iban: other });
+  expect(await asAgent("entity_action", second)).toMatchObject({ status: "OK" });
+  for (const [action, params, after] of [
+    [
+      "PATCH",
+      { id, patch: { iban: "FR7630004000031234567890143" } },
+      "FR7630004000031234567890143",
+    ],
+    ["PATCH", { id, patch: { is_active: false } }, other],
+    ["DELETE", { id }, other],
+  ] as const) {
+    expect(await asAgent("entity_action", onAccount(action, params))).toMatchObject({
+      status: "ERROR",
+      printed_iban: { before: old, after },
+    });
+  }
+  const renamed = onAccount("PATCH", { id, patch: { label: "Compte courant" } });
+  expect(await asAgent("entity_action", renamed)).toMatchObject({ status: "OK" });
+  expect(await desk.books.rows("SELECT iban FROM bank_account WHERE id = $1", [id])).toEqual([
+    { iban: old },
+  ]);
+});
