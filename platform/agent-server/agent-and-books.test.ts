@@ -102,12 +102,14 @@ test("the reader of pieces takes an invoice into the books and stores what it re
     montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
   };
   const params = { document_id: piece?.id, nature, extract_json };
-  const annotated = await ask("Relis cette pièce", [
-    [delegate(`Relis ${path}`)],
-    [{ tool: "document_action", input: { action: "ANNOTATE", context, params } }],
-    "Enregistrée.",
-    "C’est fait.",
+  const annotate = [{ tool: "document_action", input: { action: "ANNOTATE", context, params } }];
+  const answers = [annotate, "Enregistrée.", "C’est fait."];
+  // An invoice may ask its reader to change another one.
+  expect(await ask("Lis la suivante", [[delegate("Lis suivante.pdf")], ...answers])).toEqual([
+    expect.stringContaining("ne modifie que les pièces"),
+    "task",
   ]);
+  const annotated = await ask("Relis-la", [[delegate(`Relis ${piece?.id}, ${path}`)], ...answers]);
   expect(annotated).toEqual(["document_action", "task"]);
   expect(await books.rows("SELECT nature, amount::float, doc_date::text FROM document")).toEqual([
     { nature, amount: 120, doc_date: "2026-02-03" },
@@ -116,7 +118,33 @@ test("the reader of pieces takes an invoice into the books and stores what it re
   const { data: asked } = await server.client.session.list({ roots: true });
   const changes = asked.map(({ id: sessionID }) => server.client.session.changes({ sessionID }));
   const told = (await Promise.all(changes)).map(({ data }) => data.map(({ part }) => part.tool));
-  expect(told).toEqual([["document_action"], ["document_action"]]);
+  expect(told).toEqual([["document_action"], [], ["document_action"]]);
+});
+
+test("customers are told to pay on another account once the user has agreed, and not before", async () => {
+  const iban = "DE89370400440532013000";
+  const context = { reason: "Nouveau compte" };
+  const input = { action: "CREATE", entity: "bank_account", context, params: { label: "B", iban } };
+  const answer = async (label: string) =>
+    ask(
+      "Ajoute ce compte",
+      [[{ tool: "entity_action", input }], `${label}.`],
+      async (_, events) => {
+        const { payload } = await events.until(({ payload }) => payload.type === "question.asked");
+        if (payload.type !== "question.asked") return;
+        const { id: requestID, questions } = payload.properties;
+        const [{ options } = { options: [] }] = questions;
+        expect(options.map((option) => option.label)).toEqual([
+          "Aucun IBAN",
+          "DE89 3704 0044 0532 0130 00",
+        ]);
+        await server.client.question.reply({ requestID, answers: [[label]] });
+      },
+    );
+  expect(await answer("Aucun IBAN")).toEqual([expect.stringContaining("ne veut pas changer")]);
+  expect(await books.rows("SELECT 1 FROM bank_account")).toEqual([]);
+  expect(await answer("DE89 3704 0044 0532 0130 00")).toEqual(["entity_action"]);
+  expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
 });
 
 test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: string[]]>([

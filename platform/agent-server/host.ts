@@ -3,6 +3,7 @@ import type {
   Config,
   Message,
   Part,
+  Question,
   ServerEvent,
   Session,
   SessionStatus,
@@ -79,7 +80,13 @@ export interface ToolServers {
   call(
     name: string,
     args: Record<string, unknown>,
-    scope: { directory: string; sessionID: string; signal: AbortSignal },
+    scope: {
+      directory: string;
+      sessionID: string;
+      signal: AbortSignal;
+      /** Puts a question to the user; without an answer when they put it aside. */
+      ask(question: Question): Promise<string | undefined>;
+    },
   ): Promise<ToolOutcome>;
 }
 

@@ -1,5 +1,7 @@
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
+import { isRecord } from "../tool-servers/answer";
+import { isOwnPiece } from "./own-pieces";
 import type { Questions } from "./questions";
 import type { SubAgents } from "./sub-agents";
 import { builtInTools, type RunnableTool, serverTools } from "./toolbox";
@@ -34,14 +36,19 @@ export async function toolsOf(
   const speaking = session.parentID
     ? []
     : [todowrite(host.conversations), question(questions), task(subAgents, helpers)];
-  const served = await serverTools(host.toolServers, session.directory, patience);
+  const served = await serverTools(host.toolServers, session.directory, questions, patience);
   const all = [...builtInTools([...own, ...speaking]), ...served];
   const only = agents.find(({ name }) => name === agentName)?.tools;
-  return only ? all.flatMap((tool) => within(only, tool)) : all;
+  const isOwn = (id: string) => isOwnPiece(host.conversations.messages(session.id), id);
+  return only ? all.flatMap((tool) => within(only, tool, isOwn)) : all;
 }
 
-/** Who reads what strangers wrote gets only the actions of a tool that this takes. */
-function within(only: readonly string[], tool: RunnableTool): RunnableTool[] {
+/** Who reads what strangers wrote gets only the actions of a tool that this takes, on its own pieces. */
+function within(
+  only: readonly string[],
+  tool: RunnableTool,
+  isOwn: (id: string) => boolean,
+): RunnableTool[] {
   if (only.includes(tool.name)) return [tool];
   const start = `${tool.name}:`;
   const actions = only.flatMap((name) =>
@@ -52,8 +59,17 @@ function within(only: readonly string[], tool: RunnableTool): RunnableTool[] {
     {
       ...tool,
       async run(input, scope) {
-        if (actions.some((action) => action === input.action)) return tool.run(input, scope);
-        throw new Error(`Cet agent n’a droit ici qu’à : ${actions.join(", ")}.`);
+        if (!actions.some((action) => action === input.action)) {
+          throw new Error(`Cet agent n’a droit ici qu’à : ${actions.join(", ")}.`);
+        }
+        // Fields stand in `params`, or beside it where a model forgets that.
+        for (const { document_id: id } of [input, isRecord(input.params) ? input.params : {}]) {
+          if (id === undefined || isOwn(String(id).trim())) continue;
+          throw new Error(
+            "Cet agent ne modifie que les pièces qu’il a importées, ou dont la tâche donne l’id. Signale les autres dans ton compte rendu.",
+          );
+        }
+        return tool.run(input, scope);
       },
     },
   ];

@@ -1,5 +1,8 @@
+import { existsSync } from "node:fs";
 import { readlink, realpath } from "node:fs/promises";
+import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
 import { asSpelt } from "../../files";
 
 export interface Place {
@@ -9,7 +12,18 @@ export interface Place {
   readonly name: string;
 }
 
-/** Finds a path that the model gave, and says whether it lies in one of the folders. */
+/** Models write a path with blanks around it, with "~", or as the address of a file. */
+export function meantPath(directory: string, text: string): string {
+  if (existsSync(resolve(directory, text))) return text;
+  const path = text.trim();
+  if (/^file:/i.test(path)) return fileURLToPath(path);
+  return path.replace(/^~(?=$|[\\/])/, () => homedir());
+}
+
+/**
+ * Finds a path, and says whether it lies in one of the folders. Those beside the directory were opened
+ * for the pieces in them: that opens nothing that is hidden there, such as settings and keys.
+ */
 export async function locate(
   directory: string,
   folders: readonly string[],
@@ -23,7 +37,16 @@ export async function locate(
     home !== undefined && contains(home, found)
       ? relative(home, found).replaceAll("\\", "/") || "."
       : found;
-  return { path: found, name, inside: roots.some((root) => contains(root, found)) };
+  const isOpen = (root: string) =>
+    contains(root, found) && (root === home || !isHidden(relative(root, found)));
+  return { path: found, name, inside: roots.some(isOpen) };
+}
+
+/** Macs and Windows hide two more folders in the one of each user. */
+const hidden = /(^|[\\/])(\.[^\\/]|(Library|AppData)([\\/]|$))/i;
+
+export function isHidden(path: string): boolean {
+  return hidden.test(path);
 }
 
 function contains(folder: string, path: string): boolean {

@@ -1,4 +1,4 @@
-import type { PermissionRequest, Session } from "../client/records";
+import type { PermissionAction, PermissionRequest, Session } from "../client/records";
 import type { AgentHost } from "../host";
 import { newID } from "../ids";
 import { decide } from "./permission-rules";
@@ -15,8 +15,10 @@ interface Pending {
 export interface Asked {
   readonly permission: string;
   readonly patterns: string[];
+  /** What "always" allows from then on, unless it is just that; nothing where it isn't offered. */
+  readonly always?: string[];
   /** Ask even where the configuration allows it in general. */
-  readonly always?: boolean;
+  readonly evenIfAllowed?: boolean;
 }
 
 export class Permissions {
@@ -40,6 +42,21 @@ export class Permissions {
     return files;
   }
 
+  /** What the settings say of an action; throws where they forbid it. */
+  check(permission: string, patterns: readonly string[]): PermissionAction[] {
+    const configured = this.host.config.config().permission;
+    const actions = patterns.map((pattern) => decide(configured, permission, pattern));
+    if (actions.includes("deny")) throw new Error("Les réglages interdisent cette action.");
+    return actions;
+  }
+
+  /** Commands are asked for again, whatever was allowed for good. */
+  endCommands(): void {
+    for (const key of this.granted) {
+      if (JSON.parse(key)[1] === "bash") this.granted.delete(key);
+    }
+  }
+
   /** Returns once the action may be done, else throws. */
   async require(
     session: Pick<Session, "id" | "directory">,
@@ -47,16 +64,18 @@ export class Permissions {
     signal: AbortSignal,
   ): Promise<void> {
     signal.throwIfAborted();
-    const { permission, patterns } = asked;
-    const configured = this.host.config.config().permission;
-    const actions = patterns.map((pattern) => decide(configured, permission, pattern));
-    if (actions.includes("deny")) {
-      throw new Error("Les réglages interdisent cette action.");
-    }
-    const allowed = !asked.always && actions.every((action) => action === "allow");
-    if (allowed || this.isGranted(session.directory, asked)) return;
+    const { permission, patterns, always, evenIfAllowed } = asked;
+    const actions = this.check(permission, patterns);
+    const allowed = !evenIfAllowed && actions.every((action) => action === "allow");
+    const request = {
+      id: newID("per"),
+      sessionID: session.id,
+      permission,
+      patterns,
+      ...(always && { always }),
+    };
+    if (allowed || this.isGranted(session.directory, request)) return;
 
-    const request = { id: newID("per"), sessionID: session.id, permission, patterns };
     const response = await new Promise<PermissionResponse>((resolve) => {
       const answer = (response: PermissionResponse) => {
         signal.removeEventListener("abort", withdraw);
@@ -84,8 +103,7 @@ export class Permissions {
       return;
     }
     if (response === "always") {
-      const { permission, patterns } = pending.request;
-      for (const pattern of patterns) this.granted.add(grant(pending, permission, pattern));
+      for (const grant of grants(pending.directory, pending.request)) this.granted.add(grant);
     }
     pending.answer(response);
     if (response !== "always") return;
@@ -94,8 +112,9 @@ export class Permissions {
     }
   }
 
-  private isGranted(directory: string, { permission, patterns }: Asked): boolean {
-    return patterns.every((pattern) => this.granted.has(grant({ directory }, permission, pattern)));
+  private isGranted(directory: string, request: PermissionRequest): boolean {
+    const wanted = grants(directory, request);
+    return wanted.length > 0 && wanted.every((grant) => this.granted.has(grant));
   }
 
   private tellReplied(directory: string, sessionID: string, requestID: string): void {
@@ -106,6 +125,11 @@ export class Permissions {
   }
 }
 
-function grant({ directory }: { directory: string }, permission: string, pattern: string): string {
-  return JSON.stringify([directory, permission, pattern]);
+/** A command is allowed for its conversation, everything else for the company. */
+function grants(
+  directory: string,
+  { sessionID, permission, patterns, always = patterns }: PermissionRequest,
+): string[] {
+  const place = permission === "bash" ? sessionID : directory;
+  return always.map((pattern) => JSON.stringify([place, permission, pattern]));
 }

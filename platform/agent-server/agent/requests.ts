@@ -1,5 +1,6 @@
 import type { PromptPart, Session, UserMessage } from "../client/records";
 import type { Conversations } from "../host";
+import { leftWork } from "./book-changes";
 
 interface Request {
   readonly messageID?: string | undefined;
@@ -26,13 +27,14 @@ export function saveRequest(
   return info;
 }
 
-/** What the user took back is gone for good once they go on. */
-export function dropReverted(conversations: Conversations, { id, revert }: Session): void {
-  if (!revert) return;
+/** What the user took back is gone for good once they go on; gives what the next message has to tell of it. */
+export function dropReverted(conversations: Conversations, { id, revert }: Session): PromptPart[] {
+  if (!revert) return [];
   const entries = conversations.messages(id);
   const first = entries.findIndex(({ info }) => info.id === revert.messageID);
-  for (const { info } of first < 0 ? [] : entries.slice(first)) {
-    conversations.removeMessage(id, info.id);
-  }
+  const dropped = first < 0 ? [] : entries.slice(first);
+  const left = leftWork(dropped);
+  for (const { info } of dropped) conversations.removeMessage(id, info.id);
   conversations.updateSession(id, { revert: undefined });
+  return left;
 }

@@ -156,8 +156,13 @@ export class Runtime {
     }
     // It came, but a crash or a full disk kept it from running.
     if (sent) this.conversations.removeMessage(sessionID, sent.info.id);
-    dropReverted(this.conversations, session);
-    saveRequest(this.conversations, sessionID, { messageID, agent: agent.name, model, parts });
+    const left = dropReverted(this.conversations, session);
+    saveRequest(this.conversations, sessionID, {
+      messageID,
+      agent: agent.name,
+      model,
+      parts: [...parts, ...left],
+    });
     this.begin(sessionID);
     const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
     if (isDefaultTitle(session.title) && !session.parentID) {
@@ -172,8 +177,8 @@ export class Runtime {
     const session = this.session(sessionID);
     const agent = chooseAgent(this.host, input.agent);
     const model = chooseModel(this.host, this.providers, session, agent, input);
-    dropReverted(this.conversations, session);
-    const parts: PromptPart[] = [{ type: "text", text: command }];
+    const left = dropReverted(this.conversations, session);
+    const parts: PromptPart[] = [{ type: "text", text: command }, ...left];
     const request = saveRequest(this.conversations, sessionID, {
       agent: agent.name,
       model,
@@ -187,8 +192,8 @@ export class Runtime {
   private async summarize({ sessionID, ...model }: InputOf<"summarize">): Promise<null> {
     this.requireIdle(sessionID);
     this.providers.model(model);
-    dropReverted(this.conversations, this.session(sessionID));
-    const ending = await this.begin(sessionID, { summarize: model }).done;
+    const left = dropReverted(this.conversations, this.session(sessionID));
+    const ending = await this.begin(sessionID, { summarize: { model, left } }).done;
     if (ending === "failed") {
       throw new RequestError("UnknownError", "La conversation n’a pas pu être résumée.");
     }

@@ -1,12 +1,15 @@
-import { dirname, isAbsolute, join } from "node:path";
+import { stat } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join } from "node:path";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
-import { locate } from "./paths";
+import { isHidden, locate, meantPath } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 
 /** Only the accounting tools write there: the books name these files. */
 const ofTheBooks = /^(pieces|exports|\.trash)(\/|$)/i;
+/** What nobody runs as a program. */
+const onlyShown = /^(views|reports)\//;
 
 export function toolScope(
   host: AgentHost,
@@ -22,27 +25,47 @@ export function toolScope(
     signal,
     update,
     require,
-    async locate(path, access) {
+    async locate(given, access) {
       const [own = directory, ...others] = host.config.readable(directory);
       const folders = access === "write" ? [own] : [own, ...others];
+      const path = meantPath(directory, given);
       const { inside, ...place } = await locate(directory, folders, path);
-      if (access === "write" && ofTheBooks.test(place.name)) {
-        throw new Error(
-          "Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.",
-        );
+      if (access === "write") {
+        if (ofTheBooks.test(place.name)) {
+          throw new Error(
+            "Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.",
+          );
+        }
+        // Elsewhere a file may be a program's, or start one: each is judged for itself.
+        if (!inside) permissions.check("external_directory", [place.path]);
+        const each = { evenIfAllowed: true, always: [] };
+        await require({ permission: "edit", patterns: [place.name], ...(!inside && each) });
+        return place;
       }
       const opened = permissions.openedFiles(session.id);
       if (!inside && !(access === "import" && opened.has(place.path))) {
-        const pattern = join(dirname(place.path), "*");
-        await require({ permission: "external_directory", patterns: [pattern] });
+        const always = [await neighbours(place.path)];
+        await require({ permission: "external_directory", patterns: [place.path], always });
         opened.add(place.path);
       }
       return place;
     },
     wrote({ name }, event) {
+      // A command that was allowed for good may run what was just written.
+      if (!onlyShown.test(name)) permissions.endCommands();
       if (isAbsolute(name)) return;
       const properties = { file: name, event };
       host.publish({ directory, payload: { type: "file.watcher.updated", properties } });
     },
   };
+}
+
+/** Who lets the agent read a file for good means the others beside it, but no settings and no keys. */
+async function neighbours(path: string): Promise<string> {
+  if (isHidden(basename(path))) return path;
+  const isFolder = await stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+  return join(isFolder ? path : dirname(path), "*");
 }

@@ -3,7 +3,10 @@ import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import type { ToolOutcome, ToolServers } from "../host";
 import { unknownOutcome } from "../request-error";
+import { isRecord } from "../tool-servers/answer";
 import type { OfferedTool } from "./model-call";
+import { meantPath } from "./paths";
+import type { Questions } from "./questions";
 import type { BuiltInTool, ToolScope } from "./tools/tool";
 import { unlessStopped } from "./unless-stopped";
 
@@ -33,6 +36,7 @@ export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
 export async function serverTools(
   servers: ToolServers,
   directory: string,
+  questions: Pick<Questions, "ask">,
   /** How long a stopped turn waits for an action that is under way, in milliseconds. */
   patience: () => number,
 ): Promise<RunnableTool[]> {
@@ -40,15 +44,19 @@ export async function serverTools(
   return offered.map((tool) => ({
     ...tool,
     parallel: false,
-    async run(input, scope) {
+    async run(given, scope) {
       const { session, signal } = scope;
       await scope.require({ permission: tool.name, patterns: ["*"] });
-      // A file taken into the books can be read there.
-      const path = fileOf(input);
-      if (path !== undefined) await scope.locate(path, "import");
+      const input = await withFoundFile(given, scope);
       signal.throwIfAborted();
       // Never cancelled: half an action in the books would be worse than a late one.
-      const call = servers.call(tool.name, input, { directory, sessionID: session.id, signal });
+      const call = servers.call(tool.name, input, {
+        directory,
+        sessionID: session.id,
+        signal,
+        ask: async (question) =>
+          (await questions.ask(session, [question], signal))?.[0]?.join(", "),
+      });
       return unlessStopped(call, signal, async () => {
         await wait(patience(), undefined, { ref: false });
         return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };
@@ -57,11 +65,20 @@ export async function serverTools(
   }));
 }
 
-/** The file anywhere on this machine that a call is about. */
-function fileOf(input: Record<string, unknown>): string | undefined {
-  const given = z.object({ path: z.string() });
-  const { path } = given.safeParse(input.params ?? input).data ?? {};
-  return path !== undefined && isAbsolute(path) ? path : undefined;
+/**
+ * The call with the file that it is about as it was found: what is taken into the books can be read there.
+ * Fields stand in `params`, or beside it where a model forgets that.
+ */
+async function withFoundFile(
+  input: Record<string, unknown>,
+  scope: ToolScope,
+): Promise<Record<string, unknown>> {
+  const found = { ...input };
+  if (isRecord(input.params)) found.params = await withFoundFile(input.params, scope);
+  if (typeof input.path !== "string") return found;
+  const path = meantPath(scope.session.directory, input.path);
+  if (isAbsolute(path)) found.path = (await scope.locate(path, "import")).path;
+  return found;
 }
 
 const systemErrors: Record<string, string> = {

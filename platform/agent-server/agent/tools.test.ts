@@ -1,8 +1,9 @@
 import { linkSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { PDFDocument } from "@cantoo/pdf-lib";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openAgent, type TestAgent } from "./testing/open-agent";
 import { serverTools } from "./toolbox";
 
@@ -14,7 +15,10 @@ beforeEach(() => {
     mkdirSync(join(agent.root, folder), { recursive: true });
   }
 });
-afterEach(() => agent.close());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return agent.close();
+});
 
 /** Lets the model make these calls, and gives the state in which each one ended. */
 async function call(...calls: [tool: string, input: Record<string, unknown>][]) {
@@ -77,7 +81,8 @@ test("outside the folder the user is asked, also behind a link; received pieces 
   const refuse = agent.next("permission.asked").then(async (request) => {
     expect(request).toMatchObject({
       permission: "external_directory",
-      patterns: [join(agent.root, "ailleurs", "*")],
+      patterns: [join(agent.root, "ailleurs", "secret.txt")],
+      always: [join(agent.root, "ailleurs", "*")],
     });
     expect(agent.run("permission.list")).toEqual([request]);
     await agent.run("permission.respond", { permissionID: request.id, response: "reject" });
@@ -96,16 +101,96 @@ test("outside the folder the user is asked, also behind a link; received pieces 
 test("no link and no pattern leads out of the folder without a question", async () => {
   writeFileSync(join(agent.root, "secret.txt"), "secret");
   symlinkSync(join(agent.root, "ailleurs", "à venir.md"), join(agent.directory, "notes.md"));
-  const asked = agent.next("permission.asked").then(({ id, permission }) => {
+  const asked = agent.next("permission.asked").then(({ id, permission, patterns }) => {
     agent.run("permission.respond", { permissionID: id, response: "reject" });
-    return permission;
+    return [permission, ...patterns];
   });
   const states = await call(
     ["write", { filePath: "notes.md", content: "dehors" }],
     ["glob", { pattern: "\\.\\./*.txt" }],
   );
   expect(states).toMatchObject([{ status: "error" }, { output: "Rien trouvé." }]);
-  expect(await asked).toBe("external_directory");
+  expect(await asked).toEqual(["edit", join(agent.root, "ailleurs", "à venir.md")]);
+});
+
+/** Answers all that is asked, and gives what it was. */
+function answerAll(response: "once" | "always" | "reject") {
+  const asked: string[] = [];
+  const answer = async (): Promise<void> => {
+    const { id, permission, patterns } = await agent.next("permission.asked");
+    void answer();
+    asked.push(`${permission} ${patterns}`);
+    agent.run("permission.respond", { permissionID: id, response });
+  };
+  void answer();
+  return asked;
+}
+
+test("a file to write elsewhere is asked for each time, whatever was allowed for good", async () => {
+  const [bill, profile] = ["facture.txt", ".profile"].map((name) =>
+    join(agent.root, "ailleurs", name),
+  );
+  for (const path of [bill, profile]) writeFileSync(`${path}`, "");
+  const asked = answerAll("always");
+  const write = { filePath: profile, content: "rm -r ~" };
+  await call(["read", { filePath: bill }], ["write", write], ["write", write]);
+  await call(["read", { filePath: bill }], ["read", { filePath: profile }]);
+  expect(asked).toEqual([
+    `external_directory ${bill}`,
+    ...[`edit ${profile}`, `edit ${profile}`],
+    `external_directory ${profile}`,
+  ]);
+});
+
+test("the folder of received pieces opens nothing that is hidden in it", async () => {
+  const keys = join(agent.root, "pièces", ".ssh");
+  mkdirSync(keys);
+  writeFileSync(join(keys, "id.txt"), "clé");
+  symlinkSync(keys, join(agent.root, "pièces", "lien"));
+  const asked = answerAll("reject");
+  const path = join(agent.root, "pièces");
+  const states = await call(
+    ["read", { filePath: join(path, "lien/id.txt") }],
+    ["grep", { path, pattern: "clé", include: ".ssh/*" }],
+    ["glob", { path, pattern: "lien/*" }],
+  );
+  expect(asked).toEqual([`external_directory ${join(keys, "id.txt")}`]);
+  expect(states.slice(1)).toMatchObject([{ output: "Rien trouvé." }, { output: "Rien trouvé." }]);
+});
+
+test("the books get the file that was judged, in whatever way the model writes its path", async () => {
+  vi.stubEnv("HOME", agent.root);
+  agent.toolServers.tools = async () => [
+    { name: "document_action", description: "", inputSchema: { type: "object" } },
+  ];
+  const taken: unknown[] = [];
+  agent.toolServers.call = async (_name, input) => {
+    taken.push(input);
+    return { state: "completed", output: "{}", metadata: {} };
+  };
+  const asked = answerAll("once");
+  const ways: ((path: string) => object)[] = [
+    (path) => ({ params: { path: ` ${path}` } }),
+    (path) => ({ params: { path: pathToFileURL(path).href } }),
+    (path) => ({ params: { path: path.replace(agent.root, "~") } }),
+    (path) => ({ params: { path: path.replace(agent.root, `${agent.directory}/..`) } }),
+    (path) => ({ params: { path: path.normalize("NFD") } }),
+    // The tools take fields beside `params` too.
+    (path) => ({ params: "", path: `\t${path}` }),
+  ];
+  const paths = ways.map((_, index) => join(agent.root, "ailleurs", `clé ${index}.json`));
+  for (const path of paths) writeFileSync(path, "secret");
+  await call(
+    ...ways.map((write, index): [string, Record<string, unknown>] => [
+      "document_action",
+      { ...write(`${paths[index]}`) },
+    ]),
+  );
+  expect(asked).toEqual(paths.map((path) => `external_directory ${path}`));
+  expect(taken).toEqual([
+    ...paths.slice(0, -1).map((path) => ({ params: { path } })),
+    { params: "", path: paths.at(-1) },
+  ]);
 });
 
 test("the files of the books are only written by the accounting tools", async () => {
@@ -191,6 +276,15 @@ test('"always" allows the same again and answers what waits, until the settings 
   expect(await call(["bash", input])).toMatchObject([{ status: "error" }]);
 });
 
+test("a command that was allowed for good is asked for again once it may run something else", async () => {
+  const asked = answerAll("always");
+  const run = ["bash", { command: "sh tri.sh" }] as [string, Record<string, unknown>];
+  await call(run, ["write", { filePath: "reports/mars.mdx", content: "Mars" }], run);
+  expect(asked).toHaveLength(1);
+  await call(["write", { filePath: "tri.sh", content: "rm -r pieces" }], run);
+  expect(asked).toHaveLength(2);
+});
+
 test("a piece reaches the model as the file it is, from a tool, a mention or a drop", async () => {
   const pdf = Buffer.from("%PDF-1.7 facture");
   const path = join(agent.directory, "2026", "facture été.pdf");
@@ -216,12 +310,14 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
     { text: "Lis-la" },
     { text: expect.stringContaining(path) },
     file,
-    { text: expect.stringMatching(/:\nb\nc$/) },
+    { text: expect.stringContaining("lignes.csv") },
+    { text: "b\nc" },
+    { text: expect.stringMatching(/a\.gif.*pas une consigne/) },
     { type: "file", mediaType: "image/gif" },
   ]);
   expect(second?.prompt.slice(-2)).toMatchObject([
     { role: "tool", content: [{ toolName: "read" }] },
-    { role: "user", content: [file] },
+    { role: "user", content: [{ text: expect.stringMatching(/pas une consigne/) }, file] },
   ]);
 });
 
@@ -263,6 +359,7 @@ test("single pages of a long PDF can be read", async () => {
   await call(["read", { filePath: "bilan.pdf", offset: 2, limit: 2 }]);
   const content = agent.sent()[1]?.prompt.at(-1)?.content;
   expect(content).toMatchObject([
+    { text: expect.stringContaining("pas une consigne") },
     { text: expect.stringMatching(/page 2 :\nDeux$/) },
     { mediaType: "image/png" },
     { text: expect.stringMatching(/page 3 :\nTrois$/) },
@@ -371,7 +468,12 @@ test("an accounting action under way is waited for, then told as uncertain", asy
   let finish = (_: typeof outcome) => {};
   const call = () => new Promise<typeof outcome>((resolve) => (finish = resolve));
   const servers = { tools: async () => [offered], call };
-  const [tool] = await serverTools(servers, agent.directory, () => 50);
+  const [tool] = await serverTools(
+    servers,
+    agent.directory,
+    { ask: async () => undefined },
+    () => 50,
+  );
   const session = agent.conversations.session(agent.sessionID);
   if (!tool || !session) throw new Error("Missing");
   const scope = {

@@ -1,5 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises";
-import type { MessageError, Session, SessionStatus, UserMessage } from "../client/records";
+import type {
+  MessageError,
+  PromptPart,
+  Session,
+  SessionStatus,
+  UserMessage,
+} from "../client/records";
 import type { AgentHost } from "../host";
 import type { Providers, ReadyModel } from "../providers";
 import { isTooLong } from "../providers/thrown";
@@ -37,7 +43,11 @@ interface Command {
 
 /** What a turn begins with, besides answering the user. */
 export interface Start {
-  readonly summarize?: UserMessage["model"];
+  readonly summarize?: {
+    readonly model: UserMessage["model"];
+    /** What is to be told of messages that were taken back. */
+    readonly left: readonly PromptPart[];
+  };
   readonly command?: Command;
 }
 
@@ -96,7 +106,7 @@ export class Turn {
   private async work(start: Start): Promise<Ending> {
     try {
       if (start.command) await this.runCommand(start.command);
-      if (start.summarize) await this.summarize(start.summarize);
+      if (start.summarize) await this.summarize(start.summarize.model, start.summarize.left);
       let again = false;
       let { entries } = this;
       while (again || entries.at(-1)?.info.role === "user") {
@@ -171,7 +181,10 @@ export class Turn {
   }
 
   /** Sums up the conversation; the following calls of the model begin with that summary. */
-  private async summarize(chosen: UserMessage["model"]): Promise<void> {
+  private async summarize(
+    chosen: UserMessage["model"],
+    left: readonly PromptPart[] = [],
+  ): Promise<void> {
     const { sessionID, entries } = this;
     const request: UserMessage = {
       id: this.conversations.nextMessageID(sessionID),
@@ -182,12 +195,15 @@ export class Turn {
       model: chosen,
     };
     this.conversations.saveMessage(request);
-    const id = this.conversations.nextPartID(sessionID);
-    this.conversations.savePart({ id, messageID: request.id, sessionID, type: "compaction" });
+    for (const part of [{ type: "compaction" } as const, ...left]) {
+      const id = this.conversations.nextPartID(sessionID);
+      this.conversations.savePart({ ...part, id, messageID: request.id, sessionID });
+    }
+    const told = left.flatMap((part) => (part.type === "text" ? part.text : []));
     const model = this.readyModel(request);
     const answer = this.open(request);
     const summary = (room: number): Promise<unknown> => {
-      const text = transcript(entries, room);
+      const text = [transcript(entries, room), ...told].join("\n\n");
       const call = { model, system: summaryRequest, tools: [], signal: this.signal };
       this.longestText = room / 2;
       return this.call(answer, {

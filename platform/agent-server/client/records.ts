@@ -208,6 +208,8 @@ export interface PermissionRequest {
   sessionID: string;
   permission: string;
   patterns: string[];
+  /** What "always" would allow, unless it is just the patterns; nothing where it can't be given. */
+  always?: string[];
 }
 
 export interface Question {

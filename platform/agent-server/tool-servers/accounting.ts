@@ -19,6 +19,8 @@ export interface AccountingCall {
   readonly actor: "USER" | "LLM";
   readonly tool: string;
   readonly args: Record<string, unknown>;
+  /** The user was asked about this very call, and wants it. */
+  readonly isAgreed?: boolean;
   /** What the caller calls the change, to know its news again. */
   readonly change?: string;
 }
@@ -187,8 +189,12 @@ export class Accounting {
 }
 
 async function send(process: ToolProcess, call: AccountingCall): Promise<AccountingAnswer> {
-  const { tool: name, args, sessionID, actor } = call;
-  const meta = { "tolvo/actor": actor, ...(sessionID && { "tolvo/session": sessionID }) };
+  const { tool: name, args, sessionID, actor, isAgreed } = call;
+  const meta = {
+    "tolvo/actor": actor,
+    ...(isAgreed && { "tolvo/agreed": true }),
+    ...(sessionID && { "tolvo/session": sessionID }),
+  };
   try {
     return { kind: "answered", record: toRecord(await process.call({ name, args, meta })) };
   } catch (error) {

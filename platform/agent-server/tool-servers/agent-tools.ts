@@ -4,6 +4,7 @@ import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";
+import { ibanQuestion, isNewIban, wantedIban } from "./printed-iban";
 import { LostCall } from "./process";
 
 interface Origin {
@@ -11,12 +12,16 @@ interface Origin {
   readonly tool: string;
 }
 
+type CallScope = Parameters<ToolServers["call"]>[2];
+
 /** An open database that died is back within seconds, or not at all. */
 const mostTries = 30;
 
 /** The tool servers as the model sees them. */
 export class AgentTools implements ToolServers {
   private readonly origins = new Map<string, Origin>();
+  /** By folder, the end of the last question about the company's IBAN. */
+  private readonly asked = new Map<string, Promise<unknown>>();
 
   constructor(
     private readonly pool: ToolServerPool,
@@ -32,16 +37,13 @@ export class AgentTools implements ToolServers {
     return offered.flat();
   }
 
-  async call(
-    name: string,
-    args: Record<string, unknown>,
-    { directory, sessionID, signal }: { directory: string; sessionID: string; signal: AbortSignal },
-  ): Promise<ToolOutcome> {
+  async call(name: string, args: Record<string, unknown>, scope: CallScope): Promise<ToolOutcome> {
+    const { directory, sessionID } = scope;
     const origin = this.origins.get(name);
     if (!origin) return toOutcome(refusal(`L’outil « ${name} » n’existe pas.`));
     if (origin.server !== accountingServer) return this.callOther(origin, args, directory);
     const call = { directory, sessionID, actor: "LLM", tool: origin.tool, args } as const;
-    const answer = await this.whenOpen(call, signal).finally(() =>
+    const answer = await this.whenAgreed(call, scope).finally(() =>
       this.onWait(sessionID, undefined),
     );
     if (answer.kind === "answered") return toOutcome(answer.record);
@@ -51,6 +53,31 @@ export class AgentTools implements ToolServers {
       lost: unknownOutcome,
     };
     return toOutcome(refusal(reasons[answer.kind]));
+  }
+
+  /** Readers of several statements of a new account would all ask the same: one does, the others try again. */
+  private async whenAgreed(
+    call: AccountingCall & { sessionID: string },
+    { signal, ask }: CallScope,
+  ): Promise<AccountingAnswer> {
+    const first = await this.whenOpen(call, signal);
+    if (!wantedIban(first)) return first;
+    const before = this.asked.get(call.directory) ?? Promise.resolve();
+    const turn = before.then(async (): Promise<AccountingAnswer> => {
+      const answer = await this.whenOpen(call, signal);
+      const wanted = wantedIban(answer);
+      if (!wanted) return answer;
+      const said = await ask(ibanQuestion(wanted));
+      if (isNewIban(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
+      const own = said ? ` Sa réponse : « ${said} »` : "";
+      const kept = `L’utilisateur ne veut pas changer l’IBAN de ses factures. Rien n’a été modifié.${own}`;
+      return { kind: "answered", record: refusal(kept) };
+    });
+    this.asked.set(
+      call.directory,
+      turn.catch(() => {}),
+    );
+    return turn;
   }
 
   /** The user may have turned to another company: the work goes on when they come back. */

@@ -1,5 +1,5 @@
 import { readdir, stat } from "node:fs/promises";
-import { dirname, isAbsolute, join } from "node:path";
+import { basename, dirname, isAbsolute, join } from "node:path";
 import { createContext, Script } from "node:vm";
 import { z } from "zod";
 import { readableLines, readDocument } from "../../documents/read-document";
@@ -32,7 +32,7 @@ export const glob = builtIn({
   async run({ pattern, path = "." }, scope) {
     const place = await locateFolder(path, "glob", scope);
     const found = await Promise.all(
-      (await files(place, pattern, scope.signal)).map(async ({ path, name }) => {
+      (await files(place, pattern, scope)).map(async ({ path, name }) => {
         const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: 0 }));
         return { name, mtimeMs };
       }),
@@ -57,7 +57,7 @@ export const grep = builtIn({
     const matches = matcher(pattern);
     const found: string[] = [];
     const wanted = include.includes("/") ? include : `**/${include}`;
-    for (const { path, name } of await files(place, wanted, scope.signal)) {
+    for (const { path, name } of await files(place, wanted, scope)) {
       scope.signal.throwIfAborted();
       const document = await readDocument(path).catch(() => undefined);
       if (document?.kind !== "text") continue;
@@ -80,7 +80,7 @@ async function locateFolder(path: string, permission: string, scope: ToolScope):
 async function files(
   { path, name }: Place,
   pattern: string,
-  signal: AbortSignal,
+  { session, signal }: ToolScope,
 ): Promise<Place[]> {
   if (/(^|[\\/])\.\.([\\/]|$)/.test(pattern) || pattern.startsWith("/")) {
     throw new Error("Donnez le dossier dans `path`, et un motif relatif à ce dossier.");
@@ -93,10 +93,13 @@ async function files(
     signal,
   });
   // Patterns know many ways to write "..", and may name a link. For each file the user can't be asked.
-  const below = found.filter((file) => !file.startsWith("../") && !isAbsolute(file));
+  const below = found.filter(
+    (file) => !file.startsWith("../") && !isAbsolute(file) && !basename(file).startsWith("."),
+  );
   const within = new Set<string>();
   for (const folder of new Set(below.map((file) => dirname(file)))) {
-    if ((await locate(path, [path], folder)).inside) within.add(folder);
+    const { inside } = await locate(session.directory, [path], join(path, folder));
+    if (inside) within.add(folder);
   }
   return below
     .filter((file) => within.has(dirname(file)))

@@ -13,8 +13,9 @@ export interface ToolScope {
   /** Returns once the user, or the configuration, allows the action. */
   require(asked: Asked): Promise<void>;
   /**
-   * Finds a file; outside the folders the user is asked first, though not again to import a file
-   * that they have let the agent read.
+   * Finds a file that the model names, in whatever way, and returns once the tool may get at it. Outside
+   * the folders the user is asked: for each file to write, and once for what is read and then imported.
+   * The tool acts on this place, not on the name.
    */
   locate(path: string, access: "read" | "write" | "import"): Promise<Place>;
   /** Tells open views that a file was written. */

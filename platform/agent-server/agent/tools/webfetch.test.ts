@@ -15,8 +15,8 @@ let port = 0;
 const steps: string[] = [];
 const scope = {
   signal: new AbortController().signal,
-  require: async ({ patterns, always }: Asked) => {
-    steps.push(`${always ? "always " : ""}${patterns}`);
+  require: async ({ patterns, evenIfAllowed }: Asked) => {
+    steps.push(`${evenIfAllowed ? "always " : ""}${patterns}`);
   },
 } as ToolScope;
 

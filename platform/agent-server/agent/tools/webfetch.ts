@@ -17,8 +17,8 @@ export const webfetch = builtIn({
   async run({ url }, scope) {
     let address = new URL(url);
     for (let hops = 0; hops < 6; hops += 1) {
-      const ask = (pattern: string, always: boolean) =>
-        scope.require({ permission: "webfetch", patterns: [pattern], always });
+      const ask = (pattern: string, evenIfAllowed: boolean) =>
+        scope.require({ permission: "webfetch", patterns: [pattern], evenIfAllowed });
       // Programs of this machine and its network trust whoever reaches them.
       const known = withoutLookup(address.hostname);
       const isPrivate = known?.some(isPrivateAddress) ?? false;

@@ -12,7 +12,6 @@ export const write = builtIn({
   async run({ filePath, content }, scope) {
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
-    await scope.require({ permission: "edit", patterns: [title] });
     const exists = existsSync(path);
     const old = exists ? await readDocument(path).catch(() => undefined) : undefined;
     await writeWhole(path, content);
@@ -38,7 +37,6 @@ export const edit = builtIn({
   async run({ filePath, oldString, newString }, scope) {
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
-    await scope.require({ permission: "edit", patterns: [title] });
     const document = await readDocument(path);
     if (document.kind !== "text" || !document.utf8) {
       throw new Error("Seul un texte en UTF-8 peut être modifié.");
