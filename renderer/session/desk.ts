@@ -7,10 +7,12 @@ import { useCommand } from "../foundation/commands/context";
 import type { CommandOption } from "../foundation/commands/registry";
 import { announce } from "../foundation/window-events";
 import { createSimpleContext } from "../kit/context";
+import { usePrompt } from "../state/prompt/context";
 import { createSessionComposerState } from "../timeline/docks/composer-state";
 import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
 import { createAgentCalls, tellsWorkflowEffects } from "./agent/calls";
 import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
+import { createHandsFree } from "./agent/hands-free";
 import { createSessionChanges } from "./agent/session-changes";
 import { collectAgentViews } from "./agent/views";
 import { createAgentRequests } from "./ask-agent";
@@ -22,6 +24,7 @@ import { createCompanyDock } from "./company-dock";
 import { createFollowups } from "./conversation/followups";
 import { createMessageWays } from "./conversation/messages";
 import { createRollback } from "./conversation/rollback";
+import { countWorkLeft } from "./conversation/work-left";
 import { typeIntoPrompt } from "./keyboard";
 import { loadShownSession, refreshTodos } from "./loading";
 import { restoreModelChoice, takePromptFromAddress, takeTabsAlong } from "./new-draft";
@@ -51,13 +54,15 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const panes = createPanes(shown);
     const docks = createSessionComposerState();
     const prompt = createPromptFocus(shown.id, docks.blocked);
+    const draft = usePrompt();
 
     takePromptFromAddress(shown);
     takeTabsAlong(shown);
 
     const panelTabs = createPanelTabs(shown, panes);
     const calls = createAgentCalls(shown);
-    const activity = createActivity(createSessionChanges(shown, calls));
+    const changes = createSessionChanges(shown, calls);
+    const activity = createActivity(changes);
     const review = createReviewState(shown);
     const scope = createSessionScope(shown, followCompany());
     /** The plan takes the place of a section that was open in another session, and is empty in this one. */
@@ -107,8 +112,10 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       ? (periodId: string | null, formCode: string | null) =>
           projection.project({ kind: "declarations", periodId, formCode })
       : reviews.openDeclarations;
-    actOnAgentCalls({ shown, calls, scope, openDeclarations });
-    if (!projection) showAgentWork({ shown, calls, scope, review });
+    // Beside a wide panel one writes on; a narrow window has room for one of them.
+    const whenFree = createHandsFree(() => !panes.isWide() && draft.dirty());
+    actOnAgentCalls({ shown, calls, scope, openDeclarations, whenFree });
+    if (!projection) showAgentWork({ shown, calls, scope, review, whenFree });
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
     typeIntoPrompt(prompt.focus, docks.blocked);
     registerCommands([
@@ -141,6 +148,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       messages,
       rollback,
       followups,
+      workLeft: createMemo(() => countWorkLeft(shown, changes(), activity)),
       companyDock,
     };
   },

@@ -85,7 +85,7 @@ function Content() {
 }
 
 function Prompt() {
-  const { shown, docks, scroll, showEnd, companyDock, rollback, followups, prompt } =
+  const { shown, docks, scroll, showEnd, companyDock, rollback, workLeft, followups, prompt } =
     useSessionDesk();
   const rolledBack = () => {
     const items = rollback.rolledBack();
@@ -95,6 +95,8 @@ function Prompt() {
       restoring: rollback.restoring(),
       disabled: rollback.isRunning(),
       onRestore: rollback.restore,
+      workLeft: workLeft(),
+      onOpenWork: () => companyDock.onOpenShortcut("changes"),
     };
   };
   return (

@@ -13,16 +13,30 @@ interface Following {
   readonly calls: Accessor<readonly AgentCall[]>;
   readonly scope: SessionScope;
   readonly openDeclarations: (periodId: string | null, formCode: string | null) => void;
+  /** Waits for the user to finish what they are typing. */
+  readonly whenFree: (act: () => void) => void;
 }
 
 /** Does once what each call asks of the page. Calls that ended before the session was shown are history. */
-export function actOnAgentCalls({ shown, calls, scope, openDeclarations }: Following): void {
+export function actOnAgentCalls({
+  shown,
+  calls,
+  scope,
+  openDeclarations,
+  whenFree,
+}: Following): void {
   let sessionID = shown.id();
   let liveSince = Date.now();
   const known = new Set<string>();
 
   function loadWorkflow(target: WorkScope) {
     if (!scope.restoring() && !scope.hasWorkflow(target)) void scope.loadWorkflow(target);
+  }
+
+  /** Whoever went on to another session doesn't want it there. */
+  function show(open: () => void) {
+    const asked = shown.sessionKey();
+    whenFree(() => shown.sessionKey() === asked && open());
   }
 
   function act(call: AgentCall) {
@@ -32,10 +46,11 @@ export function actOnAgentCalls({ shown, calls, scope, openDeclarations }: Follo
     const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
     if (component === "mdx" && path && !name) {
       // A file that the agent wrote for the user.
-      announce("tolvo-open-analytics", { path, title: label, icon });
+      show(() => announce("tolvo-open-analytics", { path, title: label, icon }));
     } else if (opensDeclarations(call)) {
       if (period) loadWorkflow(period);
-      openDeclarations(periodId ?? null, declarationPresentationFormCode(presentation));
+      const formCode = declarationPresentationFormCode(presentation);
+      show(() => openDeclarations(periodId ?? null, formCode));
     } else if (component === "workflow") {
       loadWorkflow(period ?? { kind: "global" });
     } else if (action === "set_work_context" && period) {
@@ -66,6 +81,7 @@ export function showAgentWork({
   calls,
   scope,
   review,
+  whenFree,
 }: Omit<Following, "openDeclarations"> & { readonly review: ReviewState }): void {
   const target = createMemo(() =>
     scope.isCompanySession() ? latestReviewTarget(calls()) : undefined,
@@ -73,8 +89,11 @@ export function showAgentWork({
   const place = createMemo(() => `${shown.id()} ${JSON.stringify(target())}`);
   createEffect(
     on(place, () => {
-      const next = target();
-      if (next) review.show(next);
+      const asked = place();
+      whenFree(() => {
+        const next = target();
+        if (next && place() === asked) review.show(next);
+      });
     }),
   );
 }

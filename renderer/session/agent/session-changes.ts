@@ -1,5 +1,6 @@
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import type { Part } from "../../../platform/agent-server/client";
+import { leftKey } from "../../../platform/agent-server/client/lasting-tools";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
@@ -28,23 +29,26 @@ export function createSessionChanges(shown: ShownSession, calls: () => readonly 
       tellFailure(formatServerError(error, t), "Seules les dernières modifications sont affichées");
     }
   }
-  // A sub-agent that failed or was stopped may have changed the books before.
-  const hasEnded = (part: Part) =>
-    part.type === "tool" && part.tool === "task" && !/pending|running/.test(part.state.status);
-  const tasks = createMemo(
-    () => shown.messages().flatMap(({ id }) => data.part[id]?.filter(hasEnded) ?? []).length,
+  // A sub-agent that failed or was stopped may have changed the books before, and so have answers that
+  // were taken back.
+  const tellsOfOthers = (part: Part) =>
+    part.type === "tool"
+      ? part.tool === "task" && !/pending|running/.test(part.state.status)
+      : part.type === "text" && part.metadata?.[leftKey] !== undefined;
+  const others = createMemo(
+    () => shown.messages().flatMap(({ id }) => data.part[id]?.filter(tellsOfOthers) ?? []).length,
   );
   createEffect(on(shown.id, () => setAll([])));
   createEffect(
-    on([shown.id, shown.historyMore, tasks], ([sessionID, isCut, ended]) => {
-      if (sessionID && (isCut || ended > 0)) void read(sessionID);
+    on([shown.id, shown.historyMore, others], ([sessionID, isCut, count]) => {
+      if (sessionID && (isCut || count > 0)) void read(sessionID);
     }),
   );
 
   return createMemo(() => {
     const loaded = new Set(calls().map(({ key }) => key));
-    const others = all().filter(({ key }) => !loaded.has(key));
-    if (others.length === 0) return calls();
-    return [...others, ...calls()].sort((one, other) => endOf(one) - endOf(other));
+    const unloaded = all().filter(({ key }) => !loaded.has(key));
+    if (unloaded.length === 0) return calls();
+    return [...unloaded, ...calls()].sort((one, other) => endOf(one) - endOf(other));
   });
 }

@@ -29,7 +29,7 @@ function DialogFork(props: { shown: ShownSession }) {
   const dialog = useDialog();
   const prompt = usePrompt();
   const navigate = useNavigate();
-  const { lineOf, promptOf } = useWrittenMessages();
+  const { lineOf, promptOf, commentsOf } = useWrittenMessages();
   const messages = () =>
     props.shown
       .visibleUserMessages()
@@ -42,6 +42,7 @@ function DialogFork(props: { shown: ShownSession }) {
     const { id: messageID, sessionID } = message;
     const dir = props.shown.dir();
     const written = promptOf(messageID);
+    const comments = commentsOf(messageID);
     dialog.close();
     try {
       const { data } = await client.session.fork({ sessionID, messageID });
@@ -49,6 +50,7 @@ function DialogFork(props: { shown: ShownSession }) {
       // A field takes nothing before its draft was read.
       await prompt.at(place).ready.promise;
       prompt.set(written, undefined, place);
+      prompt.at(place).context.replaceComments(comments);
       navigate(`/${dir}/session/${data.id}`);
     } catch (error) {
       tellFailure(formatServerError(error, t), t("common.requestFailed"));

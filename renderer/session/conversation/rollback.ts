@@ -2,7 +2,9 @@ import { batch, createMemo, createSignal } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
+import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
+import type { PromptScope } from "../../state/prompt/draft";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
@@ -18,9 +20,27 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
   const { client } = useSDK();
   const sync = useSync();
   const prompt = usePrompt();
-  const { promptOf, lineOf } = useWrittenMessages();
+  const { promptOf, lineOf, commentsOf } = useWrittenMessages();
+  const comments = useComments();
   const { t } = useLanguage();
   const [running, setRunning] = createSignal<{ readonly restored?: string }>();
+
+  /** What was said about lines of files goes along with the message, in the prompt and in these files. */
+  function moveComments(scope: PromptScope, from: string | undefined, to: string | undefined) {
+    const { context } = prompt.at(scope);
+    const left = from ? commentsOf(from) : [];
+    const back = to ? commentsOf(to) : [];
+    for (const { path, commentID } of left) context.removeComment(path, commentID);
+    for (const comment of back) context.add(comment);
+    comments.replace([
+      ...comments.all().filter(({ id }) => !left.some(({ commentID }) => commentID === id)),
+      ...back.flatMap(({ commentID: id, path: file, comment, selection }) => {
+        if (!selection) return [];
+        const { startLine: start, endLine: end } = selection;
+        return { id, file, comment, time: Date.now(), selection: { start, end } };
+      }),
+    ]);
+  }
 
   function setMarker(sessionID: string, messageID: string | undefined) {
     const { found, index } = searchById(sync.data.session, sessionID);
@@ -38,6 +58,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     setRunning({ ...(restored && { restored }) });
     batch(() => {
       setMarker(sessionID, messageID);
+      moveComments(scope, before.marker, messageID);
       if (messageID) prompt.set(promptOf(messageID), undefined, scope);
       else prompt.reset(scope);
     });
@@ -51,6 +72,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     } catch (error) {
       batch(() => {
         setMarker(sessionID, before.marker);
+        moveComments(scope, messageID, before.marker);
         prompt.set(before.draft, undefined, scope);
       });
       const description = formatServerError(error, t);

@@ -2,6 +2,7 @@ import { extractPromptFromParts } from "../../composer/request/sent-prompt";
 import { useLanguage } from "../../foundation/language/context";
 import { withFileNames } from "../../state/prompt/dropped-files";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
+import { messageComments } from "../../timeline/rows/comments";
 
 /** What the user wrote, as it stood in the field, and in one line. */
 export function useWrittenMessages() {
@@ -23,5 +24,18 @@ export function useWrittenMessages() {
       .join("")
       .replace(/\s+/g, " ")
       .trim() || `[${attachment()}]`;
-  return { promptOf, lineOf };
+  /** What went with it about lines of files, each known by the part that holds it. */
+  const commentsOf = (messageID: string) =>
+    (data.part[messageID] ?? []).flatMap((part) =>
+      messageComments([part]).map(
+        ({ origin, ...comment }) =>
+          ({
+            type: "file",
+            commentID: part.id,
+            ...comment,
+            ...(origin && { commentOrigin: origin }),
+          }) as const,
+      ),
+    );
+  return { promptOf, lineOf, commentsOf };
 }

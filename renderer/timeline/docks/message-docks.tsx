@@ -1,4 +1,4 @@
-import { createEffect, createSignal, For, type JSX, on } from "solid-js";
+import { createEffect, createSignal, For, type JSX, on, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { DockHead } from "./dock-head";
@@ -18,6 +18,8 @@ interface MessageDockProps {
   isFolded: boolean;
   onToggle: () => void;
   actions: (item: DockMessage) => JSX.Element;
+  /** Stays in sight when the messages are folded. */
+  note?: JSX.Element;
 }
 
 function MessageDock(props: MessageDockProps) {
@@ -32,6 +34,7 @@ function MessageDock(props: MessageDockProps) {
         action={t(`${props.name}.${props.isFolded ? "expand" : "collapse"}`)}
         onToggle={props.onToggle}
       />
+      {props.note}
       <ul hidden={props.isFolded}>
         <For each={props.items}>
           {(item) => (
@@ -88,6 +91,9 @@ export interface RevertDockProps {
   restoring?: string | undefined;
   disabled?: boolean | undefined;
   onRestore: (id: string) => void;
+  /** What was done for them and still stands in the books, and the way to take that back too. */
+  workLeft?: number | undefined;
+  onOpenWork?: (() => void) | undefined;
 }
 
 /** Messages that the user took back, and the way to have them again. */
@@ -101,6 +107,22 @@ export function SessionRevertDock(props: RevertDockProps) {
       items={props.items}
       isFolded={isFolded()}
       onToggle={() => setFolded(!isFolded())}
+      note={
+        <Show when={props.workLeft}>
+          {(count) => (
+            <p data-slot="dock-note">
+              <span>
+                {t(`session.revertDock.left.${count() === 1 ? "one" : "other"}`, {
+                  count: count(),
+                })}
+              </span>
+              <TolvoButton variant="ghost" size="small" onClick={() => props.onOpenWork?.()}>
+                {t("session.revertDock.left.open")}
+              </TolvoButton>
+            </p>
+          )}
+        </Show>
+      }
       actions={({ id }) => (
         <TolvoButton
           size="small"

@@ -70,6 +70,9 @@ export function SessionPermissionDock(props: PermissionDockProps) {
             </For>
           </ul>
         </Show>
+        <Show when={props.request.always?.join("\n")}>
+          {(patterns) => <p>{t("session.permission.always", { patterns: seen(patterns()) })}</p>}
+        </Show>
         <Show when={reading() !== "fits"}>
           <p>{t("session.permission.readToEnd")}</p>
         </Show>
@@ -83,9 +86,11 @@ export function SessionPermissionDock(props: PermissionDockProps) {
         >
           {t("ui.permission.deny")}
         </TolvoButton>
-        <TolvoButton size="small" disabled={isHeld()} onClick={() => props.onDecide("always")}>
-          {t("ui.permission.allowAlways")}
-        </TolvoButton>
+        <Show when={props.request.always?.length !== 0}>
+          <TolvoButton size="small" disabled={isHeld()} onClick={() => props.onDecide("always")}>
+            {t("ui.permission.allowAlways")}
+          </TolvoButton>
+        </Show>
         <TolvoButton
           variant="primary"
           size="small"

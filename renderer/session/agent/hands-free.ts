@@ -1,0 +1,49 @@
+import { onCleanup } from "solid-js";
+
+const FIELDS = "[contenteditable=true], textarea, select, input:not([type=checkbox], [type=radio])";
+const OPEN = '[role=menu], [role=dialog], [aria-haspopup][aria-expanded="true"]';
+const PROMPT = '[data-component="session-prompt-dock"]';
+const INPUT = ["keydown", "pointerdown", "pointerup"] as const;
+
+/** The click that saves what was typed comes after the field was left. */
+const REST_MS = 1_000;
+
+/** Whether a screen that comes by itself would take the words, or the menu, that the user is at. */
+function hasHandsFull(isPromptInTheWay: () => boolean): boolean {
+  const field = document.activeElement?.closest(FIELDS);
+  if (field && (!field.closest(PROMPT) || isPromptInTheWay())) return true;
+  return [...document.querySelectorAll(OPEN)].some((element) => !element.matches("[data-closed]"));
+}
+
+/** Does things in their order, each as soon as the user has finished typing and closed their menus. */
+export function createHandsFree(isPromptInTheWay: () => boolean) {
+  let waiting: (() => void)[] = [];
+  let timer: number | undefined;
+  let lastInput = 0;
+  const onInput = () => {
+    lastInput = performance.now();
+  };
+  for (const type of INPUT) document.addEventListener(type, onInput, true);
+  const stop = () => {
+    clearInterval(timer);
+    timer = undefined;
+  };
+  onCleanup(() => {
+    stop();
+    for (const type of INPUT) document.removeEventListener(type, onInput, true);
+  });
+
+  function look() {
+    if (hasHandsFull(isPromptInTheWay) || performance.now() - lastInput < REST_MS) return;
+    stop();
+    const due = waiting;
+    waiting = [];
+    for (const act of due) act();
+  }
+
+  return (act: () => void) => {
+    if (timer === undefined && !hasHandsFull(isPromptInTheWay)) return act();
+    waiting.push(act);
+    timer ??= window.setInterval(look, 200);
+  };
+}
