@@ -72,7 +72,7 @@ const note =
   /^The user made the following comment regarding (?:this file|line (\d+)|lines (\d+) through (\d+)) of (.+?): ([\s\S]+)$/;
 
 /** Reads back the note of a message that carries no metadata. */
-export function parseCommentNote(text: string): CommentNote | undefined {
+export function parseCommentNote(text: string): CommentMetadata | undefined {
   const [, line, first = line, last = line, path, comment] = note.exec(text) ?? [];
   if (path === undefined || comment === undefined) return undefined;
   if (first === undefined) return { path, comment };
