@@ -59,6 +59,19 @@ test("a session's record tells its size and its price; its changes of the books 
     parentID: agent.messages()[0]?.info.id,
     part: { state: { input: { changes: true }, metadata: { _db_mutations }, output: "" } },
   });
+
+  // Messages can be taken back, what was done for them stays in the books.
+  for (const text of ["Autre chose", "Ou plutôt"]) {
+    agent.run("session.revert", { messageID: agent.messages()[0]?.info.id });
+    agent.answers(`${text} : fait.`);
+    await agent.ask(text);
+    expect(agent.messages()).toHaveLength(2);
+    expect(bookChanges(agent.messages())).toEqual([change]);
+  }
+  expect(agent.sent().at(-1)?.prompt.at(-1)?.content).toMatchObject([
+    { text: "Ou plutôt" },
+    { text: expect.stringMatching(/reste fait :\n- fiscal_action/) },
+  ]);
 });
 
 test("a fork holds copies of what was said before the message", async () => {

@@ -247,6 +247,25 @@ test("a command is allowed once it was read: to its end, and not by the press th
   expect(callsOf("permission.respond")).toHaveLength(2);
 });
 
+test("what is asked for each time can't be allowed for good", async () => {
+  const { tell } = await openRegion();
+  await expect.element(prompt).toBeVisible();
+  const ask = (id: string, always: string[]) => {
+    const patterns = ["/home/ana/.profile"];
+    const properties = { id, sessionID: "ses", permission: "edit", patterns, always };
+    tell({ type: "permission.asked", properties });
+  };
+  ask("per_4", []);
+  await expect.element(page.getByRole("button", { name: "Autoriser une fois" })).toBeVisible();
+  await expect
+    .element(page.getByRole("button", { name: "Toujours autoriser" }))
+    .not.toBeInTheDocument();
+  tell({ type: "permission.replied", properties: { sessionID: "ses", requestID: "per_4" } });
+  ask("per_5", ["/home/ana/*"]);
+  await expect.element(page.getByText("vaut pour /home/ana/*")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Toujours autoriser" })).toBeVisible();
+});
+
 test("a plan is shown while the agent works on it", async () => {
   // The plan comes before the page knows that the agent works.
   const { tell } = await openRegion({

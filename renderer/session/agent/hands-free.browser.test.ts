@@ -1,0 +1,31 @@
+import { createRoot } from "solid-js";
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { createHandsFree } from "./hands-free";
+
+afterEach(() => {
+  document.body.innerHTML = "";
+});
+
+test.each([
+  ["a field of a piece", "<input>", "input"],
+  ["an open menu", '<div role="menu" tabindex="-1"></div>', "div"],
+])("what the agent shows waits for %s", async (_, html, selector) => {
+  document.body.innerHTML = `${html}<button type="button">Sauvegarder</button>`;
+  const element = document.querySelector<HTMLElement>(selector);
+  element?.focus();
+  const shown: string[] = [];
+  const { whenFree, end } = createRoot((end) => ({ whenFree: createHandsFree(() => false), end }));
+  whenFree(() => shown.push("la vue"));
+  await userEvent.keyboard("papier");
+  expect(shown).toEqual([]);
+
+  // The click that saves is still the user's.
+  if (selector === "div") element?.remove();
+  await userEvent.click(document.querySelector("button") as HTMLElement);
+  expect(shown).toEqual([]);
+  await vi.waitFor(() => expect(shown).toEqual(["la vue"]), 3_000);
+  whenFree(() => shown.push("la suite"));
+  expect(shown).toHaveLength(2);
+  end();
+});
