@@ -6,7 +6,6 @@ import { Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
 import { followPurchases } from "../evaluation/purchased-assets";
-import { keepPrintedIban } from "../invoicing/printed-iban";
 import { loadPeriods } from "../periods/load";
 import { renewClaims } from "../vehicles/claim";
 import { blockingChanges } from "./blocking-changes";
@@ -15,6 +14,7 @@ import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { foundPeriods } from "./known-periods";
 import { domainOf, labelled, labelOf, presentAction } from "./presentation";
+import { keepPrintedIban } from "./printed-iban";
 import { subjectsOf, undoneSubjects } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 

@@ -1,3 +1,4 @@
+import { printedIban } from "../changes/printed-iban";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -19,7 +20,6 @@ import {
   totalsOf,
   vatNumberOf,
 } from "./invoice";
-import { printedIban } from "./printed-iban";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
