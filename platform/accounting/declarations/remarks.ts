@@ -152,7 +152,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         amount("184", "2033A") !== 0 &&
           "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
         ...yearEnd(facts),
-        form_code === "LIASSE_RSI" && facts.has_partners && capitalHolders(cells),
+        ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
         form_code === "LIASSE_RN" &&
           "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
       );
@@ -187,15 +187,14 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
 }
 
 /** Told once, the answers hold for the next years too. */
-function capitalHolders(cells: readonly FormCell[]): string | false {
-  const questions = [
+function capitalHolders(cells: readonly FormCell[]): (string | false)[] {
+  return [
     isUnknown(cells, "901", "2033F") &&
       isUnknown(cells, "903", "2033F") &&
-      "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Indiquez-le dans le tableau 2033-F.",
+      "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Le tableau 2033-F le demande.",
     isUnknown(cells, "905", "2033G") &&
-      "L’entreprise détient-elle au moins 10 % d’une autre société\u00a0? Indiquez dans le tableau 2033-G combien, ou 0.",
+      "L’entreprise détient-elle au moins 10 % d’une autre société\u00a0? Le tableau 2033-G le demande.",
   ];
-  return questions.filter(Boolean).join(" ") || false;
 }
 
 /** What people are taxed by has its own return, by the kind of their income. */

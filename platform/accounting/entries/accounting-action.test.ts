@@ -578,7 +578,7 @@ test("a third party with another name has it on what waits for approval, and may
     const call = { entity: "third_party", action, params, context: { reason: "Essai" } };
     return String((await desk.books.done("entity_action", call)).id);
   };
-  const other = await change("CREATE", { name: "QUAI NORD", role: "SUPPLIER" });
+  const other = await change("CREATE", { name: "Quai Nord SAS", role: "SUPPLIER" });
   const unclear = await desk.invoice({ sender: { nom: "Quai Nord" }, numero_facture: "QN-2" });
   expect(await desk.stageOf(unclear)).toBe("extracted");
   await change("PATCH", { id: other, patch: { name: "Quai Sud" } });

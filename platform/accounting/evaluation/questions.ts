@@ -195,12 +195,11 @@ function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] 
 /** Fields that may date a piece. */
 const datingFields = ["date_facture", "date_frais", "periode", "date_emission", "date_piece"];
 
-const closed = (day: string) =>
-  `La date du ${day} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`;
-
 const outsideBooks = {
-  closed,
-  closed_year: closed,
+  closed: (day: string) =>
+    `La date du ${day} appartient à une période clôturée. Corrigez la date ou rouvrez la période.`,
+  closed_year: (day: string) =>
+    `La date du ${day} appartient à une période clôturée. Corrigez la date, rouvrez la période ou comptez cette pièce dans l’exercice en cours.`,
   // What was still owed then stands in the opening balances: it would count twice.
   elsewhere: (day: string) =>
     `L’exercice du ${day} est tenu ailleurs, avec cette pièce. Supprimez-la ici ou corrigez sa date.`,

@@ -100,6 +100,7 @@ test("whoever leases a vehicle tells once which it is", async () => {
     ["credit_bail_tourisme", ["6122 360", "401 -360"]],
   ] as const) {
     const first = await rent("1", rule_key);
+    expect(await asked(first)).toMatch(/voiture de tourisme ou un utilitaire/);
     await answer(first, "qualification_pending", { rule_key, rate: 100, memo: true });
     for (const id of [first, await rent("2", rule_key)]) {
       expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);

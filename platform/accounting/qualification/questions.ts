@@ -4,6 +4,9 @@ import { chargesFrenchVat, countryOf, isInUnion } from "../pieces/third-parties"
 import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
 
+/** Bought or leased: the law gives the VAT back for one kind of them only. */
+const vehicles: ReadonlySet<string> = new Set(["immo_corporelle_vehicule", "credit_bail_vehicule"]);
+
 /** Asks for the rate of a purchase that no rule settles. */
 export function deductibilityQuestions(qualification: Qualification | undefined): Raised[] {
   if (!qualification?.needs_qualification) return [];
@@ -11,9 +14,11 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
   return [
     raise(
       "qualification_pending",
-      suggested_rule_key
-        ? "La part professionnelle de cette dépense est à confirmer."
-        : "Aucune règle de déductibilité ne convient à cette dépense.",
+      vehicles.has(qualification.category ?? "")
+        ? "Est-ce une voiture de tourisme ou un utilitaire\u00a0? La TVA récupérée en dépend."
+        : suggested_rule_key
+          ? "La part professionnelle de cette dépense est à confirmer."
+          : "Aucune règle de déductibilité ne convient à cette dépense.",
       {
         details: {
           applicable_rules: qualification.applicable_rules,
@@ -88,7 +93,7 @@ export function vatQuestions(
   return [
     raise(
       "tva_treatment_undetermined",
-      `${other.name} est établi hors de France. Vous devez vous-même la TVA de ${subject} (${formatAmount(owed)})${chargesVat ? " et la déduisez aussitôt" : ", sans pouvoir la déduire"}. Est-ce exact\u00a0?`,
+      `Vous devez vous-même la TVA de ${subject} (${formatAmount(owed)})${chargesVat ? " et la déduisez aussitôt" : ", sans pouvoir la déduire"}. Est-ce exact\u00a0?`,
       choices(
         { value: "usual", label: "Oui" },
         { value: "exempt", label: "Non, aucune TVA n’est due en France" },

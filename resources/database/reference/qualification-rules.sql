@@ -27,9 +27,13 @@ INSERT INTO qualification_rule
     100, true, 80, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "carburant_vehicule"},
       {"field": "fuel_details.vehicle_type", "op": "eq", "value": "vp"}]', 'factory'),
-  ('vehicule_tourisme', 85, 'Achat d’un véhicule',
+  -- Of a vehicle two rules fit, bought or leased: the user tells which it is.
+  ('vehicule_tourisme', 85, 'Achat d’une voiture de tourisme',
     'La TVA d’un véhicule de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',
     100, false, 100, true, false,
+    '[{"field": "expense_category", "op": "eq", "value": "immo_corporelle_vehicule"}]', 'factory'),
+  ('vehicule_utilitaire', 84, 'Achat d’un utilitaire',
+    'La TVA d’un utilitaire est récupérable.', 100, true, 100, true, false,
     '[{"field": "expense_category", "op": "eq", "value": "immo_corporelle_vehicule"}]', 'factory'),
   ('transport_personnes', 80, 'Transport de personnes',
     'La TVA des billets et des courses n’est pas récupérable.', 100, false, 100, false, false,
@@ -41,7 +45,7 @@ INSERT INTO qualification_rule
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
       {"field": "transport_details.transport_type", "op": "eq", "value": "location"}]', 'factory'),
-  -- Both fit every lease: the user tells which it is, and the next rent of that lessor follows.
+  -- The next rents of the same lessor follow the answer to the first.
   ('credit_bail_tourisme', 65, 'Crédit-bail d’une voiture de tourisme',
     'La TVA des loyers d’une voiture de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',
     100, false, 100, true, true,
