@@ -20,17 +20,15 @@ function start(refused: readonly number[] = []) {
 
 const later = () => new Promise((resolve) => setTimeout(resolve, 50));
 
-test("a server that ends by itself comes back, a few times in a row", async () => {
+test("a server that ends by itself comes back, however often", async () => {
   const { server, returned, end, starts } = start([2]);
   await server.start();
-  for (const count of [3, 4]) {
+  for (const count of [3, 4, 5, 6]) {
     end();
     await vi.waitFor(() => expect(starts()).toBe(count));
   }
-  end();
-  await later();
-  expect(starts()).toBe(4);
-  expect(returned).toHaveBeenCalledTimes(2);
+  expect(returned).toHaveBeenCalledTimes(4);
+  await server.stop();
 });
 
 test("a server that was stopped stays so", async () => {

@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { log } from "../logs/logger";
 import type { SidecarHandle } from "./spawn";
 
-/** Before each new start of a server that ended by itself; after the last one it stays ended. */
+/** Before each new start of a server that ended by itself; the last one before all that follow. */
 const usualPauses = [300, 2_000, 10_000];
 /** What ends a server after this time has nothing to do with its last start. */
 const steady = 60_000;
@@ -53,9 +53,8 @@ export class AgentServer {
   }
 
   private async bringBack(failures: number): Promise<void> {
-    const pause = this.pauses[failures];
-    if (this.stopped || pause === undefined) return;
-    await wait(pause, undefined, { ref: false });
+    if (this.stopped) return;
+    await wait(this.pauses[failures] ?? this.pauses.at(-1), undefined, { ref: false });
     if (this.stopped) return;
     log.info("starting the agent server again", { failures });
     try {

@@ -38,9 +38,10 @@ test("a company of another channel is copied with its books and files, and stays
   await installed.databases.stop();
   await mkdir(join(companies.folders.cluster(siren), "in-the-way"), { recursive: true });
   await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(
-    "Supprimez la société Atelier de la liste",
+    "L’import s’est arrêté avant la fin",
   );
-  await companies.deleteCompany(siren);
+  expect(await companies.registry.listCompanies()).toEqual([]);
+  expect(await readdir(companies.folders.workingFolders)).toEqual([]);
   const entry = await companies.importChannelCompany("prod", siren);
   expect(await companies.registry.listCompanies()).toEqual([entry]);
   expect(await readFile(join(entry.workdir, "pieces/a.pdf"), "utf8")).toBe("piece");
@@ -49,7 +50,7 @@ test("a company of another channel is copied with its books and files, and stays
   expect(await query(copy, "SELECT name, storage_url FROM company, source_file")).toEqual([
     { name: "Atelier", storage_url: `${entry.workdir}/pieces/a.pdf` },
   ]);
-  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow("existe deja");
+  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow("sont déjà");
 });
 
 test("a deleted company leaves nothing but its automatic backups", async () => {

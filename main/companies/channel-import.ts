@@ -9,7 +9,7 @@ import { rewriteStorageUrls } from "./backup/storage-urls";
 import { forEachFile } from "./files";
 import type { CompanyFolders } from "./folders";
 import type { CompanyDatabases } from "./postgres/databases";
-import { type CompanyRegistry, readRegistry } from "./registry";
+import { readRegistry } from "./registry";
 import { checkSiren } from "./siren";
 import { listWorkingFiles } from "./working-files";
 
@@ -19,8 +19,12 @@ export interface SourceChannel {
 }
 
 interface ImportTarget {
-  readonly registry: CompanyRegistry;
   readonly databases: CompanyDatabases;
+  /** Leaves nothing when it isn't filled. */
+  readonly makeCompany: (
+    company: Pick<CompanyEntry, "siren" | "name">,
+    fill: (entry: CompanyEntry) => Promise<void>,
+  ) => Promise<CompanyEntry>;
 }
 
 export async function listChannelImportCandidates({
@@ -40,7 +44,7 @@ export async function listChannelImportCandidates({
 export async function importChannelCompany(
   { channel, folders }: SourceChannel,
   siren: string,
-  { registry, databases }: ImportTarget,
+  target: ImportTarget,
 ): Promise<CompanyEntry> {
   checkSiren(siren);
   const { companies } = await readRegistry(folders);
@@ -48,22 +52,22 @@ export async function importChannelCompany(
   if (!source) throw new Error(`Societe ${siren} introuvable dans ${channel}`);
 
   return withDumpFile(async (dump) => {
+    const { databases } = target;
     await databases.visit(folders.cluster(siren), (link) => link.dump(dump, dumpLimit));
-    const entry = await registry.createCompanyEntry(siren, source.name);
-    try {
-      await copyWorkingFiles(folders.workdir(siren), entry.workdir);
-      await databases.start(siren);
-      const { link } = databases.current(siren);
-      await loadDump(link, dump);
-      await databases.migrate(link);
-      await rewriteStorageUrls(link, entry.workdir);
-    } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      throw new Error(
-        `L’import s’est arrêté avant la fin. Supprimez la société ${source.name || siren} de la liste, puis recommencez.\n${reason}`,
-      );
-    }
-    return entry;
+    return target.makeCompany(source, async ({ workdir }) => {
+      try {
+        await copyWorkingFiles(folders.workdir(siren), workdir);
+        await databases.start(siren);
+        const { link } = databases.current(siren);
+        await loadDump(link, dump);
+        await databases.migrate(link);
+        await rewriteStorageUrls(link, workdir);
+      } catch (error) {
+        throw new Error(
+          `L’import s’est arrêté avant la fin.\n${error instanceof Error ? error.message : error}`,
+        );
+      }
+    });
   });
 }
 

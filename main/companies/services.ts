@@ -125,6 +125,18 @@ export class CompanyServices {
   /** Makes the company of a backup, or nothing. */
   async openBackup(path: string): Promise<CompanyEntry> {
     const { siren, name } = await readManifest(path);
+    // Should we end before its books are there, the next opening tells how to get them.
+    return this.makeCompany({ siren, name, state: "lost" }, async () => {
+      await this.databases.start(siren);
+      await this.backups.restoreCompanyBackup(path, false);
+    });
+  }
+
+  /** Makes a company with all that fills it, or nothing. */
+  async makeCompany(
+    { siren, name, state }: Pick<CompanyEntry, "siren" | "name"> & { readonly state?: "lost" },
+    fill: (entry: CompanyEntry) => Promise<void>,
+  ): Promise<CompanyEntry> {
     await this.endDeletion(siren);
     const workdir = this.folders.workdir(siren);
     if (this.databases.has(siren)) {
@@ -133,11 +145,9 @@ export class CompanyServices {
       );
     }
     const hadFiles = existsSync(workdir);
-    // Should we end before its books are there, the next opening tells how to get them.
-    const entry = await this.registry.createCompanyEntry(siren, name, "lost");
+    const entry = await this.registry.createCompanyEntry(siren, name, state);
     try {
-      await this.databases.start(siren);
-      await this.backups.restoreCompanyBackup(path, false);
+      await fill(entry);
     } catch (error) {
       await this.registry.removeEntry(siren);
       await this.removeBooks(siren, hadFiles);
@@ -198,7 +208,6 @@ export class CompanyServices {
   }
 
   async importChannelCompany(channel: ReleaseChannel, siren: string): Promise<CompanyEntry> {
-    await this.endDeletion(siren);
     return importChannelCompany(this.source(channel), siren, this);
   }
 

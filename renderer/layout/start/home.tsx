@@ -30,7 +30,9 @@ export default function Home() {
   onCleanup(listen("companies-changed", () => void refetch()));
   onMount(async () => {
     const last = await platform.getLastSessionSiren().catch(() => undefined);
-    if (last) open(last);
+    const listed = await platform.listCompanies().catch(() => undefined);
+    // Another window may have deleted it since.
+    if (last && listed?.some(({ siren }) => siren === last) !== false) open(last);
   });
 
   /** The window is on its way to a company. */
@@ -42,6 +44,13 @@ export default function Home() {
     );
   function showImport() {
     let imported: string | undefined;
+    let isClosed = false;
+    function leave() {
+      if (!imported) return;
+      // Not before: the window leaves this page for the company, and with it the way to the others.
+      announce("companies-changed");
+      open(imported);
+    }
     dialog.show(
       () => (
         <DialogTolvoChannelImport
@@ -49,6 +58,8 @@ export default function Home() {
           candidates={available()}
           onImported={async (siren) => {
             imported = siren;
+            // Whoever didn't wait for it.
+            if (isClosed) return leave();
             await refetch();
             await refetchCandidates();
             if (available().length === 0) dialog.close();
@@ -56,10 +67,8 @@ export default function Home() {
         />
       ),
       () => {
-        if (!imported) return;
-        // Not before: the window leaves this page for the company, and with it the way to the others.
-        announce("companies-changed");
-        open(imported);
+        isClosed = true;
+        leave();
       },
     );
   }
