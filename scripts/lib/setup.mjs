@@ -36,7 +36,7 @@ function ensureBrowser() {
     const settings = ["-o", "DPkg::Lock::Timeout=300", "-o", "Dpkg::Use-Pty=0"];
     if (
       runQuietly("apt-get", ["update", "-qq"]) &&
-      runQuietly("apt-get", [...install, ...settings, "chromium"])
+      runQuietly("apt-get", [...install, ...settings, "chromium", "ca-certificates"])
     )
       return;
   }
