@@ -33,11 +33,11 @@ export async function ensurePostgres() {
     requireLibraries(server);
     install(server);
   } catch (error) {
+    remove(work);
     const reason = error instanceof Error ? error.message : String(error);
     fail(`PostgreSQL ${version} n’a pas pu être installé\u00a0: ${reason.split("\n")[0]}`);
-  } finally {
-    remove(work);
   }
+  remove(work);
 }
 
 /** Packages cannot hold links: theirs are told in a list. @param {string} server */
