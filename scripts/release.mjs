@@ -17,13 +17,14 @@ import { ensurePostgres, postgresHome, systemLibraries } from "./postgres.mjs";
 const [given, notes] = process.argv.slice(2);
 const { TOLVO_RELEASE_KEY: keyFile, TOLVO_BUILD_FEED_URL: address } = process.env;
 if (!given || !keyFile || !address) {
-  fail(`npm run release -- FOLDER "what is new"
+  fail(`npm run release -- DOSSIER "Ce qui est nouveau"
 
-TOLVO_RELEASE_KEY names the file with the private key, TOLVO_BUILD_FEED_URL is the address where the
-files of FOLDER will lie. CONTRIBUTING.md tells more.`);
+TOLVO_RELEASE_KEY nomme le fichier de la clé privée, TOLVO_BUILD_FEED_URL l’adresse où seront les
+fichiers du dossier. CONTRIBUTING.md en dit plus.`);
 }
-if (!existsSync(keyFile)) fail(`TOLVO_RELEASE_KEY: ${keyFile} isn't there.`);
-if (process.platform !== "linux") fail("Releases are made on Linux so far.");
+if (!existsSync(keyFile)) fail(`Aucune clé ici\u00a0: ${keyFile} (TOLVO_RELEASE_KEY)`);
+if (process.platform !== "linux")
+  fail("Les versions à installer se font sous Linux pour l’instant.");
 
 const privateKey = createPrivateKey(readFileSync(keyFile));
 const channel = process.env.TOLVO_BUILD_CHANNEL || "prod";
@@ -84,6 +85,8 @@ function pack(folder) {
   writeFileSync(join(folder, "current"), version);
   writeFileSync(join(place, "LICENCES.txt"), licenceTexts(runtime));
 
+  // As installations do before they try it.
+  execFileSync(join(place, "runtime/node"), [join(app, "main/index.js"), "--check"]);
   const archive = join(draft, "archive");
   const owner = ["--owner=0", "--group=0"];
   execFileSync("tar", ["-czf", archive, ...owner, "-C", dirname(folder), basename(folder)]);
