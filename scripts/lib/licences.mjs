@@ -59,7 +59,10 @@ export function licenceTexts(runtime) {
       const texts = readdirSync(folder).filter((file) =>
         /^(licen[cs]e|copying|notice)/i.test(file),
       );
-      if (texts.length === 0) return notice({ name, holders: authorIn(folder), licence: license });
+      if (texts.length === 0) {
+        const own = notice({ name, holders: authorIn(folder), licence: license });
+        return [own, readPart(folder, "Licensing")].join("\n\n");
+      }
       return [name, ...texts.map((file) => readFileSync(join(folder, file), "utf8"))].join("\n\n");
     }),
   ];
@@ -78,4 +81,11 @@ function authorIn(folder) {
   );
   const person = author ?? contributors?.[0];
   return (typeof person === "object" ? person?.name : person) ?? `the authors of ${name}`;
+}
+
+/** Some tell in their README whose works they contain. @param {string} folder @param {string} title */
+function readPart(folder, title) {
+  const file = join(folder, "README.md");
+  const text = existsSync(file) ? readFileSync(file, "utf8") : "";
+  return text.split(`\n## ${title}\n`)[1]?.split("\n## ")[0] ?? "";
 }
