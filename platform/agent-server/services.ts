@@ -42,7 +42,7 @@ export function openServices(env: Environment): Services {
   const database = openDatabase({
     path: env.FERROLIN_DB === ":memory:" ? ":memory:" : join(places.data, "ferrolin.db"),
     onProgress: (progress) => process.parentPort?.postMessage({ type: "sqlite", progress }),
-    onSetAside: (path) => log.info("unreadable database set aside", { path }),
+    onSetAside: (path) => log.info("database set aside", { path }),
     isReturn: env.TOLVO_RETURNED === "1",
   });
   const data = env.TOLVO_DATA_DIR || undefined;

@@ -12,7 +12,7 @@ interface OpenOptions {
   readonly path: string;
   /** Told only when this start creates or changes the file. */
   onProgress?(progress: MigrationProgress): void;
-  /** A file that could not be read was put aside under this name. */
+  /** A file that can't be read here was put aside under this name. */
   onSetAside?(path: string): void;
   /** A newer version had its try, and was never said to work: what it made of the file doesn't count. */
   readonly isReturn?: boolean;
@@ -31,18 +31,22 @@ export function openDatabase(options: OpenOptions): Database {
   } catch (error) {
     if (error instanceof NewerDatabase) {
       if (!options.isReturn || !existsSync(formerPath(path))) throw error;
-      for (const suffix of ["-wal", "-shm"]) rmSync(path + suffix, { force: true });
+      putAside(options);
       renameSync(formerPath(path), path);
       return openFile(options);
     }
     if (!isUnreadable(error)) {
       throw new Error(`Les conversations ne peuvent pas être ouvertes : ${path}`, { cause: error });
     }
-    const aside = `${path}.${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
-    for (const suffix of ["-wal", "-shm", ""]) moveIfThere(path + suffix, aside + suffix);
-    options.onSetAside?.(aside);
+    putAside(options);
     return openFile(options);
   }
+}
+
+function putAside({ path, onSetAside }: OpenOptions): void {
+  const aside = `${path}.${new Date().toISOString().replace(/\D/g, "").slice(0, 14)}`;
+  for (const suffix of ["-wal", "-shm", ""]) moveIfThere(path + suffix, aside + suffix);
+  onSetAside?.(aside);
 }
 
 /** Leaves everything in the one file, without a log beside it. */
