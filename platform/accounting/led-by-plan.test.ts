@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { approvableIn, isApproval } from "../../renderer/workflow/approval";
 import { decisionOn } from "../../renderer/workflow/decisions";
 import type { WorkflowPresentation } from "./records/workflow";
 import type { WorkflowAction } from "./records/workflow-actions";
@@ -27,12 +28,18 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   };
   const formOf = ({ key }: WorkflowAction) => key?.qualifiers[0]?.value;
   const isOffered = (action: WorkflowAction) =>
-    action.business_scope.label?.endsWith(year) && Boolean(formOf(action) ?? decisionOn(action));
+    action.business_scope.label?.endsWith(year) &&
+    (isApproval(action) || Boolean(formOf(action) ?? decisionOn(action)));
 
   function take(action: WorkflowAction, { declarations }: WorkflowPresentation["inventory"]) {
     const period_id = action.business_scope.period_id ?? "";
     const form_code = formOf(action);
     const decision = decisionOn(action);
+    const [approval] = isApproval(action) ? approvableIn([action], new Set()) : [];
+    if (approval) {
+      const { entry_ids } = approval;
+      return desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id, entry_ids });
+    }
     if (decision) {
       return desk.done(decision.action, decision.method, {
         period_id,

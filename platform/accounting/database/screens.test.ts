@@ -31,6 +31,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   undoObstaclesSql: [["act_1", "act_2"]],
   payablePiecesSql: [{ id: "btx_1", amount: 120.5 }],
   usualCategorySql: ["btx_1"],
+  paymentSignSql: ["doc_1"],
   preparedReturnSql: ["dec_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
