@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type CompanyHome, makeCompanyHome, query } from "./testing/company-home";
@@ -36,12 +36,17 @@ test("a company of another channel is copied with its books and files, and stays
   expect(await companies.registry.listCompanies()).toEqual([]);
 
   await installed.databases.stop();
-  await mkdir(join(companies.folders.cluster(siren), "in-the-way"), { recursive: true });
-  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(
-    "L’import s’est arrêté avant la fin",
-  );
-  expect(await companies.registry.listCompanies()).toEqual([]);
-  expect(await readdir(companies.folders.workingFolders)).toEqual([]);
+  const { folders } = companies;
+  for (const [place, inTheWay, reason] of [
+    [folders.cluster(siren), "damaged", "incomplète"],
+    [folders.workdir(siren), "pieces/a.pdf/other", "L’import s’est arrêté avant la fin"],
+  ] as const) {
+    await mkdir(join(place, inTheWay), { recursive: true });
+    await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(reason);
+    expect(await companies.registry.listCompanies()).toEqual([]);
+    await expect(readdir(join(place, inTheWay))).resolves.toEqual([]);
+    await rm(place, { recursive: true });
+  }
   const entry = await companies.importChannelCompany("prod", siren);
   expect(await companies.registry.listCompanies()).toEqual([entry]);
   expect(await readFile(join(entry.workdir, "pieces/a.pdf"), "utf8")).toBe("piece");

@@ -145,6 +145,8 @@ export class CompanyServices {
       );
     }
     const hadFiles = existsSync(workdir);
+    // What is made from here on goes again when it fails.
+    await this.databases.refuseRemains(siren);
     const entry = await this.registry.createCompanyEntry(siren, name, state);
     try {
       await fill(entry);

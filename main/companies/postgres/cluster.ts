@@ -41,6 +41,14 @@ export class Cluster {
     return join(this.folder, "postmaster.pid");
   }
 
+  /** An empty folder may stand in its place; anything more is somebody's data. */
+  async refuseRemains(): Promise<void> {
+    await rmdir(this.folder).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return;
+      throw this.beyondRepair("incomplète");
+    });
+  }
+
   /** The files come to their place only when they are complete. */
   async create(): Promise<void> {
     const parent = dirname(this.folder);
@@ -49,11 +57,7 @@ export class Cluster {
     for (const name of (await readdir(parent)).filter((name) => name.startsWith(prefix))) {
       await rm(join(parent, name), { recursive: true, force: true }).catch(() => undefined);
     }
-    // An empty folder may stand there; anything more is somebody's data.
-    await rmdir(this.folder).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return;
-      throw this.beyondRepair("incomplète");
-    });
+    await this.refuseRemains();
     const draft = join(parent, prefix + randomUUID());
     const password = randomUUID();
     const secret = join(parent, `.init-password-${randomUUID()}`);

@@ -70,6 +70,11 @@ export class CompanyDatabases {
     return this.cluster(siren).exists;
   }
 
+  /** Fails where damaged books lie in the place of new ones. */
+  refuseRemains(siren: string): Promise<void> {
+    return this.cluster(siren).refuseRemains();
+  }
+
   stop(): Promise<void> {
     return this.changes.run(() => this.stopRunning());
   }
