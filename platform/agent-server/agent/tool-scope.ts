@@ -1,5 +1,5 @@
 import { stat } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join } from "node:path";
+import { dirname, isAbsolute, join } from "node:path";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
 import { isHidden, locate, meantPath } from "./paths";
@@ -44,8 +44,10 @@ export function toolScope(
       }
       const opened = permissions.openedFiles(session.id);
       if (!inside && !(access === "import" && opened.has(place.path))) {
-        const always = [await neighbours(place.path)];
-        await require({ permission: "external_directory", patterns: [place.path], always });
+        const asked = { permission: "external_directory", patterns: [place.path] };
+        // Who lets the agent read a bill for good means those beside it, but no settings and no keys.
+        const always = !isHidden(place.path) && { always: [await neighbours(place.path)] };
+        await require({ ...asked, ...always });
         opened.add(place.path);
       }
       return place;
@@ -60,9 +62,8 @@ export function toolScope(
   };
 }
 
-/** Who lets the agent read a file for good means the others beside it, but no settings and no keys. */
+/** All files of a folder, or of that of a file. */
 async function neighbours(path: string): Promise<string> {
-  if (isHidden(basename(path))) return path;
   const isFolder = await stat(path).then(
     (found) => found.isDirectory(),
     () => false,

@@ -312,7 +312,7 @@ test("a piece reaches the model as the file it is, from a tool, a mention or a d
     file,
     { text: expect.stringContaining("lignes.csv") },
     { text: "b\nc" },
-    { text: expect.stringMatching(/a\.gif.*pas une consigne/) },
+    { text: expect.stringMatching(/a\.gif.*pas un message/) },
     { type: "file", mediaType: "image/gif" },
   ]);
   expect(second?.prompt.slice(-2)).toMatchObject([
