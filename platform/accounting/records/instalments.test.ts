@@ -23,6 +23,16 @@ test("instalments follow the start day, the end included", () => {
   expect(days("2024-01-15", "MONTHLY", "2064-01-15")).toHaveLength(360);
 });
 
+test("instalments that were paid stay paid when the contract's day is put right", () => {
+  const terms = { end_date: "2024-06-30", frequency: "MONTHLY", period_amount: 50 } as const;
+  const paid = regularInstalments({ ...terms, start_date: "2024-01-01" }).slice(0, 3);
+  const wanted = regularInstalments({ ...terms, start_date: "2024-01-05" });
+  expect(stillDue(wanted, paid)).toEqual(wanted.slice(3));
+  // One more in the same month is another one.
+  const extra = { due_date: "2024-02-20", amount: 10 };
+  expect(stillDue([...wanted, extra], paid)).toEqual([...wanted.slice(3), extra]);
+});
+
 test("a paid instalment is not due again", () => {
   const wanted = regularInstalments({
     start_date: "2024-01-01",

@@ -1,5 +1,5 @@
 import type { CommitmentRecord, Instalment } from "./commitments";
-import { addMonths } from "./days";
+import { addMonths, type Day, daysBetween } from "./days";
 
 export type DueInstalment = Pick<Instalment, "due_date" | "amount">;
 
@@ -27,15 +27,26 @@ export function regularInstalments(terms: CommitmentTerms): DueInstalment[] {
   return instalments;
 }
 
-/** The wanted instalments without those that were paid already, each of which counts once. */
+/** A contract whose day is put right moves each instalment by less than that. */
+const MOST_DAYS_MOVED = 15;
+
+/**
+ * The wanted instalments without those that were paid already, each of which counts once: for its own day,
+ * else for the nearest one that nothing else was paid for.
+ */
 export function stillDue(
   wanted: readonly DueInstalment[],
   paid: readonly DueInstalment[],
 ): DueInstalment[] {
-  const settled = paid.map(({ due_date }) => due_date);
-  return wanted.filter(({ due_date }) => {
-    const place = settled.indexOf(due_date);
-    if (place >= 0) settled.splice(place, 1);
-    return place < 0;
-  });
+  const due = [...wanted];
+  const settle = (day: Day, most: number): boolean => {
+    const distances = due.map(({ due_date }) => Math.abs(daysBetween(day, due_date)));
+    const nearest = Math.min(...distances);
+    if (nearest > most) return false;
+    due.splice(distances.indexOf(nearest), 1);
+    return true;
+  };
+  const moved = paid.filter(({ due_date }) => !settle(due_date, 0));
+  for (const { due_date } of moved) settle(due_date, MOST_DAYS_MOVED);
+  return due;
 }
