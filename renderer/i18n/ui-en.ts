@@ -121,6 +121,8 @@ export const uiDictEn = {
   "ui.common.next": "Next",
   "ui.common.resize": "Resize",
   "ui.common.submit": "Submit",
+  "ui.dialog.leave.title": "Close without saving?",
+  "ui.dialog.leave.description": "What you have entered will be lost.",
   "ui.permission.deny": "Deny",
   "ui.permission.allowAlways": "Allow always",
   "ui.permission.allowOnce": "Allow once",

@@ -123,6 +123,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.next": "Suivant",
   "ui.common.resize": "Redimensionner",
   "ui.common.submit": "Envoyer",
+  "ui.dialog.leave.title": "Fermer sans enregistrer ?",
+  "ui.dialog.leave.description": "Ce que vous avez saisi sera perdu.",
   "ui.permission.deny": "Refuser",
   "ui.permission.allowAlways": "Toujours autoriser",
   "ui.permission.allowOnce": "Autoriser une fois",

@@ -115,6 +115,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "إغلاق",
   "ui.common.next": "التالي",
   "ui.common.submit": "إرسال",
+  "ui.dialog.leave.title": "الإغلاق دون حفظ؟",
+  "ui.dialog.leave.description": "سيُفقد ما أدخلته.",
   "ui.permission.deny": "الرفض",
   "ui.permission.allowAlways": "السماح دائمًا",
   "ui.permission.allowOnce": "السماح مرة واحدة",

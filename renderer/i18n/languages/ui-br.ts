@@ -117,6 +117,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Fechar",
   "ui.common.next": "Próximo",
   "ui.common.submit": "Enviar",
+  "ui.dialog.leave.title": "Fechar sem salvar?",
+  "ui.dialog.leave.description": "O que você digitou será perdido.",
   "ui.permission.deny": "Negar",
   "ui.permission.allowAlways": "Permitir sempre",
   "ui.permission.allowOnce": "Permitir uma vez",

@@ -116,6 +116,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Zatvori",
   "ui.common.next": "Dalje",
   "ui.common.submit": "Pošalji",
+  "ui.dialog.leave.title": "Zatvoriti bez spremanja?",
+  "ui.dialog.leave.description": "Ono što ste unijeli bit će izgubljeno.",
   "ui.permission.deny": "Zabrani",
   "ui.permission.allowAlways": "Uvijek dozvoli",
   "ui.permission.allowOnce": "Dozvoli jednom",

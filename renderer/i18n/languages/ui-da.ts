@@ -116,6 +116,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Luk",
   "ui.common.next": "Næste",
   "ui.common.submit": "Indsend",
+  "ui.dialog.leave.title": "Luk uden at gemme?",
+  "ui.dialog.leave.description": "Det, du har indtastet, går tabt.",
   "ui.permission.deny": "Afvis",
   "ui.permission.allowAlways": "Tillad altid",
   "ui.permission.allowOnce": "Tillad én gang",

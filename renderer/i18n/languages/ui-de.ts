@@ -118,6 +118,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Schließen",
   "ui.common.next": "Weiter",
   "ui.common.submit": "Absenden",
+  "ui.dialog.leave.title": "Ohne Speichern schließen?",
+  "ui.dialog.leave.description": "Ihre Eingaben gehen verloren.",
   "ui.permission.deny": "Verweigern",
   "ui.permission.allowAlways": "Immer erlauben",
   "ui.permission.allowOnce": "Einmal erlauben",

@@ -117,6 +117,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Cerrar",
   "ui.common.next": "Siguiente",
   "ui.common.submit": "Enviar",
+  "ui.dialog.leave.title": "¿Cerrar sin guardar?",
+  "ui.dialog.leave.description": "Lo que ha escrito se perderá.",
   "ui.permission.deny": "Denegar",
   "ui.permission.allowAlways": "Permitir siempre",
   "ui.permission.allowOnce": "Permitir una vez",

@@ -115,6 +115,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "閉じる",
   "ui.common.next": "次へ",
   "ui.common.submit": "送信",
+  "ui.dialog.leave.title": "保存せずに閉じますか？",
+  "ui.dialog.leave.description": "入力した内容は失われます。",
   "ui.permission.deny": "拒否",
   "ui.permission.allowAlways": "常に許可",
   "ui.permission.allowOnce": "今回のみ許可",

@@ -116,6 +116,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Lukk",
   "ui.common.next": "Neste",
   "ui.common.submit": "Send inn",
+  "ui.dialog.leave.title": "Lukk uten å lagre?",
+  "ui.dialog.leave.description": "Det du har skrevet inn, går tapt.",
   "ui.permission.deny": "Avslå",
   "ui.permission.allowAlways": "Tillat alltid",
   "ui.permission.allowOnce": "Tillat én gang",

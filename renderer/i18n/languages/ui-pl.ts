@@ -118,6 +118,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Zamknij",
   "ui.common.next": "Dalej",
   "ui.common.submit": "Prześlij",
+  "ui.dialog.leave.title": "Zamknąć bez zapisywania?",
+  "ui.dialog.leave.description": "Wprowadzone dane zostaną utracone.",
   "ui.permission.deny": "Odmów",
   "ui.permission.allowAlways": "Zawsze zezwalaj",
   "ui.permission.allowOnce": "Zezwól raz",

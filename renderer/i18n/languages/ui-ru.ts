@@ -116,6 +116,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Закрыть",
   "ui.common.next": "Далее",
   "ui.common.submit": "Отправить",
+  "ui.dialog.leave.title": "Закрыть без сохранения?",
+  "ui.dialog.leave.description": "Введённые данные будут потеряны.",
   "ui.permission.deny": "Запретить",
   "ui.permission.allowAlways": "Разрешать всегда",
   "ui.permission.allowOnce": "Разрешить один раз",

@@ -116,6 +116,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Kapat",
   "ui.common.next": "İleri",
   "ui.common.submit": "Gönder",
+  "ui.dialog.leave.title": "Kaydetmeden kapatılsın mı?",
+  "ui.dialog.leave.description": "Girdikleriniz kaybolacak.",
   "ui.permission.deny": "Reddet",
   "ui.permission.allowAlways": "Her zaman izin ver",
   "ui.permission.allowOnce": "Bir kez izin ver",

@@ -115,6 +115,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "Закрити",
   "ui.common.next": "Далі",
   "ui.common.submit": "Надіслати",
+  "ui.dialog.leave.title": "Закрити без збереження?",
+  "ui.dialog.leave.description": "Введені дані буде втрачено.",
   "ui.permission.deny": "Відмовити",
   "ui.permission.allowAlways": "Дозволяти завжди",
   "ui.permission.allowOnce": "Дозволити один раз",

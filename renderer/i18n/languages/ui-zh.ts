@@ -115,6 +115,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "关闭",
   "ui.common.next": "下一步",
   "ui.common.submit": "提交",
+  "ui.dialog.leave.title": "不保存就关闭吗？",
+  "ui.dialog.leave.description": "您输入的内容将会丢失。",
   "ui.permission.deny": "拒绝",
   "ui.permission.allowAlways": "始终允许",
   "ui.permission.allowOnce": "允许一次",

@@ -115,6 +115,8 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.common.close": "關閉",
   "ui.common.next": "下一步",
   "ui.common.submit": "提交",
+  "ui.dialog.leave.title": "不儲存就關閉嗎？",
+  "ui.dialog.leave.description": "您輸入的內容將會遺失。",
   "ui.permission.deny": "拒絕",
   "ui.permission.allowAlways": "永遠允許",
   "ui.permission.allowOnce": "允許一次",

@@ -9,6 +9,7 @@ import {
   useContext,
 } from "solid-js";
 import { focusables } from "../focusable";
+import { noteTyping } from "./entered";
 import "./layer.css";
 
 const stackingOrder = (layer: number) => 50 + 10 * layer;
@@ -26,11 +27,27 @@ export function useDialogStackingOrder() {
   return useContext(LayerContext)?.order ?? 0;
 }
 
+/** Where a user dismisses a dialog from: beside it one may have clicked by chance. */
+export type Dismissal = "beside" | "inside";
+
 interface ModalLayerProps {
   layer: number;
   open: boolean;
   opener: Element | null;
-  onDismiss: () => void;
+  ref: (layer: HTMLElement) => void;
+  onDismiss: (from: Dismissal) => void;
+}
+
+/** A form on its way out was sent: a second press would send it again. */
+function ignoreWhileClosing(layer: HTMLElement, isOpen: () => boolean) {
+  const ignore = (event: Event) => {
+    if (isOpen()) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const what of ["keydown", "beforeinput", "click", "submit"]) {
+    layer.addEventListener(what, ignore, true);
+  }
 }
 
 /** One dialog on the page: its overlay, and the place for its frame. */
@@ -42,7 +59,7 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
       forceMount
       open={props.open}
       onOpenChange={(open) => {
-        if (!open) props.onDismiss();
+        if (!open) props.onDismiss("inside");
       }}
     >
       <FocusReturn to={props.opener} />
@@ -52,11 +69,16 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
           style={{ "z-index": layer.order }}
           onClick={(event) => {
             // The second press of a double click is meant for what opened the dialog.
-            if (event.detail < 2 && layer.closesBeside()) props.onDismiss();
+            if (event.detail < 2 && layer.closesBeside()) props.onDismiss("beside");
           }}
         />
         <div
-          ref={(element) => keepFocus(element, () => props.open)}
+          ref={(element) => {
+            props.ref(element);
+            keepFocus(element, () => props.open);
+            ignoreWhileClosing(element, () => props.open);
+            noteTyping(element);
+          }}
           data-dialog-layer={props.layer}
           style={{ "z-index": layer.order }}
         >

@@ -13,7 +13,9 @@ import {
   useContext,
 } from "solid-js";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
-import { ModalLayer } from "./layer";
+import { holdsEntries } from "./entered";
+import { type Dismissal, ModalLayer } from "./layer";
+import { LeaveQuestion } from "./leave-question";
 
 /** How long a closed dialog stays on the page for its exit; `layer.css` and the frames keep to it. */
 const EXIT_MS = 100;
@@ -39,6 +41,8 @@ interface DialogEntry {
   removal: ReturnType<typeof setTimeout> | undefined;
   /** Popups that were open before, so beneath this dialog. */
   covered: WeakSet<PopoverLayer>;
+  /** Whether something was entered that would go with it. */
+  isEntered: () => boolean;
 }
 
 interface Opening {
@@ -96,18 +100,38 @@ function createDialogStack() {
     entry.onClose?.();
   }
 
-  function dismiss(entry: Pick<DialogEntry, "id" | "userDismissible"> | undefined) {
-    if (entry?.userDismissible) close(({ id }) => id === entry.id);
+  /** What was typed is lost to no click beside it, and to Escape only by an answer. */
+  function leave(entry: DialogEntry, way: () => void) {
+    if (!entry.isEntered()) return way();
+    const question = () => (
+      <LeaveQuestion
+        onStay={() => close((one) => one !== entry)}
+        onLeave={() => {
+          const asked = entries.at(-1);
+          if (asked && asked !== entry) remove(asked);
+          way();
+        }}
+      />
+    );
+    const { owner, caller } = entry;
+    push({ element: question, owner, caller, onClose: undefined, options: undefined });
+  }
+
+  function dismiss(id: string | undefined, from: Dismissal) {
+    const entry = entries.find((one) => one.id === id);
+    if (!entry?.userDismissible || entry.removal !== undefined) return;
+    if (from === "beside" && entry.isEntered()) return;
+    leave(entry, () => close((one) => one === entry));
   }
 
   function mount({ element, owner, caller, onClose, options }: Opening, opener: Element | null) {
     // Opening waits for its transition; nobody would ever close what comes after the end.
     if (isGone) return;
     const layer = entries.length;
-    const identity = {
-      id: Math.random().toString(36).slice(2),
-      userDismissible: options?.userDismissible ?? true,
-    };
+    const id = Math.random().toString(36).slice(2);
+    const userDismissible = options?.userDismissible ?? true;
+    let frame: HTMLElement | undefined;
+    const isEntered = () => frame !== undefined && holdsEntries(frame);
     const covered = new WeakSet(tolvoPopoverLayers);
     const root = createRoot((dispose) => {
       const [isClosing, setClosing] = createSignal(false);
@@ -116,19 +140,20 @@ function createDialogStack() {
           layer={layer}
           open={!isClosing()}
           opener={opener}
-          onDismiss={() => {
-            if (!escapeForPopup) dismiss(identity);
+          ref={(element) => {
+            frame = element;
+          }}
+          onDismiss={(from) => {
+            if (!escapeForPopup) dismiss(id, from);
           }}
         >
-          <AroundContext.Provider value={identity.id}>{element()}</AroundContext.Provider>
+          <AroundContext.Provider value={id}>{element()}</AroundContext.Provider>
         </ModalLayer>
       );
       return { node, dispose, setClosing };
     }, owner);
-    update([
-      ...entries,
-      { ...identity, ...root, owner, caller, onClose, opener, covered, removal: undefined },
-    ]);
+    const known = { id, userDismissible, owner, caller, onClose, opener, covered, isEntered };
+    update([...entries, { ...known, ...root, removal: undefined }]);
   }
 
   function clear() {
@@ -164,8 +189,8 @@ function createDialogStack() {
       return;
     }
     const page = backs.findLast(({ id }) => id === top?.id);
-    if (page) page.back();
-    else dismiss(top);
+    if (top && page) leave(top, page.back);
+    else dismiss(top?.id, "inside");
     event.preventDefault();
     event.stopPropagation();
   }
@@ -177,6 +202,19 @@ function createDialogStack() {
       backs = backs.filter((other) => other !== page);
     });
   }
+
+  /** A key that is held on means what it was pressed in: neither what that opened nor what lay behind it. */
+  let pressedIn: string | undefined;
+  function dropRepeats(event: KeyboardEvent) {
+    const front = entries.at(-1)?.id;
+    if (!event.repeat) pressedIn = front;
+    else if (pressedIn !== front) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+  }
+  window.addEventListener("keydown", dropRepeats, true);
+  onCleanup(() => window.removeEventListener("keydown", dropRepeats, true));
 
   createEffect(() => {
     if (shown().length === 0) return;

@@ -146,6 +146,8 @@ export function SettlementForm(props: SettlementFormProps) {
     <form
       ref={form}
       class="settlement-form"
+      // What was typed comes back with it.
+      data-entered="false"
       lang="fr"
       onSubmit={(event) => {
         event.preventDefault();

@@ -279,7 +279,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           <Next label="Suivant" />
         </Match>
         <Match when={step() === "fiscal"}>
-          <FormStep form={form} onSubmit={() => void create()}>
+          <FormStep form={form} isSent={creating()} onSubmit={() => void create()}>
             <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
           </FormStep>
           <Next label={creating() ? "Création..." : "Suivant"} disabled={creating()} />

@@ -4,6 +4,8 @@ import { firstFocusable } from "../../kit/focusable";
 
 interface FormStepProps {
   isRefused?: boolean;
+  /** Whoever leaves by now finds what he entered in the new company. */
+  isSent?: boolean;
   /** The id of its form, for the button that sends it. */
   form?: string;
   onSubmit?: () => void;
@@ -25,6 +27,8 @@ export function FormStep(props: ParentProps<FormStepProps>) {
     >
       <form
         id={props.form}
+        // The steps before it filled it too.
+        data-entered={!props.isSent}
         onSubmit={(event) => {
           event.preventDefault();
           props.onSubmit?.();
