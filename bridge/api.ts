@@ -19,6 +19,7 @@ import type {
   DirectoryPickerOptions,
   FilePickerOptions,
   InitStep,
+  LastRequest,
   LocalServerCredentials,
   MigrationProgress,
   PickedPaths,
@@ -51,6 +52,8 @@ export interface ShellApi {
   awaitInitialization(listener: (step: InitStep) => void): Promise<LocalServerCredentials>;
   getWindowConfig(): Promise<WindowConfig>;
   consumeInitialDeepLinks(): Promise<string[]>;
+  /** Sends what a page has to say as it ends; the application waits for it before it ends too. */
+  sendLast(request: LastRequest): Promise<{ readonly status: number; readonly body: string }>;
   killSidecar(): Promise<void>;
   loadingWindowComplete(): void;
   getDefaultServerUrl(): Promise<string | null>;

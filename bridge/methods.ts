@@ -9,6 +9,7 @@ import type { CompanyApi, ShellApi, StoreApi, WslServersApi } from "./api";
 export const shellRequests = {
   getWindowConfig: "get-window-config",
   consumeInitialDeepLinks: "consume-initial-deep-links",
+  sendLast: "send-last",
   killSidecar: "kill-sidecar",
   getDefaultServerUrl: "get-default-server-url",
   setDefaultServerUrl: "set-default-server-url",

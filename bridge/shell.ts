@@ -85,3 +85,10 @@ const desktopMenuActions = [
 
 /** Entries of the in-window menu that the main process carries out. */
 export type DesktopMenuAction = (typeof desktopMenuActions)[number];
+
+/** A POST to an agent server. */
+export interface LastRequest {
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: string;
+}

@@ -12,6 +12,7 @@ import { checkAppExists, openPath } from "./system/apps";
 import type { Updater } from "./updates/updater";
 import { queueUsageEvent } from "./usage/usage";
 import { isExternalUrl } from "./windows/addresses";
+import { sendLast } from "./windows/last-requests";
 import { runDesktopMenuAction } from "./windows/menu-actions";
 import type { AppWindows } from "./windows/windows";
 import type { PinchZoom } from "./windows/zoom";
@@ -36,6 +37,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
   const handlers: Handlers<ShellApi, typeof shellRequests> = {
     getWindowConfig: () => context.windowConfig,
     consumeInitialDeepLinks: () => context.links.consume(),
+    sendLast: (_caller, request) => sendLast(request),
     killSidecar: () => shutdownServices(),
 
     getDefaultServerUrl: () => {

@@ -17,6 +17,7 @@ import { createUpdater } from "../updates/updater";
 import { openFeed, settleVersion } from "../updates/versions";
 import { recordErrorEvent, recordStart, startUsage, stopUsage } from "../usage/usage";
 import { isExternalUrl } from "../windows/addresses";
+import { lastRequestsSent } from "../windows/last-requests";
 import { createAppWindows } from "../windows/windows";
 import { createPinchZoom } from "../windows/zoom";
 import { startWslServers } from "../wsl/start";
@@ -64,6 +65,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     });
   app.onQuit(async () => {
     running.stopWslServers?.();
+    await lastRequestsSent();
     await Promise.all([stopUsage(), running.companies?.databases.close(), stopServices()]);
   });
 

@@ -44,7 +44,7 @@ test("the built program serves its tools over standard input and output, and kee
       ?.action;
     expect(action).toMatchObject({ enum: expect.arrayContaining(["CLOSE", "REOPEN"]) });
     const identity = tools.find(({ name }) => name === "init_company")?.inputSchema;
-    expect(identity?.required).toEqual(["siren", "name"]);
+    expect(identity?.required).toEqual(["siren"]);
     const call = async (name: string, args: Record<string, unknown>) =>
       client.callTool({ name, arguments: args, _meta: { "tolvo/actor": "USER" } });
     const answers = [

@@ -104,6 +104,10 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
       setEntered((now) => ({ ...now, ...change }));
       target = { base, send };
     },
+    /** The record was read anew: what is saved goes on top of that. */
+    rebase(base: Value) {
+      if (target) target = { ...target, base };
+    },
     /** Gives up what was entered, in all fields or in one: there is nothing left to save it to. */
     forget(field?: keyof Value) {
       const kept = Object.entries(entered()).filter(

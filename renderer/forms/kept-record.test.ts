@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { toldOrThrow } from "../data/calls/answers";
 import { openBooks } from "../data/open-books";
 import { createReading } from "../data/reading";
+import { announce } from "../foundation/window-events";
 import { createKeptRecord } from "./kept-record";
 
 const { showToast } = vi.hoisted(() => {
@@ -143,6 +144,19 @@ test("text that is being typed when a save ends waits until its field is left", 
   void record.settle();
   await pause();
   expect(sent).toEqual(["500 DECLINING", "1250 DECLINING"]);
+});
+
+test("what others changed while a text was typed stays", async () => {
+  const { bakery, books, answer, openTab } = openCompanies();
+  const { record } = openTab();
+  await answer("query");
+  record.type({ threshold: "640" });
+  books[bakery] = { threshold: "500", method: "DECLINING" };
+  announce("tolvo-db-changed", {});
+  await answer("query");
+  void record.settle();
+  await answer("save");
+  expect(books[bakery]).toEqual({ threshold: "640", method: "DECLINING" });
 });
 
 test("a tab that is closed saves what was typed, and shows it when it opens again", async () => {

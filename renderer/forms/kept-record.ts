@@ -8,7 +8,15 @@ import { tellChange } from "./tell-change";
 type Draft<Value extends object> = ReturnType<typeof createDraft<Value>>;
 
 /** By company and record: they outlive their screen, until the books have all that was entered. */
-const drafts = new Map<string, unknown>();
+const drafts = new Map<string, Pick<Draft<object>, "settle">>();
+
+/** Nobody leaves the field that he types in as the window closes. */
+function settleAll() {
+  for (const draft of drafts.values()) void draft.settle();
+}
+for (const end of ["beforeunload", "pagehide"]) {
+  globalThis.window?.addEventListener(end, settleAll);
+}
 
 function draftOf<Value extends object>(id: string, rules: DraftRules<Value>) {
   const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules);
@@ -49,6 +57,10 @@ export function createKeptRecord<Value extends object>(options: RecordOptions<Va
     const taken = draft().taken();
     return stored() && taken && reading.asked() < taken.at ? taken.value : stored();
   };
+  createEffect(() => {
+    const base = known();
+    if (base) draft().rebase(base);
+  });
   const value = createMemo(() => {
     const base = known();
     return base && { ...base, ...draft().entered() };

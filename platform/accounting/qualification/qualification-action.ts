@@ -6,6 +6,7 @@ import {
   choice,
   clearable,
   optional,
+  parse,
   percentage,
   text,
   whole,
@@ -25,7 +26,7 @@ const condition = z.object({
 
 const rule = z.object({
   key: text,
-  title: text,
+  title: text.optional(),
   description: clearable(text),
   enabled: optional(boolean),
   priority: optional(whole),
@@ -127,8 +128,9 @@ async function findRule(tx: Transaction, key: string): Promise<Rule> {
 async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promise<void> {
   const stored = (await loadRules(tx)).rules.find(({ key }) => key === changed.key);
   const present = Object.entries(changed).filter(([, value]) => value !== undefined);
-  const { key, title } = changed;
-  const given = { ...stored, key, title, ...Object.fromEntries(present) } as typeof changed;
+  const given = { ...stored, ...Object.fromEntries(present) } as typeof changed;
+  const { key } = changed;
+  const { title } = parse(z.object({ title: text }), given);
   const { conditions = [] } = given;
   const description = given.description ?? "";
   if (stored?.source === "factory" && !sameRule(stored, { title, description, conditions })) {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { day, optional, text } from "../core/fields";
+import { clearable, day, optional, parse, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
 import { applyPlan } from "../periods/plan";
 import { renewVatDueDates } from "../periods/vat-due-dates";
@@ -8,10 +8,10 @@ import { checkSiren, siren } from "./siren";
 
 const params = z.object({
   siren,
-  name: text,
-  adresse: optional(text),
-  forme_juridique: optional(text),
-  dirigeant: optional(text),
+  name: text.optional(),
+  adresse: clearable(text),
+  forme_juridique: clearable(text),
+  dirigeant: clearable(text),
   siret: optional(text),
   tva_intra: optional(text),
   activite_principale: optional(text),
@@ -20,6 +20,7 @@ const params = z.object({
 });
 
 interface Identity {
+  readonly name: string;
   readonly address: Readonly<Record<string, unknown>>;
   readonly legal_form: string | null;
   readonly creation_date: Day | null;
@@ -42,12 +43,13 @@ export const initCompany = {
       const { tx } = call;
       await checkSiren(tx, given.siren, call);
       const stored = await tx.first<Identity>(
-        "SELECT address, legal_form, creation_date, metadata FROM company",
+        "SELECT name, address, legal_form, creation_date, metadata FROM company",
       );
-      // The settings page leaves emptied fields out; the agent leaves out what it does not know.
-      const kept = call.caller.actor === "LLM" ? stored : undefined;
+      const { name } = parse(z.object({ name: text }), { name: given.name ?? stored?.name });
+      const { adresse: street, forme_juridique: form, dirigeant } = given;
       const { company } = stored?.metadata ?? {};
-      const manager = given.dirigeant ?? kept?.metadata.company?.representatives?.[0]?.full_name;
+      const former = company?.representatives ?? [];
+      const managers = dirigeant ? [{ full_name: dirigeant }] : [];
       await tx.run(
         `INSERT INTO company (id, siren, name, address, legal_form, metadata,
            tax_id_secondary, vat_number, naf_code, creation_date)
@@ -60,14 +62,14 @@ export const initCompany = {
            creation_date = coalesce(excluded.creation_date, company.creation_date)`,
         [
           given.siren,
-          given.name,
-          given.adresse ? { street: given.adresse } : (kept?.address ?? {}),
-          given.forme_juridique ?? kept?.legal_form ?? null,
+          name,
+          street === undefined ? (stored?.address ?? {}) : street ? { street } : {},
+          form === undefined ? (stored?.legal_form ?? null) : form,
           {
             company: {
               ...company,
               ...(given.categorie_entreprise && { category: given.categorie_entreprise }),
-              representatives: manager ? [{ full_name: manager }] : [],
+              representatives: dirigeant === undefined ? former : managers,
             },
           },
           given.siret ?? null,

@@ -10,7 +10,7 @@ afterAll(() => books.close());
 const siren = "123456789";
 const regime = { ...monthlyRegime, assujetti_tva: "true", closing_month: "12" };
 
-test("the identity: pages clear what they leave out, the agent keeps it, the SIREN stays", async () => {
+test("the identity: what is left out stays, an emptied field is cleared, the SIREN stays", async () => {
   const identity = {
     siren,
     name: "Atelier",
@@ -20,11 +20,11 @@ test("the identity: pages clear what they leave out, the agent keeps it, the SIR
   const created = await books.done("init_company", { ...identity, dirigeant: "Ana Le Gall" });
   expect(created.presentation).toMatchObject({ _db_mutations: [{ table: "company", inserts: 1 }] });
 
-  await books.done("init_company", { siren, name: "Atelier Brest" }, { actor: "LLM" });
+  await books.done("init_company", { siren, name: "Atelier Brest" });
   expect(await books.rows("SELECT name, address->>'street' AS street FROM company")).toEqual([
     { name: "Atelier Brest", street: identity.adresse },
   ]);
-  await books.done("init_company", { siren, name: "Atelier Brest", dirigeant: "" });
+  await books.done("init_company", { siren, adresse: "", dirigeant: "" });
   expect(
     await books.rows(
       `SELECT address, tax_id_secondary, metadata->'company'->'representatives' AS managers FROM company`,

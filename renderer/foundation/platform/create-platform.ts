@@ -3,6 +3,7 @@ import type { Api } from "../../../bridge/api";
 import type { CompanyEntry } from "../../../bridge/companies";
 import { createCompanyDatabase } from "../database/company-database";
 import type { createPageZoom } from "../zoom/page-zoom";
+import { fetchUntilTheEnd } from "./last-requests";
 import { createNamedStorages } from "./named-storage";
 import { notify } from "./notify";
 import { createPickers } from "./pickers";
@@ -72,7 +73,7 @@ export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform
     openLink: api.openLink,
     back: () => history.back(),
     forward: () => history.forward(),
-    fetch: (input, init) => (input instanceof Request ? fetch(input) : fetch(input, init)),
+    fetch: fetchUntilTheEnd(api),
 
     ...pickers,
     async saveTextFile(content, defaultFilename) {

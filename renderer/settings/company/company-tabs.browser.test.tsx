@@ -19,10 +19,15 @@ const openCompany = (fiscal: readonly Fields[]) =>
       fiscal,
     }),
     answer(of, tool, args) {
-      const { sql, name, adresse, dirigeant } = args;
-      if (tool === "init_company") of.company = { name, address_street: adresse, dirigeant };
+      const { sql, name, adresse: address_street, dirigeant } = args;
+      const told = Object.entries({ name, address_street, dirigeant });
+      if (tool === "init_company") {
+        const given = told.filter(([, value]) => value !== undefined);
+        of.company = { ...of.company, ...Object.fromEntries(given) };
+      }
       if (tool === "init_fiscal_config") {
-        of.fiscal = [args];
+        // The day of the last turn is forgotten with each.
+        of.fiscal = [{ ...of.fiscal[0], tva_depuis: null, ...args }];
         return { exercises: [] };
       }
       if (/FROM company LIMIT/.test(String(sql))) return { rows: [of.company] };
@@ -54,7 +59,7 @@ test("who two companies are stays in its place, whatever answers come", async ()
   await expect.element(button("Régime TVA")).toHaveTextContent("Franchise en base");
   await button("Réessayer").click();
   await expect.poll(() => books[garage]?.company.dirigeant).toBe("Karim Benali");
-  expect(books[garage]?.fiscal).toMatchObject([{ assujetti_tva: false, closing_day: 31 }]);
+  expect(books[garage]?.fiscal).toMatchObject([{ assujetti_tva: false, closing_month: 12 }]);
   expect(books[bakery]?.company).toEqual({
     name: "Atelier",
     address_street: "14 place du Marché",
@@ -69,7 +74,7 @@ test("the day of a former turn isn’t told again with the choices that end it",
   await choose("Régime TVA", "Franchise en base");
   await choose("Régime fiscal", "Micro-entreprise");
   await expect.poll(() => books[bakery]?.fiscal[0]?.regime_fiscal).toBe("MICRO");
-  expect(books[bakery]?.fiscal[0]).not.toHaveProperty("tva_depuis");
+  expect(books[bakery]?.fiscal[0]?.tva_depuis).toBeNull();
 
   await textbox("Franchise depuis le").fill("01/01/2027");
   await userEvent.tab();

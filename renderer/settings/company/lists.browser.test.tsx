@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
 import { bakery, garage, openCompanyTab } from "../testing/two-companies";
 
@@ -12,6 +13,12 @@ const text = (shown: string) => page.getByText(shown, { exact: true });
 async function choose(name: string, option: string) {
   await select(name).click();
   await page.getByRole("option", { name: option }).click();
+}
+
+/** The second press of a double click deletes nothing. */
+async function confirm() {
+  await pause(500);
+  await button("Confirmer").click();
 }
 
 /** Records by id, changed as the tools change them. */
@@ -33,7 +40,7 @@ test("each company keeps its own defaults of fixed assets", async () => {
   const { books, refuseNext, goOnIn } = await openCompanyTab("fixed-assets", {
     newBooks: (): { defaults?: Fields } => ({}),
     answer(of, tool, args) {
-      if (tool === "init_fixed_asset_defaults") of.defaults = args;
+      if (tool === "init_fixed_asset_defaults") of.defaults = { ...of.defaults, ...args };
       return { rows: [{ defaults: of.defaults ?? null }] };
     },
   });
@@ -50,12 +57,11 @@ test("each company keeps its own defaults of fixed assets", async () => {
   await goOnIn(bakery);
   await expect.element(textbox("Seuil")).toHaveValue("1\u202f250,50");
   await expect.element(select("Durée d'amortissement")).toHaveTextContent("5 ans");
-  const usual = { depreciation_method: "LINEAR", useful_life_months: 60 };
   await expect
     .poll(() => [books[bakery]?.defaults, books[garage]?.defaults])
     .toEqual([
-      { siren: bakery, ...usual, capitalization_threshold: 1250.5 },
-      { siren: garage, ...usual, useful_life_months: 36, capitalization_threshold: 500 },
+      { siren: bakery, capitalization_threshold: 1250.5 },
+      { siren: garage, useful_life_months: 36 },
     ]);
 });
 
@@ -100,8 +106,8 @@ test("vehicles are added, changed and deleted in the company that has them", asy
   await button("Détail").click();
   await button("Supprimer").click();
   refuseNext();
-  await button("Confirmer").click();
-  await button("Confirmer").click();
+  await confirm();
+  await confirm();
   await expect.element(text("Aucun véhicule déclaré.")).toBeVisible();
 });
 
@@ -136,7 +142,7 @@ test("a bank account takes only what can be one", async () => {
   await expect.element(textbox("Libellé")).toHaveValue("Courant");
   await button("Supprimer").click();
   refuseNext();
-  await button("Confirmer").click();
+  await confirm();
   await expect.element(text("Suppression impossible")).toBeVisible();
   await expect.element(button("Supprimer")).toBeVisible();
 

@@ -39,8 +39,8 @@ export function SettingsFixedAssets() {
       const defaults = rows?.[0]?.defaults;
       return rows && { ...usual, ...(isRecord(defaults) && defaults) };
     },
-    save: (defaults, _, company) =>
-      company.mcpCall("init_fixed_asset_defaults", { siren: sirenOf(company), ...defaults }),
+    save: (_, changed, company) =>
+      company.mcpCall("init_fixed_asset_defaults", { siren: sirenOf(company), ...changed }),
     undoes: ["depreciation_method", "useful_life_months"],
   });
 

@@ -48,28 +48,28 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   zoneGeo: row.zone_geo,
 });
 
-/** Emptied fields go out empty: one left out would keep its value. Every company has its first day. */
-export const identityArgs = (identity: CompanyIdentity) => ({
+/** What is left out keeps its value in the books. Every company has its first day. */
+export const identityArgs = (identity: Partial<CompanyIdentity> & { readonly siren: string }) => ({
   siren: identity.siren,
   name: identity.name,
   adresse: identity.address,
   forme_juridique: identity.legalForm,
   dirigeant: identity.manager,
-  ...(identity.creationDate && { date_creation: identity.creationDate }),
+  date_creation: identity.creationDate || undefined,
 });
 
-export const fiscalArgs = (siren: string, config: FiscalConfig) => ({
+export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   siren,
   regime_imposition: config.regimeImposition,
   regime_fiscal: config.regimeFiscal,
   categorie_activite: config.categorieActivite,
   caisse_retraite: config.caisseRetraite,
-  assujetti_tva: config.regimeTva !== "FRANCHISE",
+  assujetti_tva: config.regimeTva && config.regimeTva !== "FRANCHISE",
   regime_tva: config.regimeTva,
-  ...(config.vatSince !== undefined && { tva_depuis: config.vatSince }),
+  tva_depuis: config.vatSince,
   closing_month: config.closingMonth,
   // The books take the month's last day.
-  closing_day: 31,
+  closing_day: config.closingMonth && 31,
   zone_geo: config.zoneGeo,
 });
 

@@ -46,11 +46,11 @@ export function SettingsCompany() {
     stored: () => reading.value() && identityOf(siren(), row(), current()?.name ?? undefined),
     // A company always has a name: an emptied one comes back.
     tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
-    async save(value, _, { mcpCall }) {
-      const answer = await mcpCall("init_company", identityArgs(value));
-      if (answer.status === "OK") {
+    async save({ siren }, changed, { mcpCall }) {
+      const answer = await mcpCall("init_company", identityArgs({ ...changed, siren }));
+      if (answer.status === "OK" && changed.name) {
         // The books hold the name; the list of companies follows them.
-        await platform.setCompanyName(value.siren, value.name.trim()).catch(() => {});
+        await platform.setCompanyName(siren, changed.name.trim()).catch(() => {});
         announce("companies-changed");
       }
       return answer;
@@ -63,9 +63,7 @@ export function SettingsCompany() {
       const settings = reading.value()?.fiscalRows[0];
       return settings && fiscalConfigOf(settings);
     },
-    // The books forget the day once VAT begins or ends: told again with another choice, it would come back.
-    save: ({ vatSince: _, ...config }, { vatSince }, company) =>
-      saveFiscalConfig({ ...config, ...(vatSince !== undefined && { vatSince }) }, company),
+    save: (_, changed, company) => saveFiscalConfig(changed, company),
   });
 
   /** Leaving a company stops its database: what was just entered goes there first. */

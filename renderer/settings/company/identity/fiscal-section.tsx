@@ -12,7 +12,7 @@ import { type FiscalConfig, FiscalConfigForm } from "../fiscal-config-form";
 import { fiscalArgs, plannedAnew, usualFiscalConfig } from "./books";
 
 /** A new regime plans the company's periods and obligations anew. */
-export async function saveFiscalConfig(config: FiscalConfig, company: OpenBooks) {
+export async function saveFiscalConfig(config: Partial<FiscalConfig>, company: OpenBooks) {
   const args = fiscalArgs(sirenOf(company), config);
   const answer = await company.mcpCall("init_fiscal_config", args);
   if (answer.status === "OK") {

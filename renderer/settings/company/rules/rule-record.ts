@@ -10,11 +10,10 @@ export function createRuleRecord(reading: RulesReading, key: () => string) {
     reading,
     id: key,
     stored: () => reading.value()?.find((rule) => rule.key === key()),
-    save(rule, changed, { mcpCall }) {
-      const { key, enabled } = rule;
+    save({ key, enabled }, changed, { mcpCall }) {
       return Object.keys(changed).join() === "enabled"
         ? mcpCall("qualification_action", { action: "TOGGLE_RULE", params: { key, enabled } })
-        : mcpCall("qualification_action", { action: "UPSERT_RULE", params: rule });
+        : mcpCall("qualification_action", { action: "UPSERT_RULE", params: { ...changed, key } });
     },
     undoes: [
       "enabled",
