@@ -1,8 +1,7 @@
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { plainReason } from "../data/plain-reason";
 import { tellFailure } from "../forms/failure";
-import { listen } from "../foundation/window-events";
-import { showToast, toaster } from "../kit/toast/toast";
+import { tellDone } from "../forms/tell-done";
 
 /** What a step of a declaration says: that nothing was sent, or what only the user can check. */
 interface Told {
@@ -49,22 +48,4 @@ export async function tellDeclarationStep(
     tellDone(title, outcome.toCheck.join("\n") || outcome.message);
   } else tellFailure(outcome.refusal);
   return outcome.done;
-}
-
-/** The notice of the last step: what one offers to take back, the next one may have built on. */
-let told: number | undefined;
-function endTold() {
-  if (told !== undefined) toaster.dismiss(told);
-  told = undefined;
-}
-// In another company it would mislead, and nothing could be taken back.
-listen("tolvo-company-scope-changed", endTold);
-
-/** Long enough to read what goes with it, or to take back what was clicked too soon. */
-export function tellDone(title: string, description?: string, takeBack?: () => void) {
-  endTold();
-  told = showToast({
-    ...{ variant: "success", title, description, duration: 12_000 },
-    ...(takeBack && { actions: [{ label: "Annuler", onClick: takeBack }] }),
-  });
 }

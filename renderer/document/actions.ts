@@ -5,6 +5,8 @@ import { remarksOf } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
+import { tellDone } from "../forms/tell-done";
+import { announce } from "../foundation/window-events";
 import { showToast } from "../kit/toast/toast";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
@@ -47,8 +49,15 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   async function remove() {
     const result = await database.deleteEntity("document", desk.docId);
     if (!result.ok) return tellFailure(result.error);
-    showToast({ variant: "success", title: "Supprimé", description: "Document supprimé" });
+    const { correlationId } = result;
+    const takeBack = correlationId && (() => void bringBack(correlationId));
+    tellDone("Supprimé", "Document supprimé", takeBack || undefined);
     onDeleted();
+  }
+  async function bringBack(correlationId: string) {
+    const result = await database.undoAction(correlationId);
+    if (result.ok) announce("tolvo-open-document", { doc_id: desk.docId });
+    else tellFailure(result.error, "Annulation impossible");
   }
 
   const recordsOf = (leaf: RecordsLeaf): readonly { readonly id: string }[] => {

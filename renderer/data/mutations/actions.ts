@@ -1,6 +1,7 @@
 import type {
   EntityName,
   EntityPatch,
+  MutationContext,
   NewEntity,
   ToolParams,
   Written,
@@ -16,6 +17,7 @@ import type { MutationRunner } from "./runner";
 interface Failed {
   readonly ok: false;
   readonly error: string;
+  readonly code?: ToolRefusal["code"];
   /** The fields that weren't taken. */
   readonly validationErrors?: readonly ValidationError[] | undefined;
 }
@@ -46,6 +48,7 @@ const failed = (error: unknown): Failed => ({ ok: false, error: plainReason(erro
 const refused = (refusal: ToolRefusal): Failed => ({
   ok: false,
   error: mcpErrorText(refusal),
+  ...(refusal.code && { code: refusal.code }),
   validationErrors: refusal.validation_errors,
 });
 
@@ -103,10 +106,11 @@ export function createAccountingActions(desk: Desk) {
       entity: Entity,
       id: string,
       patch: Written<Data, EntityPatch<Entity>>,
+      context?: MutationContext,
     ): Promise<Done> {
       try {
         const run = () =>
-          calls.callEntity("PATCH", entity, { id, patch: patch as EntityPatch<Entity> });
+          calls.callEntity("PATCH", entity, { id, patch: patch as EntityPatch<Entity> }, context);
         const answer = await change(["entity", entity, id, "patch"], run);
         return isMcpError(answer) ? refused(answer) : { ok: true };
       } catch (error) {
@@ -114,13 +118,16 @@ export function createAccountingActions(desk: Desk) {
       }
     },
 
-    async deleteEntity(entity: EntityName, id: string): Promise<Done> {
+    async deleteEntity(
+      entity: EntityName,
+      id: string,
+    ): Promise<Done<{ readonly correlationId: string | undefined }>> {
       try {
         const run = () => calls.callEntity("DELETE", entity, { id });
         const answer = await change(["entity", entity, id, "delete"], run);
         if (isMcpError(answer)) return refused(answer);
         if (entity === "document") desk.dropDocument(id);
-        return { ok: true };
+        return { ok: true, correlationId: answer.presentation?._correlation_id };
       } catch (error) {
         return failed(error);
       }
