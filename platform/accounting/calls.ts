@@ -55,6 +55,8 @@ export interface MutationContext {
   readonly basis?: { readonly kind: "ui_click"; readonly ref?: string };
   /** The blocking that it answers: type, id and code, joined by colons. */
   readonly blocking_ref?: string;
+  /** `lastChangeSql` when the page read what it changes: refused when the books have changed since. */
+  readonly as_of?: number;
 }
 
 /** Parameters may be left out where none has to be given. */

@@ -44,7 +44,3 @@ export function asRequestError(error: unknown): RequestError | undefined {
     ? new RequestError("UnknownError", "Le disque est plein. Libérez de la place, puis réessayez.")
     : undefined;
 }
-
-/** Of an action whose answer never came. */
-export const unknownOutcome =
-  "Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.";

@@ -1,11 +1,19 @@
 import { expect, test } from "vitest";
-import { newOne } from "./plural";
+import { newOne, thisOne, told } from "./plural";
 
 test.each([
-  ["tiers", "Nouveau tiers"],
-  ["engagement", "Nouvel engagement"],
-  ["immobilisation", "Nouvelle immobilisation"],
-  ["opération diverse", "Nouvelle opération diverse"],
-])("a form for a new %s", (name, title) => {
-  expect(newOne(name)).toBe(title);
+  ["tiers", "Nouveau tiers", "ce tiers", "tiers créé"],
+  ["engagement", "Nouvel engagement", "cet engagement", "engagement créé"],
+  ["immobilisation", "Nouvelle immobilisation", "cette immobilisation", "immobilisation créée"],
+  ["facture client", "Nouvelle facture client", "cette facture client", "facture client créée"],
+])("what is said of one %s", (name, ...said) => {
+  expect([newOne(name), thisOne(name), told(name, "créé")]).toEqual(said);
+});
+
+test("a word without a singular", () => {
+  const name = "Frais kilométriques";
+  expect([thisOne("frais kilométriques"), told(name, "créé")]).toEqual([
+    "ces frais kilométriques",
+    "Frais kilométriques créés",
+  ]);
 });

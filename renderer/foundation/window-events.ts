@@ -60,6 +60,8 @@ interface WindowEvents {
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   "tolvo-open-settings": { readonly tab?: string };
+  /** Opens the company of the window again, which another one has closed. */
+  "tolvo-reconnect": undefined;
   openfile: { readonly path: string };
 
   "tolvo-inject-prompt": { readonly prompt: string; readonly periodId?: string };

@@ -7,6 +7,7 @@ import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/to
 import { evaluate } from "../evaluation/evaluation";
 import { followPurchases } from "../evaluation/purchased-assets";
 import { loadPeriods } from "../periods/load";
+import { lastChangeSql } from "../records/changes";
 import { renewClaims } from "../vehicles/claim";
 import { blockingChanges } from "./blocking-changes";
 import { effectsOf } from "./effects";
@@ -37,6 +38,7 @@ export async function runChange(
 
   const carryOut = async (tx: Transaction): Promise<Answer> => {
     await tx.run("SELECT set_config('tolvo.correlation_id', $1, true)", [correlationId]);
+    if (request.asOf !== undefined) await refuseOutdated(tx, request.asOf);
     const found = await foundPeriods(tx, call.company);
     const changeCall: ChangeCall = {
       ...call,
@@ -101,6 +103,15 @@ export async function runChange(
     });
     for (const finish of finishes) await finish().catch(console.error);
     return answer;
+  });
+}
+
+/** Whoever writes a whole record would write over what others changed of it since. */
+async function refuseOutdated(tx: Transaction, asOf: number): Promise<void> {
+  const last = await tx.first<{ id: number }>(lastChangeSql);
+  if (last?.id === asOf) return;
+  throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
+    code: "outdated",
   });
 }
 

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { choice, optional, parse, record, text } from "./fields";
+import { choice, optional, parse, record, text, whole } from "./fields";
 import { Refusal } from "./refusal";
 import type { ActionTool, Caller, Operation, Tool } from "./tool";
 
@@ -18,6 +18,8 @@ export interface Request {
   readonly entity: string | undefined;
   readonly params: Readonly<Record<string, unknown>>;
   readonly motive: Motive;
+  /** The last change of the books that the caller has seen; it wants none after that. */
+  readonly asOf?: number | undefined;
 }
 
 const context = z.object({
@@ -29,7 +31,7 @@ const context = z.object({
 const envelope = z.looseObject({
   action: text,
   params: optional(record),
-  context: optional(context),
+  context: optional(context.extend({ as_of: optional(whole) })),
   entity: optional(text),
 });
 
@@ -75,6 +77,7 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
       // Pages fill in a sentence of their own where they ask for no reason.
       given: reason !== undefined && !reason.endsWith("depuis l'application"),
     },
+    asOf: given?.as_of,
   };
 }
 

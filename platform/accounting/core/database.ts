@@ -1,4 +1,5 @@
 import pg from "pg";
+import { unknownOutcome } from "../records/refusals";
 import type { ColumnKind } from "../records/table-page";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
@@ -159,9 +160,7 @@ const unreachable = () =>
 
 class UnknownOutcome extends Refusal {
   constructor() {
-    super("Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.", {
-      code: "unknown_outcome",
-    });
+    super(unknownOutcome, { code: "unknown_outcome" });
   }
 }
 

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exists } from "../core/files";
+import { lastChangeSql } from "../records/changes";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;
@@ -92,6 +93,22 @@ test("a name that another third party has is taken only with another number", as
     error: expect.stringContaining("s’appelle déjà"),
   });
   expect(await rename("AUBERGE")).toMatchObject({ status: "OK" });
+});
+
+test("a change that rests on books as they were is refused once they have changed", async () => {
+  const [last] = await books.rows<{ id: number }>(lastChangeSql);
+  const change = (phone: string, as_of = last?.id) =>
+    books.call("entity_action", {
+      action: "PATCH",
+      entity: "third_party",
+      params: { id, patch: { phone } },
+      context: { as_of },
+    });
+  const [{ id } = {}] = await books.rows<{ id: string }>("SELECT id FROM third_party LIMIT 1");
+  expect(await change("01")).toMatchObject({ status: "OK" });
+  expect(await change("02")).toMatchObject({ code: "outdated" });
+  const known = await books.rows("SELECT phone FROM third_party WHERE id = $1", [id]);
+  expect(known).toEqual([{ phone: "01" }]);
 });
 
 test("instalments follow the terms, and paid ones stay", async () => {

@@ -1,6 +1,9 @@
 import type { BlockingCode } from "./blockings";
 import type { PeriodPhase } from "./periods";
 
+/** The last entry in the history of the books' rows. */
+export const lastChangeSql = "SELECT coalesce(max(id), 0)::int AS id FROM audit_change";
+
 /** What a change answers beside fields of its own, so that people can follow it and take it back. */
 export interface ChangeAnswer {
   readonly effects: EffectsSummary;

@@ -12,6 +12,10 @@ export interface PrintedIbanChange {
   readonly after: string | null;
 }
 
+/** Of a change whose answer never came. */
+export const unknownOutcome =
+  "Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.";
+
 /** What a tool answers instead of doing its work. */
 export interface ToolRefusal {
   readonly status: "ERROR";

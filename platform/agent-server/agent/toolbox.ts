@@ -1,8 +1,8 @@
 import { isAbsolute } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
+import { unknownOutcome } from "../../accounting/records/refusals";
 import type { ToolOutcome, ToolServers } from "../host";
-import { unknownOutcome } from "../request-error";
 import { isRecord } from "../tool-servers/answer";
 import type { OfferedTool } from "./model-call";
 import { meantPath } from "./paths";

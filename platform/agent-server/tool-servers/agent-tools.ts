@@ -1,6 +1,5 @@
-import { noBooksOpen } from "../../accounting/records/refusals";
+import { noBooksOpen, unknownOutcome } from "../../accounting/records/refusals";
 import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
-import { unknownOutcome } from "../request-error";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";

@@ -1,5 +1,4 @@
-import { noBooksOpen } from "../../accounting/records/refusals";
-import { unknownOutcome } from "../request-error";
+import { noBooksOpen, unknownOutcome } from "../../accounting/records/refusals";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { isRecord, isRefusal } from "./answer";
 

@@ -1,3 +1,4 @@
+import type { ComponentProps } from "solid-js";
 import { isReading } from "../../../platform/accounting/records/source-request";
 import type {
   EntityConfig,
@@ -10,6 +11,7 @@ import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
 import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import type { MdxCrudContext } from "./contexts";
+import type { createLiveSource } from "./live-source";
 
 const widgets: readonly string[] = [
   "text",
@@ -95,18 +97,21 @@ const formTools: readonly unknown[] = ["od_manual_action", "invoice_action", "ik
 /** Opens the forms of a source's records, when its view describes them. */
 export function createCrud(
   crud: Fields | undefined,
-  refresh: () => void,
+  { data: { refresh }, recordReader }: ReturnType<typeof createLiveSource>,
 ): MdxCrudContext | undefined {
   if (!crud || (crud.action !== undefined && !formTools.includes(crud.action))) return undefined;
   const dialog = useDialog();
   const config = buildEntityConfig(crud);
-  const open = (row?: Fields) =>
-    dialog.show(() => (
-      <EntityCrudDialog
-        config={config}
-        {...(row && { entityId: textOf(row.id), initialValues: recordOfRow(row, config.fields) })}
-        onSuccess={refresh}
-      />
-    ));
-  return { config, openCreate: () => open(), openEdit: open, refresh };
+  const open = (record?: ComponentProps<typeof EntityCrudDialog>["record"]) =>
+    dialog.show(() => <EntityCrudDialog config={config} record={record} onSuccess={refresh} />);
+  const openEdit = (row: Fields) => {
+    const id = textOf(row.id);
+    const read = recordReader(id);
+    const values = recordOfRow(row, config.fields);
+    return open({
+      ...{ id, values },
+      read: () => read().then((now) => now && recordOfRow(now, config.fields)),
+    });
+  };
+  return { config, openCreate: () => open(), openEdit, refresh };
 }

@@ -112,8 +112,21 @@ export function createLiveSource(source: LiveSource) {
     arrived: reading.arrived,
     initialFilters: Object.fromEntries(given.map(([key, value]) => [key, textOf(value)])),
   };
+  /** Reads one row of what is on show, as the books have it by then. */
+  function recordReader(id: string) {
+    const wanted = untrack(asked);
+    return async (): Promise<Fields | undefined> => {
+      if (!wanted) return undefined;
+      const part = wanted.kind === "tool" ? resultPath : "";
+      const { columns, cells } = tableOf(await ask(database, wanted), part);
+      const place = columns.indexOf("id");
+      const row = rowsOf(cells).find((one) => textOf(one[place]) === id);
+      return row && Object.fromEntries(columns.map((column, index) => [column, row[index]]));
+    };
+  }
   return {
     data,
+    recordReader,
     isReady: () => request().kind !== "waiting" || periods.isWaiting(),
     canShowAll: () => scoping().canShowAll,
   };

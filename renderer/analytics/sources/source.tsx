@@ -48,7 +48,7 @@ export function MdxSource(props: ParentProps<SourceProps>) {
     );
   }
   const source = createLiveSource(props);
-  const crud = createCrud(props.crud, source.data.refresh);
+  const crud = createCrud(props.crud, source);
   return (
     <SourceFrame {...source} crud={crud} sourceIndex={props.sourceIndex}>
       {props.children}

@@ -55,7 +55,7 @@ test("an action tells how it went, also when it couldn't be sent", async () => {
     code: "bad_request",
   });
   const offline = await database.mcpAction("period_action", "CLOSE", { period_id: "P1" });
-  expect(offline).toMatchObject({ ok: false, error: expect.stringContaining("ne répond pas") });
+  expect(offline).toMatchObject({ ok: false, error: expect.stringContaining("Résultat inconnu") });
   const reason = { reason: "Parce que" };
   expect(
     await database.mcpAction("ik_action", "REMOVE_VEHICLE", { vehicle_id: "v1" }, reason),

@@ -18,7 +18,7 @@ import { pause } from "../../foundation/pause";
 import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
 import { isRecord } from "../../foundation/values";
-import { plainReason } from "../plain-reason";
+import { changeError, plainReason } from "../plain-reason";
 import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
@@ -186,7 +186,7 @@ export function createToolCalls(
           ? { ...answer, ok: false, error: mcpErrorText(answer) }
           : { ...answer, ok: true };
       } catch (error) {
-        return { ok: false, error: plainReason(error) };
+        return { ok: false, error: plainReason(changeError(error)) };
       }
     },
   };

@@ -5,6 +5,7 @@ import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
+import { changeError } from "../plain-reason";
 import type { Queries } from "../queries/queries";
 import type { QueryKey } from "../queries/registry";
 
@@ -83,7 +84,8 @@ export function createMutationRunner(
       await revalidateQueries(touched.filter((one) => !left.includes(one)));
       announce("tolvo-db-changed", page.closed() ? {} : { source: "mutation" });
       return result;
-    } catch (error) {
+    } catch (failure) {
+      const error = changeError(failure);
       tell("error", feedback.error, errorText(error));
       // A part of it may have been carried out.
       if (leaveOwnChange(change)) announce("tolvo-db-changed", {});

@@ -1,15 +1,10 @@
-import { createEffect, createSignal, on } from "solid-js";
+import { createEffect, on } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { plainReason } from "../../data/plain-reason";
+import { told } from "../../foundation/plural";
 import { showToast } from "../../kit/toast/toast";
 import type { DraftController } from "../draft-controller";
-import {
-  createEntityEditor,
-  type EditorSource,
-  type Refused,
-  refusedBy,
-  saveEntity,
-} from "./entity-editor";
+import { createEntityEditor, type EditorSource, saveEntity } from "./entity-editor";
+import { createSubmission } from "./submission";
 
 interface CreateDraftSource extends Omit<EditorSource, "isNew"> {
   readonly label: string;
@@ -22,39 +17,27 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   const { config } = source;
   const database = useDatabase();
   const editor = createEntityEditor({ ...source, isNew: true });
-  const [isSaving, setSaving] = createSignal(false);
-  const [refused, setRefused] = createSignal<Refused>();
+  const submission = createSubmission(
+    { problem: editor.problem, send: () => saveEntity(database, config, editor.data()) },
+    ({ id = "" }) => {
+      showToast({ variant: "success", title: told(config.label, "créé") });
+      source.onCreated(id);
+    },
+  );
   // What was wrong is being put right.
-  createEffect(on(editor.values, () => setRefused(undefined)));
+  createEffect(on(editor.values, submission.forgetRefusal));
 
-  async function create() {
-    if (isSaving()) return;
-    const problem = editor.problem();
-    if (problem) return void setRefused(refusedBy(problem));
-    setRefused(undefined);
-    setSaving(true);
-    try {
-      const result = await saveEntity(database, config, editor.data());
-      if (!result.ok) return void setRefused(refusedBy(result.error, result.validationErrors));
-      showToast({ variant: "success", title: `${config.label} créé(e)` });
-      source.onCreated(result.id ?? "");
-    } catch (failure) {
-      setRefused(refusedBy(plainReason(failure)));
-    } finally {
-      setSaving(false);
-    }
-  }
   const controller: DraftController = {
     label: source.label,
     dirtyCount: () => Object.keys(editor.entered()).length,
-    isSaving,
-    error: () => refused()?.error,
-    save: () => void create(),
+    isSaving: submission.isSending,
+    error: () => submission.refused()?.error,
+    save: submission.submit,
     cancel: () => {
-      if (!isSaving()) source.onCancel();
+      if (!submission.isSending()) source.onCancel();
     },
   };
-  return { editor, controller, messages: () => refused()?.fields };
+  return { editor, controller, messages: () => submission.refused()?.fields };
 }
 
 export type EntityCreateDraft = ReturnType<typeof createEntityCreateDraft>;

@@ -3,17 +3,20 @@ import type { ToolRefusal, ValidationError } from "../../../platform/accounting/
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
-import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
+import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
 import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
   buildInitialValues,
   collectData,
+  formatEntityFieldValue,
   hasEntityFieldValue,
   isFieldVisible,
+  meansSame,
   nestData,
   thirdPartyFields,
+  typedText,
   validateFields,
 } from "./form-values";
 
@@ -22,6 +25,7 @@ export type SaveResult =
   | {
       readonly ok: false;
       readonly error: string;
+      readonly code?: ToolRefusal["code"];
       readonly validationErrors?: readonly ValidationError[] | undefined;
     };
 
@@ -39,12 +43,20 @@ export const refusedBy = (error: string, problems: readonly ValidationError[] = 
 /** The tool checks what the compiler can't: fields that a configuration names. */
 type AnyEntity = never;
 
+/** A record as the form knows it. */
+interface KnownRecord {
+  readonly id: string;
+  readonly data: Fields;
+  /** The last change of the books before it was read: the tools take none that came later for granted. */
+  readonly as_of: number;
+}
+
 /** Brings what a form holds to the books; a record that is there gets what changed alone. */
 export async function saveEntity(
   database: Database,
   config: EntityConfig,
   data: Fields,
-  stored?: { readonly id: string; readonly data: Fields },
+  known?: KnownRecord,
 ): Promise<SaveResult> {
   const { entityType, action, method } = config;
   if (action) {
@@ -53,18 +65,30 @@ export async function saveEntity(
       run: () =>
         database.mcpAction(
           action,
-          (stored ? "UPDATE" : method) as AnyEntity,
-          (stored ? { ...data, id: stored.id } : data) as AnyEntity,
+          (known ? "UPDATE" : method) as AnyEntity,
+          (known ? { ...data, id: known.id } : data) as AnyEntity,
+          known && { as_of: known.as_of },
         ) as Promise<{ readonly ok: true } | ({ readonly ok: false } & Partial<ToolRefusal>)>,
     });
     if (answer.ok) return { ok: true, remarks: remarksOf(answer) };
-    const { error = "Échec", validation_errors: validationErrors } = answer;
-    return { ok: false, error, validationErrors };
+    const { error = "Échec", code, validation_errors: validationErrors } = answer;
+    return { ok: false, error, ...(code && { code }), validationErrors };
   }
   if (!entityType) return { ok: false, error: "Échec" };
-  if (!stored) return database.createEntity(entityType, data);
-  const patch = buildChangedTopLevelPatch(data, stored.data);
-  return patch ? database.patchEntity(entityType, stored.id, patch) : { ok: true };
+  if (!known) return database.createEntity(entityType, data);
+  const patch = buildChangedTopLevelPatch(data, known.data);
+  const { id, as_of } = known;
+  return patch ? database.patchEntity(entityType, id, patch, { as_of }) : { ok: true };
+}
+
+/** "Notes", or "Notes (Payable en deux fois)" where the form shows what was entered instead. */
+function tellNews(field: EntityFieldConfig, hidden: Fields | undefined): string {
+  const { key, label, type } = field;
+  // Of another record there is only the id.
+  if (!hidden || type === "select-dynamic") return label;
+  const value =
+    type === "lines" ? typedText([field], hidden) : formatEntityFieldValue(field, hidden[key]);
+  return `${label} (${value})`;
 }
 
 export interface EditorSource {
@@ -81,12 +105,18 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   const [known, setKnown] = createSignal<Fields>(buildInitialValues(config.fields, initialValues));
   const [values, setValues] = createSignal<Fields>(known());
   const fill = (more: Fields) => setValues((now) => ({ ...now, ...more }));
-  const visible = () => config.fields.filter((field) => isFieldVisible(field, values()));
-  const isEntered = (key: string) => !isSame(values()[key] ?? null, known()[key] ?? null);
+  const visible = (of = values()) => config.fields.filter((field) => isFieldVisible(field, of));
+  const isEntered = (field: EntityFieldConfig) =>
+    !meansSame(field, values()[field.key], known()[field.key]);
+  const dataOf = (record: Fields) => {
+    const flat = collectData(visible(record), record);
+    return config.action ? flat : nestData(flat);
+  };
   /** Takes over what is known by now, except where something else was entered. */
   const learn = (more: Fields) =>
     batch(() => {
-      fill(Object.fromEntries(Object.entries(more).filter(([key]) => !isEntered(key))));
+      const entered = config.fields.filter(isEntered).map(({ key }) => key);
+      fill(Object.fromEntries(Object.entries(more).filter(([key]) => !entered.includes(key))));
       setKnown((now) => ({ ...now, ...more }));
     });
 
@@ -141,14 +171,31 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     entered: (): Fields =>
       Object.fromEntries(
         visible()
-          .filter(({ key }) => isEntered(key))
+          .filter(isEntered)
           .map(({ key }) => [key, values()[key]]),
       ),
     /** What keeps it from being sent. */
     problem: () => validateFields(visible(), values()),
-    data: () => {
-      const flat = collectData(visible(), values());
-      return config.action ? flat : nestData(flat);
+    data: () => dataOf(values()),
+    /** What it would send had nobody entered anything. */
+    knownData: () => dataOf(known()),
+    /**
+     * Takes over what others made of the record since, but for what was entered here. Refuses to be sent
+     * before the user has seen that.
+     */
+    follow(record: Fields): SaveResult | undefined {
+      const now = buildInitialValues(config.fields, record);
+      const isNews = (field: EntityFieldConfig) =>
+        [known(), values()].every((one) => !meansSame(field, one[field.key], now[field.key]));
+      const news = config.fields.filter(isNews);
+      const told = news.map((field) => tellNews(field, isEntered(field) ? now : undefined));
+      learn(Object.fromEntries(config.fields.map(({ key }) => [key, now[key]])));
+      if (news.length === 0) return undefined;
+      return {
+        ok: false,
+        error: `Modifié entre-temps : ${told.join(", ")}. Vérifiez avant d’enregistrer.`,
+        validationErrors: news.map(({ key }) => ({ loc: [key], msg: "" })),
+      };
     },
     selectCompany: (found: CompanySearchResult) => void fill(thirdPartyFields(found)),
     existing: {

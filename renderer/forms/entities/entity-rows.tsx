@@ -1,5 +1,6 @@
 import { createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { told } from "../../foundation/plural";
 import { type Fields, isSame } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { parseTypedAmount } from "../../tables/amount";
@@ -114,7 +115,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   async function remove() {
     const result = await database.deleteEntity(props.config.entityType, props.entityId);
     if (result.ok) {
-      showToast({ variant: "success", title: `${props.config.label} supprimé(e)` });
+      showToast({ variant: "success", title: told(props.config.label, "supprimé") });
       props.onDeleted?.();
     } else tellFailure(result.error);
     return result.ok;

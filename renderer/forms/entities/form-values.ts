@@ -1,5 +1,5 @@
 import { counted } from "../../foundation/plural";
-import { type Fields, isRecord, listOf } from "../../foundation/values";
+import { type Fields, isRecord, isSame, listOf } from "../../foundation/values";
 import { formatFigure, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
@@ -122,6 +122,19 @@ const sentLine = (field: EntityFieldConfig, row: Fields): Fields =>
     ...carried.filter((key) => hasEntityFieldValue(row[key])).map((key) => [key, row[key]]),
     ...(field.fields ?? []).map((column) => [column.key, sent(column, row[column.key])]),
   ]);
+
+/** As one compares it: "100,0" is 100, and an emptied field is none. */
+function meant(field: EntityFieldConfig, value: unknown): unknown {
+  if (field.type === "boolean") return Boolean(value);
+  if (field.type === "lines") {
+    const columns = field.fields ?? [];
+    return listOf<Fields>(value).map((row) => columns.map((one) => meant(one, row[one.key])));
+  }
+  return hasEntityFieldValue(value) ? String(sent(field, value) ?? value) : null;
+}
+
+export const meansSame = (field: EntityFieldConfig, one: unknown, other: unknown) =>
+  isSame(meant(field, one), meant(field, other));
 
 /** What a form sends: nothing for fields that nobody filled. A list without lines was emptied on purpose. */
 export function collectData(fields: readonly EntityFieldConfig[], values: Fields): Fields {

@@ -1,11 +1,16 @@
 import { Show } from "solid-js";
-import type { CommitmentRecord } from "../../../platform/accounting/records/commitments";
+import type {
+  CommitmentRecord,
+  Instalment,
+} from "../../../platform/accounting/records/commitments";
 import { isDay } from "../../../platform/accounting/records/days";
 import {
+  type CommitmentTerms,
   type DueInstalment,
   regularInstalments,
+  stillDue,
 } from "../../../platform/accounting/records/instalments";
-import { type Fields, textOf } from "../../foundation/values";
+import { type Fields, listOf, textOf } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { parseTypedAmount } from "../../tables/amount";
 
@@ -25,6 +30,12 @@ export function InstalmentsGenerator(props: {
   readonly values: Fields;
   readonly onGenerate: (lines: readonly DueInstalment[]) => void;
 }) {
+  /** What was paid stays, and isn't due again. */
+  function generate(known: CommitmentTerms) {
+    const paid = listOf<Instalment>(props.values.echeances).filter(({ paid_at }) => paid_at);
+    const due = stillDue(regularInstalments(known), paid);
+    props.onGenerate([...paid, ...due].sort((a, b) => a.due_date.localeCompare(b.due_date)));
+  }
   const terms = () => {
     const { start_date, end_date, frequency, period_amount } = props.values;
     const amount = parseTypedAmount(textOf(period_amount)) ?? 0;
@@ -42,15 +53,15 @@ export function InstalmentsGenerator(props: {
       {(known) => {
         const unit = () => units[known().frequency];
         const detail = () =>
-          unit() ? `${french.format(known().period_amount)} € / ${unit()}` : "1 echeance";
+          unit() ? `${french.format(known().period_amount)} € / ${unit()}` : "1 échéance";
         return (
           <TolvoButton
             variant="secondary"
             size="small"
             class="entity-generate"
-            onClick={() => props.onGenerate(regularInstalments(known()))}
+            onClick={() => generate(known())}
           >
-            Generer les echeances ({detail()})
+            Générer les échéances ({detail()})
           </TolvoButton>
         );
       }}

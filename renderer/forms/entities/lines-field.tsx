@@ -15,6 +15,9 @@ const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
   "select-dynamic": 180,
 };
 
+/** What was paid for a due date stands in the books. */
+const isPaid = (row: Fields) => hasEntityFieldValue(row.paid_at);
+
 /** The lines of a record: accounts of an entry, due dates of a contract. */
 export function LinesField(props: {
   readonly field: EntityFieldConfig;
@@ -57,6 +60,7 @@ export function LinesField(props: {
             columns={columns()}
             rows={props.rows}
             minRows={props.field.min}
+            isFixed={isPaid}
             onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
             rowMessages={messagesOf}
             renderCell={({ field }, row, position) => (
@@ -65,6 +69,7 @@ export function LinesField(props: {
                 value={row()[field.key]}
                 name={`${field.label}, ligne ${position + 1}`}
                 density="compact"
+                disabled={isPaid(row())}
                 tone={cellMessages(position, field.key).length > 0 ? "critical" : undefined}
                 onChange={(value) =>
                   props.onChange(

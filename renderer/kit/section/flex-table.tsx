@@ -19,6 +19,8 @@ interface SectionFlexTableProps<Column extends SectionColumn, Row> {
   /** So many rows stay, whatever the user takes out. */
   minRows?: number | undefined;
   onRemove?: ((position: number) => void) | undefined;
+  /** Rows that nobody takes out. */
+  isFixed?: ((row: Row) => boolean) | undefined;
   /** What is wrong with a row, said below it. */
   rowMessages?: ((position: number) => readonly string[]) | undefined;
   renderFooter?: ((column: Column) => JSX.Element) | undefined;
@@ -64,7 +66,7 @@ export function SectionFlexTable<Column extends SectionColumn, Row>(
                 </For>
                 <Show when={props.onRemove}>
                   <td class="tolvo-section-flex-table-remove-cell">
-                    <Show when={isRemovable()}>
+                    <Show when={isRemovable() && !props.isFixed?.(row())}>
                       <TolvoIconButton
                         icon="x"
                         class="tolvo-section-flex-table-remove"

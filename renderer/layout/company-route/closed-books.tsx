@@ -1,5 +1,6 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, onCleanup, Show } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
+import { listen } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { showToast } from "../../kit/toast/toast";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -10,6 +11,7 @@ import "./closed-books.css";
 export function ClosedBooks() {
   const platform = usePlatform();
   const { isReconnecting, reconnect } = createReconnection();
+  onCleanup(listen("tolvo-reconnect", () => void reconnect()));
   return (
     <Show when={platform.dbReady() === false || isReconnecting()}>
       <div class="tolvo-canon-alert closed-books" role="status" lang="fr">

@@ -1,0 +1,86 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { Fields } from "../../foundation/values";
+import { openView } from "../mdx/testing/open-view";
+
+const textbox = (name: string) => page.getByRole("textbox", { name });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const view = `---
+title: Factures
+type: view
+crud:
+  action: invoice_action
+  label: Facture
+  fields:
+    - {key: client, label: Client, required: true}
+    - {key: notes, label: Notes}
+    - {key: price, label: Prix, type: number}
+---
+<Source sql="SELECT id, client, notes, price"><Table columns="client:Client" /></Source>
+`;
+
+/** A view of one invoice, whose tool answers as told and keeps what it was asked. */
+async function openInvoice(answers: readonly object[] = []) {
+  const invoice: Fields = { id: "d1", client: "Alma", notes: "", price: 100 };
+  const books = { invoice, sent: [] as Fields[] };
+  const left = [...answers];
+  await openView(view, {
+    rows: (sql) => (sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice]),
+    tools: {
+      invoice_action(args) {
+        books.sent.push(args);
+        return left.shift() ?? { status: "OK", id: "d2" };
+      },
+    },
+  });
+  return books;
+}
+
+test("a form that was taken takes nothing more, whatever is still pressed", async () => {
+  const { sent } = await openInvoice();
+  await button("Facture").click();
+  await textbox("Client").fill("Bric");
+  const form = textbox("Client").element().closest("form");
+  const press = () => form?.isConnected && form.requestSubmit();
+  const timer = setInterval(press, 5);
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  clearInterval(timer);
+  expect(sent).toHaveLength(1);
+});
+
+test("what others changed since a form opened is shown before it is saved, and never written back", async () => {
+  const outdated = { status: "ERROR", error: "Trop tard", code: "outdated" };
+  const books = await openInvoice([outdated]);
+  await page.getByText("Alma").hover();
+  await page.getByTitle("Modifier").click();
+  await textbox("Notes").fill("Payable en deux fois");
+  books.invoice = { ...books.invoice, price: 150, notes: "Urgent" };
+
+  await button("Enregistrer").click();
+  const told = "Modifié entre-temps : Notes (Urgent), Prix. Vérifiez avant d’enregistrer.";
+  await expect.element(page.getByText(told)).toBeVisible();
+  expect(books.sent).toEqual([]);
+
+  await button("Enregistrer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  const params = { id: "d1", client: "Alma", notes: "Payable en deux fois", price: 150 };
+  const call = { action: "UPDATE", params, context: expect.objectContaining({ as_of: 7 }) };
+  // The books changed once more in between, elsewhere.
+  expect(books.sent).toEqual([call, call]);
+});
+
+test("what was entered is lost neither to a click beside the form nor to Escape alone", async () => {
+  await openInvoice();
+  await button("Facture").click();
+  await textbox("Client").fill("Bric");
+  const overlay = document.querySelector('[data-component="dialog-overlay"]');
+  await userEvent.click(overlay as Element, { position: { x: 4, y: 4 } });
+  await userEvent.keyboard("{Escape}");
+  await button("Retour").click();
+  await expect.element(button("Retour")).not.toBeInTheDocument();
+  await expect.element(textbox("Client")).toHaveValue("Bric");
+
+  await userEvent.keyboard("{Escape}");
+  await button("Fermer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});

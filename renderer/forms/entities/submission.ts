@@ -1,0 +1,39 @@
+import { createSignal } from "solid-js";
+import { plainReason } from "../../data/plain-reason";
+import { type Refused, refusedBy, type SaveResult } from "./entity-editor";
+
+type Taken = Extract<SaveResult, { readonly ok: true }>;
+
+/** The way of a form to the books: one try at a time, and none after the one that they took. */
+export function createSubmission(
+  form: {
+    /** What keeps it from being sent. */
+    readonly problem: () => string | undefined;
+    readonly send: () => Promise<SaveResult>;
+  },
+  onTaken: (result: Taken) => void,
+) {
+  const [state, setState] = createSignal<"open" | "sending" | "taken">("open");
+  const [refused, setRefused] = createSignal<Refused>();
+
+  async function submit() {
+    if (state() !== "open") return;
+    const problem = form.problem();
+    setRefused(problem ? refusedBy(problem) : undefined);
+    if (problem) return;
+    setState("sending");
+    const result = await form
+      .send()
+      .catch((failure): SaveResult => ({ ok: false, error: plainReason(failure) }));
+    setState(result.ok ? "taken" : "open");
+    if (result.ok) onTaken(result);
+    else setRefused(refusedBy(result.error, result.validationErrors));
+  }
+  return {
+    submit: () => void submit(),
+    isSending: () => state() === "sending",
+    isOpen: () => state() === "open",
+    refused,
+    forgetRefusal: () => setRefused(undefined),
+  };
+}
