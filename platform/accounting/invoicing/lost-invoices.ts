@@ -40,7 +40,7 @@ export async function bringInvoicesBack(call: ChangeCall): Promise<void> {
   }
   await tx.run(unmarkSchema);
   if (numbers.length === 0) return;
-  call.detail(numbers.join(", "));
+  call.detail(numbers.sort().join(", "));
   call.onSuccess(async () => {
     untold.set(company, numbers);
   });

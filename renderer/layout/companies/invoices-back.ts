@@ -15,8 +15,22 @@ export function tellInvoicesBack() {
     showToast({
       persistent: true,
       title: numbers.length > 1 ? "Factures retrouvées" : "Facture retrouvée",
-      description: `${found}\u00a0: ${numbers.join(", ")}.`,
+      description: `${found}\u00a0: ${inRuns(numbers)}.`,
       actions: [{ label: "Fermer", onClick: "dismiss" }],
     });
   });
 }
+
+/** "FA-2026-0007 à FA-2026-0012, WEB-2026-0003": a month's worth would fill the page. */
+export function inRuns(numbers: readonly string[]): string {
+  const runs: string[][] = [];
+  for (const number of numbers) {
+    const last = runs.at(-1);
+    if (last && nextOf(last.at(-1) ?? "") === number) last.push(number);
+    else runs.push([number]);
+  }
+  return runs.flatMap((run) => (run.length > 2 ? `${run[0]} à ${run.at(-1)}` : run)).join(", ");
+}
+
+const nextOf = (number: string) =>
+  number.replace(/\d+$/, (digits) => String(Number(digits) + 1).padStart(digits.length, "0"));

@@ -17,7 +17,7 @@ export function tellLostBooks(scope: Pick<CompanyScope, "active">) {
       persistent: true,
       title: "Livres introuvables",
       description:
-        "Leur dossier n’est plus sur le disque, et des livres vides en ont pris la place. Avant de continuer, importez une sauvegarde\u00a0: «\u00a0Sauvegarde\u00a0» est au bas des informations de la société.",
+        "Leur dossier n’est plus sur le disque, et des livres vides en ont pris la place. Avant de continuer, importez une sauvegarde, au bas des informations.",
       actions: [
         {
           label: "Ouvrir les informations",

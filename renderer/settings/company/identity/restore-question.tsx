@@ -4,6 +4,7 @@ import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
+import "./restore-question.css";
 
 const moment = new Intl.DateTimeFormat("fr-FR", { dateStyle: "long", timeStyle: "short" });
 
@@ -38,7 +39,7 @@ export function RestoreQuestion(props: {
           }
         >
           {(reason) => (
-            <p class="tolvo-canon-alert" data-tone="warning" role="alert">
+            <p class="tolvo-canon-alert restore-uncopied" data-tone="warning" role="alert">
               L’état actuel n’a pas pu être copié, et rien n’a changé. Sans copie, il sera perdu.{" "}
               {reason()}
             </p>
