@@ -41,7 +41,7 @@ test.each([
   [
     "FOURNISSEUR",
     ["Taxi Roma", "IT", "deplacements"],
-    /vous-même/,
+    /faite à l’étranger/,
     "exempt",
     ["6251 300", "401 -300"],
     null,

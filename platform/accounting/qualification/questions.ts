@@ -41,6 +41,15 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
   ];
 }
 
+/** Taxed where they are used, whoever pays for them. */
+const usedOnTheSpot: ReadonlySet<string> = new Set([
+  "carburant_vehicule",
+  "deplacements",
+  "hebergement",
+  "receptions",
+  "restaurant_affaires",
+]);
+
 /**
  * Across a border VAT is owed by the seller, by the buyer or by nobody: the country proposes which, and
  * somebody confirms.
@@ -83,6 +92,18 @@ export function vatQuestions(
           details: { targets: [["sender", "tax_id"]] },
           ...choices({ value: "exempt", label: "Oui, celle de son pays" }),
         },
+      ),
+    ];
+  }
+  if (usedOnTheSpot.has(facts.category ?? "")) {
+    return [
+      raise(
+        "tva_treatment_undetermined",
+        "Cette dépense faite à l’étranger ne porte pas de TVA française. Est-ce exact\u00a0?",
+        choices(
+          { value: "exempt", label: "Oui" },
+          { value: "usual", label: "Non, je dois moi-même sa TVA" },
+        ),
       ),
     ];
   }

@@ -175,9 +175,9 @@ function endOfSimplifiedVat(
       family: "regime.review_thresholds",
       stage: "declaration",
       subject: "regime.review_thresholds:simplified_vat",
-      title: "Remplacer le régime simplifié de TVA",
-      summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà\u00a0: une déclaration par trimestre peut être due dès avril 2027.`,
-      impact: askTaxOffice,
+      title: "Vérifier le régime simplifié de TVA",
+      summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà. Demandez à votre service des impôts si une déclaration par trimestre est due dès avril 2027.`,
+      impact: "Le régime se change dans les paramètres de la société.",
     },
   ];
 }
