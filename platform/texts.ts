@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import iconv from "iconv-lite";
 
 interface DecodedText {
@@ -13,38 +14,47 @@ interface DecodedText {
 export function decode(data: Buffer): DecodedText {
   const wide = wideEncoding(data);
   if (wide) return { text: iconv.decode(data, wide), utf8: false };
-  try {
-    const text = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(data);
-    return { text, utf8: true };
-  } catch {
-    return { text: decodeShortened(data) ?? decodeOld(data), utf8: false };
+  if (isUtf8(data)) return { text: data.toString(), utf8: true };
+  const latin = data.toString("latin1");
+  const accent = latin.search(/[\x80-\xff]/);
+  const sample = data.subarray(Math.max(0, accent - 1), accent + telling);
+  // In UTF-8, a label that was shortened by bytes may end in half a letter.
+  if (isShortened(sample)) {
+    return { text: data.toString().replaceAll("\ufffd", ""), utf8: false };
   }
+  const encoding = oldEncoding(sample);
+  // What most files are in differs in a few signs alone: several times as quick.
+  const text =
+    encoding === "win1252"
+      ? latin.replace(/[\x80-\x9f]/g, (sign) => iconv.decode(Buffer.from(sign, "latin1"), encoding))
+      : iconv.decode(data, encoding);
+  return { text, utf8: false };
 }
+
+/** So many bytes from the first accent on tell the encoding; whole years of entries would take seconds. */
+const telling = 256 * 1024;
 
 const count = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
 
-/** In UTF-8, a label that was shortened by bytes may end in half a letter. */
-function decodeShortened(data: Buffer): string | undefined {
-  const text = data.toString();
-  const isUtf8 = count(text, /\ufffd/g) < count(text, /[\u0080-\ufffc]/g);
-  return isUtf8 ? text.replaceAll("\ufffd", "") : undefined;
+function isShortened(sample: Buffer): boolean {
+  const text = sample.toString();
+  return count(text, /\ufffd/g) < count(text, /[\u0080-\ufffc]/g);
 }
 
 /** In the order in which they are met: Windows, other systems, programs of the DOS time, old Macs. */
 const encodings = ["win1252", "iso-8859-15", "cp858", "macintosh"];
-/** French letters with accents, each beside one that is as large, and amounts in euros. */
+/** French letters with accents, each beside one that is as large, and amounts with their hard spaces and euros. */
 const french =
-  /[a-z][àâçèéêëîïôùûüœ]|[àâçèéêëîïôùûüœ][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜŒ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜŒ][A-Z]|\d ?€/g;
+  /[a-z][àâçèéêëîïôùûüœ]|[àâçèéêëîïôùûüœ][a-z]|[A-Z][ÀÂÇÈÉÊËÎÏÔÙÛÜŒ]|[ÀÂÇÈÉÊËÎÏÔÙÛÜŒ][A-Z]|\d[ \u00a0]?€|\d\u00a0(?=\d)/g;
 
 /** None of them says what it is: read wrongly, words have other signs than accents in them. */
-function decodeOld(data: Buffer): string {
-  let best = { text: "", words: -1 };
+function oldEncoding(sample: Buffer): string {
+  let best = { encoding: "", words: -1 };
   for (const encoding of encodings) {
-    const text = iconv.decode(data, encoding);
-    const words = count(text, french);
-    if (words > best.words) best = { text, words };
+    const words = count(iconv.decode(sample, encoding), french);
+    if (words > best.words) best = { encoding, words };
   }
-  return best.text;
+  return best.encoding;
 }
 
 /** Texts hold no zeros, but for the empty halves of UTF-16 letters. */
