@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { asSpelt, renameWhenFree } from "../../files";
+import { unreadable } from "../../unreadable.mjs";
 import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -23,7 +24,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const path = asSpelt(given.path);
   const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
   if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
-  if (found.size === 0) throw new Refusal("Ce fichier est vide.");
+  if (found.size === 0) throw new Refusal(unreadable.empty);
   const sha256 = await digest(path);
   const known = await tx.first<KnownFile>(
     `SELECT coalesce(document.id, file.id) AS id, file.id AS source_file_id,

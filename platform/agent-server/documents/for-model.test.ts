@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { encode } from "fast-bmp";
+import { encode } from "bmp-ts";
 import sharp, { type Sharp } from "sharp";
 import { afterAll, expect, test } from "vitest";
 import { ZipFile } from "yazl";
@@ -28,9 +28,21 @@ function drawing(width: number): Sharp {
     .removeAlpha();
 }
 
-async function bitmap() {
-  const raw = await drawing(64).raw().toBuffer({ resolveWithObject: true });
-  return encode({ ...raw.info, channels: 3, data: raw.data, bitsPerPixel: 24 });
+async function bitmap(bitPP: number) {
+  const grey = await drawing(64).greyscale().raw().toBuffer();
+  const data = Buffer.from([...grey].flatMap((light) => Array(4).fill(light)));
+  return encode({ data, width: 64, height: 32, bitPP }).data;
+}
+
+/** As some telephones write it: none of the coefficients that a common photo names before its picture. */
+async function photoWithOddMark() {
+  const photo = await drawing(2400).jpeg().toBuffer();
+  const scan = photo.indexOf("\xff\xda", "latin1");
+  return photo.fill(
+    0,
+    scan + photo.readUInt16BE(scan + 2) - 1,
+    scan + photo.readUInt16BE(scan + 2) + 2,
+  );
 }
 
 const photoOfPhone = Buffer.from(
@@ -63,7 +75,9 @@ test.each<[what: string, picture: () => Promise<Uint8Array>, width: number, heig
     64,
     32,
   ],
-  ["a bitmap", bitmap, 64, 32],
+  ["a bitmap", () => bitmap(24), 64, 32],
+  ["a scan in black and white", () => bitmap(1), 64, 32],
+  ["a telephone's photo", photoWithOddMark, 2000, 1000],
   ["a phone's own format", async () => photoOfPhone, 64, 32],
 ])("%s reaches the model as a picture that it can see", async (what, picture, width, height) => {
   const document = await read("image", await picture());
@@ -78,17 +92,17 @@ test.each<[what: string, picture: () => Promise<Uint8Array>, width: number, heig
   expect([(data[5] ?? 0) > 128, (data[width - 5] ?? 0) > 128]).toEqual([isTurned, !isTurned]);
 });
 
-test("a long receipt comes in pieces that can be read", async () => {
-  const receipt = await sharp({
-    create: { width: 900, height: 9000, channels: 3, background: "white" },
-  })
-    .png()
-    .toBuffer();
-  const document = await read("ticket.png", receipt);
+test.each([
+  ["width", 900, 9000],
+  ["height", 9000, 900],
+] as const)("a long receipt comes in pieces that keep its %s", async (side, width, height) => {
+  const receipt = sharp({ create: { width, height, channels: 3, background: "white" } });
+  const document = await read(`ticket-${side}.png`, await receipt.png().toBuffer());
   const files = "files" in document ? document.files : [];
   const sizes = await Promise.all(files.map(({ data }) => sharp(data).metadata()));
-  expect(sizes.map(({ width }) => width)).toEqual([900, 900, 900, 900, 900]);
-  expect(sizes.reduce((sum, { height }) => sum + height, 0)).toBeGreaterThan(9000);
+  expect(sizes.map((size) => size[side])).toEqual([900, 900, 900, 900, 900]);
+  const along = side === "width" ? "height" : "width";
+  expect(sizes.reduce((sum, size) => sum + size[along], 0)).toBeGreaterThan(9000);
 });
 
 test("a fax of many pages says how to read the last ones", async () => {
@@ -113,7 +127,7 @@ test.each([
   [
     "an attachment within a mail",
     "MIME-Version: 1.0\nContent-Transfer-Encoding: base64\n\nJVBERi0=",
-    /pièce jointe/,
+    /en PDF, ou sa pièce jointe/,
   ],
 ])("a file with %s is refused in words that help", async (_, content, reason) => {
   await expect(read("fichier", Buffer.from(content, "latin1"))).rejects.toThrow(reason);
@@ -133,6 +147,14 @@ test.each([
   expect(await read("relevé.csv", content)).toEqual({
     text: expect.stringMatching(/^Débit;12 [€¤]$/),
   });
+});
+
+test.each([
+  ["other systems", "12\xa0\xa4", "12\u00a0€"],
+  ["DOS programs", "1\xff234,56", "1\u00a0234,56"],
+  ["old Macs", "1\xca234,56", "1\u00a0234,56"],
+])("amounts of %s keep their hard space where nothing has an accent", async (_what, raw, text) => {
+  expect(await read("relevé.csv", Buffer.from(raw, "latin1"))).toEqual({ text });
 });
 
 test("a letter is read without its layout", async () => {
@@ -159,10 +181,17 @@ test("a workbook is read sheet by sheet, an archive with a PDF in it isn't taken
   );
 });
 
+test("a workbook is read whose cells don't say where they stand", async () => {
+  const row = '<row><c t="inlineStr"><is><t>Loyer</t></is></c><c><v>850.5</v></c></row>';
+  expect(await read("export.xlsx", await workbook({ Mars: row + row }))).toEqual({
+    text: "Feuille « Mars » :\nLoyer\t850.5\nLoyer\t850.5",
+  });
+});
+
 test("small workbooks that swell are refused at once, and the next one is read", async () => {
   const far = '<row r="1048576"><c r="XFD1048576"><v>2</v></c></row>';
   const one = '<row r="1"><c r="A1"><v>1</v></c></row>';
-  const sheets = [one + far, " ".repeat(101 * 2 ** 20), one];
+  const sheets = [far.repeat(4000), " ".repeat(101 * 2 ** 20), one];
   const books = await Promise.all(sheets.map((A) => workbook({ A })));
   const results = await Promise.allSettled(
     books.map((book, index) => read(`classeur-${index}.xlsx`, book)),
@@ -190,8 +219,8 @@ function workbook(sheets: Readonly<Record<string, string>>): Promise<Buffer> {
       each((_name, id) => relation(id, "worksheet", `worksheets/${id}.xml`)),
     ),
     "xl/styles.xml": `<styleSheet xmlns="${main}">
-      <numFmts><numFmt numFmtId="164" formatCode="yyyymmdd"/></numFmts>
-      <cellXfs><xf numFmtId="0"/><xf numFmtId="164" applyNumberFormat="1"/></cellXfs></styleSheet>`,
+      <numFmts><numFmt numFmtId="60" formatCode="dd/mm/yyyy"/></numFmts>
+      <cellXfs><xf numFmtId="0"/><xf numFmtId="60" applyNumberFormat="1"/></cellXfs></styleSheet>`,
     "xl/workbook.xml": `<workbook xmlns="${main}" xmlns:r="${office}"><sheets>${each(
       (name, id) => `<sheet name="${name}" sheetId="${id}" r:id="r${id}"/>`,
     )}</sheets></workbook>`,

@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { LRUCache } from "lru-cache";
+import { asUnreadable } from "../../unreadable.mjs";
 import type { PageRange } from "./heavy-work";
 import { type PagePart, readPdfPages, unread } from "./pdf-pages";
 import { readablePictures } from "./pictures";
@@ -60,8 +61,8 @@ async function forModel(document: ReadableDocument): Promise<ModelDocument> {
   const { file } = document;
   if (!file.mediaType.startsWith("image/")) return { files: [file] };
   const { filename } = file;
-  const { pictures, ...pages } = await readablePictures(file).catch(() => {
-    throw new Error("Cette image est endommagée.");
+  const { pictures, ...pages } = await readablePictures(file).catch((error) => {
+    throw asUnreadable(error);
   });
   const files = pictures.map((picture) => ({ ...picture, filename }));
   return { files, rest: unread(filename, { ...pages, first: 1 }) };

@@ -1,5 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import { startConfined } from "../../confined";
+import { unreadable } from "../../unreadable.mjs";
 
 export interface Pixels {
   readonly width: number;
@@ -16,7 +17,7 @@ export interface PageRange {
 export interface PdfContent {
   /** How many pages the whole document has. */
   readonly total: number;
-  /** Pictures are grey, and only of the first pages. */
+  /** Pictures are grey, and only of the first pages. Those of long receipts are long too. */
   readonly pages: readonly { readonly text: string; readonly image?: Pixels }[];
   /** What was typed into its form. */
   readonly fields: readonly { readonly name: string; readonly value: string }[];
@@ -27,6 +28,7 @@ export interface PdfContent {
 export interface Results {
   readonly pdf: PdfContent;
   readonly heic: Pixels;
+  readonly bmp: Pixels;
   /** Nothing for an archive that isn't a workbook. */
   readonly workbook: string | undefined;
 }
@@ -64,7 +66,7 @@ function run(request: { task: keyof Results; data: Uint8Array; pages?: PageRange
     const onExit = () => {
       worker = undefined;
       clearTimeout(limit);
-      reject(new Error("Ce fichier demande trop de mémoire ou de temps pour être lu."));
+      reject(new Error(unreadable.tooLarge));
     };
     child.once("exit", onExit);
     child.once("message", (reply) => {

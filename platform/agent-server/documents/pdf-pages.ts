@@ -1,4 +1,5 @@
 import { heavyWork, type PageRange, type Pixels } from "./heavy-work";
+import { piecesOf } from "./pictures";
 
 export type PagePart =
   | { readonly type: "text"; readonly text: string }
@@ -22,29 +23,44 @@ export async function readPdfPages(
     const typed = fields.map(({ name, value }) => `${name} : ${value}`).join("\n");
     tell(`${name}, champs remplis :\n${typed}`);
   }
-  if (attached.length > 0) tell(`${name}, fichiers joints : ${attached.join(", ")}`);
+  if (attached.length > 0) {
+    tell(`${name}, fichiers joints : ${attached.join(", ")}. Enregistrez-les, puis lisez-les.`);
+  }
   let told = 0;
+  let isTextAlone = false;
   const first = range?.first ?? 1;
   let next = first;
   for (const { text, image } of pages) {
     told += text.length;
     // Further pages come without picture: of a scan nothing would be left.
     if (!image && (told > longest || !text)) break;
+    if (!image && !isTextAlone) tell(textAlone(next));
+    isTextAlone = !image;
     tell(`${name}, page ${next} :\n${text}`);
     next += 1;
-    if (image) parts.push({ type: "file", ...(await encoded(image)) });
+    if (image) parts.push(...(await encoded(image)));
   }
   const rest = unread(name, { total, first, next });
   if (rest) tell(rest);
   return parts;
 }
 
-async function encoded({ width, height, data }: Pixels) {
+/** Whether a bank's movement is a debit or a credit, its column alone tells. */
+const textAlone = (page: number) =>
+  `[Dès la page ${page}, voici le texte seul : les colonnes s’y perdent. Pour voir ces pages, read avec \`offset\` ${page}.]`;
+
+async function encoded({ width, height, data }: Pixels): Promise<PagePart[]> {
   const { default: sharp } = await import("sharp");
-  const picture = sharp(data, { raw: { width, height, channels: 1 } });
-  const png = await picture.clone().png().toBuffer();
-  if (png.length <= heavy) return { mediaType: "image/png", data: png };
-  return { mediaType: "image/jpeg", data: await picture.jpeg({ quality: 85 }).toBuffer() };
+  const whole = sharp(data, { raw: { width, height, channels: 1 } });
+  return Promise.all(
+    piecesOf({ width, height }).map(async (piece) => {
+      const picture = whole.clone().extract(piece);
+      const png = await picture.clone().png().toBuffer();
+      if (png.length <= heavy) return { type: "file", mediaType: "image/png", data: png };
+      const jpeg = await picture.jpeg({ quality: 85 }).toBuffer();
+      return { type: "file", mediaType: "image/jpeg", data: jpeg };
+    }),
+  );
 }
 
 /** Says that a file has more pages than were read, or none where they were looked for. */

@@ -1,4 +1,4 @@
-import type { Sharp } from "sharp";
+import type { Region, Sharp } from "sharp";
 import { heavyWork, type PageRange } from "./heavy-work";
 
 /** Some providers refuse heavier pictures, and larger ones when there are many. */
@@ -37,10 +37,12 @@ export async function readablePictures(
   if (file.mediaType === "image/tiff") {
     const total = await countPages(file);
     const next = Math.max(first, Math.min(last, total, first + mostPages - 1) + 1);
-    const pages = Array.from({ length: next - first }, async (_, index) =>
-      pieces(await open(file, first + index)),
-    );
-    return { pictures: (await Promise.all(pages)).flat(), total, next };
+    const pictures: Picture[] = [];
+    // One after the other: each page in colour takes a hundred megabytes while it is open.
+    for (let page = first; page < next; page += 1) {
+      pictures.push(...(await pieces(await open(file, page))));
+    }
+    return { pictures, total, next };
   }
   const page = await open(file);
   const { width, height } = page.size;
@@ -50,11 +52,12 @@ export async function readablePictures(
 
 /** For screens that can't show it as it is; a scan of several pages becomes a PDF. */
 export async function forScreens(file: Picture): Promise<Picture> {
-  const pages = Array.from({ length: await countPages(file) }, async (_, index) => {
-    const { picture } = await open(file, index + 1);
-    return lighter(picture.autoOrient());
-  });
-  const pictures = await Promise.all(pages);
+  const total = await countPages(file);
+  const pictures: Picture[] = [];
+  for (let page = 1; page <= total; page += 1) {
+    const { picture } = await open(file, page);
+    pictures.push(await lighter(picture.autoOrient()));
+  }
   const [first] = pictures;
   if (first && pictures.length === 1) return first;
   return { data: await bind(pictures), mediaType: "application/pdf" };
@@ -89,20 +92,13 @@ interface OpenPicture {
 
 async function open({ data, mediaType }: Picture, page = 1): Promise<OpenPicture> {
   const { default: sharp } = await import("sharp");
-  if (mediaType === "image/heic") {
-    const { data: pixels, ...size } = await heavyWork("heic", data);
+  if (mediaType === "image/heic" || mediaType === "image/bmp") {
+    const task = mediaType === "image/heic" ? "heic" : "bmp";
+    const { data: pixels, ...size } = await heavyWork(task, data);
     return { picture: sharp(pixels, { raw: { ...size, channels: 4 } }), size, isUsual: false };
   }
-  if (mediaType === "image/bmp") {
-    const { decode } = await import("fast-bmp");
-    const { width, height, channels, data: pixels } = decode(data);
-    const raw = { width, height, channels: channels as 1 | 3 | 4 };
-    const picture = sharp(new Uint8Array(pixels as Uint8Array), { raw });
-    return { picture, size: raw, isUsual: false };
-  }
-  // One bad line on the telephone must not cost the whole fax.
-  const failOn = mediaType === "image/tiff" ? "none" : "warning";
-  const picture = sharp(data, { page: page - 1, failOn });
+  // One bad line must not cost a whole fax, and telephones write marks that no standard knows.
+  const picture = sharp(data, { page: page - 1, failOn: "none" });
   const { autoOrient: size, orientation = 1 } = await picture.metadata();
   const lineHeight = mediaType === "image/tiff" && orientation === 1 ? lineHeightOf(data) : 1;
   if (lineHeight > 1.5 && lineHeight < 5) {
@@ -134,14 +130,7 @@ function lineHeightOf(tiff: Uint8Array): number {
 
 function pieces({ picture, size }: OpenPicture): Promise<Picture[]> {
   return Promise.all(
-    piecesOf(size).map((piece) =>
-      lighter(
-        picture
-          .clone()
-          .autoOrient()
-          .extract({ left: 0, ...piece }),
-      ),
-    ),
+    piecesOf(size).map((piece) => lighter(picture.clone().autoOrient().extract(piece))),
   );
 }
 
@@ -154,13 +143,17 @@ async function lighter(picture: Sharp): Promise<Picture> {
   return { data, mediaType: "image/jpeg" };
 }
 
-/** Made smaller as a whole, a till receipt would arrive as a thread. */
-function piecesOf({ width, height }: Size) {
-  const longest = Math.max(width, longestSide);
-  if (height <= 3 * width || height <= longest) return [{ top: 0, width, height }];
+/** Made smaller as a whole, a till receipt would arrive as a thread, also one that lies on its side. */
+export function piecesOf({ width, height }: Size): Region[] {
+  const [short, long] = [Math.min(width, height), Math.max(width, height)];
+  const longest = Math.max(short, longestSide);
+  if (long <= 3 * short || long <= longest) return [{ left: 0, top: 0, width, height }];
   const step = longest - overlap;
-  return Array.from({ length: Math.ceil((height - overlap) / step) }, (_, index) => {
-    const top = index * step;
-    return { top, width, height: Math.min(longest, height - top) };
+  return Array.from({ length: Math.ceil((long - overlap) / step) }, (_, index) => {
+    const start = index * step;
+    const length = Math.min(longest, long - start);
+    return height === long
+      ? { left: 0, top: start, width, height: length }
+      : { left: start, top: 0, width: length, height };
   });
 }

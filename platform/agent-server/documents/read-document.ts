@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { decode, isText } from "../../texts";
+import { unreadable } from "../../unreadable.mjs";
 import { heavyWork } from "./heavy-work";
 import { isRtf, readRtf } from "./rtf";
 
@@ -37,30 +38,22 @@ export async function readDocument(path: string, isForParts = false): Promise<Re
 }
 
 export async function understand(data: Buffer, filename: string): Promise<ReadableDocument> {
-  if (data.length === 0) throw new Error("Ce fichier est vide.");
+  if (data.length === 0) throw new Error(unreadable.empty);
   const mediaType = typeOf(data);
   if (mediaType) return { kind: "file", file: { data, mediaType, filename } };
   const workbook = isArchive(data) ? await heavyWork("workbook", data) : undefined;
   if (workbook !== undefined) return { kind: "text", text: workbook, utf8: false };
-  if (isClosedWorkbook(data)) {
-    throw new Error(
-      "Ce fichier est protégé par un mot de passe. Enregistrez-en une copie sans lui.",
-    );
-  }
+  if (isClosedWorkbook(data)) throw new Error(unreadable.closed);
   if (isRtf(data)) {
     const words = readRtf(data);
     if (words) return { kind: "text", text: words, utf8: false };
     throw new Error("Ce document RTF n’a pas de texte. Enregistrez-le en PDF, puis lisez-le.");
   }
-  if (!isText(data)) {
-    throw new Error(
-      "Ce format de fichier ne peut pas être lu. Il faut un PDF, une image, un classeur XLSX ou un texte.",
-    );
-  }
+  if (!isText(data)) throw new Error(unreadable.format);
   const { text, utf8 } = decode(data);
   if (isEncodedMail(text)) {
     throw new Error(
-      "Ce courriel ne se lit pas tel quel. Enregistrez sa pièce jointe, puis lisez-la.",
+      "Ce courriel ne se lit pas tel quel. Enregistrez-le en PDF, ou sa pièce jointe, puis lisez-la.",
     );
   }
   return { kind: "text", text, utf8 };

@@ -1,4 +1,5 @@
 import { inflateSync } from "node:zlib";
+import { unreadable } from "../../unreadable.mjs";
 import { readWorkbook } from "./workbook.mjs";
 
 /**
@@ -12,13 +13,15 @@ import { readWorkbook } from "./workbook.mjs";
  * JavaScript, so that it also runs where nothing was built.
  * @type {Readonly<Record<keyof Results, Task>>}
  */
-const tasks = { pdf: readPdf, heic: readHeic, workbook: readWorkbook };
+const tasks = { pdf: readPdf, heic: readHeic, bmp: readBmp, workbook: readWorkbook };
 
 /** Further pages come as text alone. */
 const mostImages = 20;
 const resolution = 150 / 72;
 /** No model sees more than this of a page, and a plan would fill the memory. */
 const longestSide = 2000;
+/** Till receipts are seen piece by piece. */
+const longestReceipt = 5 * longestSide;
 
 process.on(
   "message",
@@ -39,6 +42,16 @@ async function readHeic(data) {
   return { width, height, data: pixels };
 }
 
+/** @param {Uint8Array<ArrayBuffer>} data */
+async function readBmp(data) {
+  const { decode } = await import("bmp-ts");
+  const file = Buffer.from(data.buffer, data.byteOffset, data.byteLength);
+  const { width, height, data: pixels } = decode(file, { toRGBA: true });
+  // What programs write as opacity means nothing.
+  for (let at = 3; at < pixels.length; at += 4) pixels[at] = 255;
+  return { width, height, data: pixels };
+}
+
 /**
  * @param {Uint8Array} data @param {PageRange} [range]
  * @returns {Promise<import("./heavy-work").PdfContent>}
@@ -48,10 +61,7 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
   const library = await PDFiumLibrary.init();
   try {
     const document = await library.loadDocument(data).catch((error) => {
-      const isClosed = /password/i.test(String(error));
-      throw new Error(
-        isClosed ? "Ce PDF est protégé par un mot de passe." : "Ce PDF est endommagé.",
-      );
+      throw new Error(unreadable[/password/i.test(String(error)) ? "closed" : "damaged"]);
     });
     document.initializeFormFields();
     const total = document.getPageCount();
@@ -64,7 +74,9 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
         continue;
       }
       const { originalWidth, originalHeight } = page.getOriginalSize();
-      const scale = Math.min(resolution, longestSide / Math.max(originalWidth, originalHeight));
+      const [short = 0, long = 0] = [originalWidth, originalHeight].sort((a, b) => a - b);
+      const most = long > 3 * short ? longestReceipt : longestSide;
+      const scale = Math.min(resolution, most / long);
       const { width, height, data } = await page.render({
         scale,
         colorSpace: "Gray",
