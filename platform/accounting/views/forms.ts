@@ -21,9 +21,9 @@ export const form = savedView({
   scoped: true,
   params: z.object({ form_code: text }),
   statement: ({ form_code }, { periodId }) => ({
-    // A yearly form is that of the exercise, whatever month is asked for, and of a whole exercise the
-    // others show their last period. Taxes on the result are declared for periods of their own, with the
-    // days of the exercise.
+    // A yearly form is that of the exercise, whatever month is asked for. The others show the period that
+    // is asked for where they are due for it, else the last one of its exercise. Taxes on the result are
+    // declared for periods of their own, with the days of the exercise.
     sql: `WITH due AS (
             SELECT period.* FROM period JOIN fiscal_obligation ON period_id = period.id
             WHERE form_code = $1
@@ -31,14 +31,16 @@ export const form = savedView({
           asked AS (
             SELECT place.*
             FROM ref_fiscal_form form LEFT JOIN period target ON target.id = $2
+            LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
+              AND target.end_date BETWEEN exercise.start_date AND exercise.end_date
             JOIN period place ON CASE
               WHEN frequency = 'Annuelle' THEN place.type = 'EXERCICE'
                 AND coalesce(target.end_date, current_date) BETWEEN place.start_date AND place.end_date
-              WHEN target.type <> 'EXERCICE' OR EXISTS (
+              WHEN EXISTS (
                 SELECT 1 FROM due WHERE due.start_date = target.start_date
                   AND due.end_date = target.end_date) THEN place.id = target.id
               ELSE place.id IN (SELECT id FROM due WHERE end_date < current_date) AND place.end_date
-                BETWEEN coalesce(target.start_date, '-infinity') AND coalesce(target.end_date, 'infinity')
+                BETWEEN coalesce(exercise.start_date, '-infinity') AND coalesce(exercise.end_date, 'infinity')
               END
             WHERE form.code = $1 ORDER BY place.end_date DESC LIMIT 1
           ),

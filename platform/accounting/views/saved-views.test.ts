@@ -20,6 +20,7 @@ beforeAll(async () => {
        ('per_2024', 'EXERCICE', '2024-01-01', '2024-12-31'),
        ('per_2025', 'EXERCICE', '2025-01-01', '2025-12-31'),
        ('per_march', 'TVA', '2025-03-01', '2025-03-31'),
+       ('per_spring', 'IS_ACOMPTE', '2025-04-01', '2025-06-30'),
        ('per_is', 'IS_SOLDE', '2025-01-01', '2025-12-31')`,
     `INSERT INTO fiscal_obligation (period_id, form_code, due_date)
      VALUES ('per_march', 'CA3', '2025-04-21'), ('per_is', '2572', '2026-05-15')`,
@@ -148,6 +149,8 @@ test("a form shows the books of two years, and what was filed once it was", asyn
     (await read("formulaire", scope, { form_code: "CA3" })).filter(({ amount }) => Number(amount));
   expect(await vat(march)).not.toEqual([]);
   expect(await vat(exercise(2025))).toEqual(await vat(march));
+  // No VAT is declared for the days of an instalment.
+  expect(await vat({ ...march, periodId: "per_spring" })).toEqual(await vat(march));
 
   await ledger.run(
     `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES
