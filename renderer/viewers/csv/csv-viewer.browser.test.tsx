@@ -37,3 +37,9 @@ test("amounts stand at the right, under each other; dates and codes don't", () =
   const heads = [...document.querySelectorAll<HTMLElement>("th[data-align=right]")];
   expect(heads.map(({ textContent }) => textContent?.trim())).toEqual(["Débit", "Solde"]);
 });
+
+test("a file with more columns than a page can draw shows its first ones, and says so", async () => {
+  show(() => <CsvViewer source={`Date;Montant\n1${";".repeat(200_000)}x`} path="tableau.csv" />);
+  await expect.element(page.getByText("200 colonnes affichées sur 200")).toBeVisible();
+  expect(document.querySelectorAll("th")).toHaveLength(201);
+});

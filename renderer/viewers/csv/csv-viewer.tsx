@@ -116,6 +116,11 @@ export function CsvViewer(props: { source: string; path: string }) {
           <For each={csv().preamble}>{(line) => <div>{line}</div>}</For>
         </div>
       </Show>
+      <Show when={csv().allColumns > csv().columnCount}>
+        <div class="tolvo-csv-preamble">
+          {csv().columnCount} colonnes affichées sur {csv().allColumns.toLocaleString("fr-FR")}
+        </div>
+      </Show>
       <TolvoDataTable
         columns={columns()}
         rows={rows()}

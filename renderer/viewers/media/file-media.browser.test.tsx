@@ -62,10 +62,22 @@ test("a drawing stands under its source; one that can't be read is told once it 
   const current = { type: "text", content: source, mimeType: "image/svg+xml" } as const;
   const change = showMedia({ path: "logo.svg", current, onError });
   await expect.element(page.getByText("Le texte")).toBeVisible();
-  await expect.element(page.getByAltText("logo.svg")).toBeInTheDocument();
+  await expect.element(page.getByTitle("logo.svg")).toBeInTheDocument();
   expect(onError).not.toHaveBeenCalled();
   change({ path: "logo.svg", current: { ...current, mimeType: "text/plain" }, onError });
-  await expect.element(page.getByAltText("logo.svg")).not.toBeInTheDocument();
+  await expect.element(page.getByTitle("logo.svg")).not.toBeInTheDocument();
   await expect.element(page.getByText("Le texte")).toBeVisible();
   expect(onError).toHaveBeenCalledExactlyOnceWith({ kind: "svg" });
+});
+
+test("a drawing that nothing can draw leaves the page alive", async () => {
+  const levels = Array.from({ length: 9 }, (_, level) => {
+    const part = level ? `<use href="#l${level - 1}"/>`.repeat(10) : '<rect width="9" height="9"/>';
+    return `<g id="l${level}">${part}</g>`;
+  });
+  const content = `<svg xmlns="http://www.w3.org/2000/svg"><defs>${levels.join("")}</defs><use href="#l8"/></svg>`;
+  showMedia({ path: "a.svg", current: { type: "text", content, mimeType: "image/svg+xml" } });
+  const start = performance.now();
+  for (let frame = 0; frame < 30; frame += 1) await new Promise(requestAnimationFrame);
+  expect(performance.now() - start).toBeLessThan(3_000);
 });

@@ -47,14 +47,14 @@ interface PreviewProps {
 
 const Message = (props: ParentProps) => <div class="file-media-message">{props.children}</div>;
 
-function Picture(props: { source: string; media: MediaOptions; onError?: () => void }) {
+function Picture(props: { source: string; media: MediaOptions; onError: () => void }) {
   return (
     <div class="file-media-picture">
       <img
         src={props.source}
         alt={props.media.path ?? ""}
         onLoad={() => props.media.onLoad?.()}
-        onError={() => props.onError?.()}
+        onError={() => props.onError()}
       />
     </div>
   );
@@ -128,6 +128,30 @@ function Preview(props: PreviewProps) {
   );
 }
 
+/**
+ * A few lines can draw more than any page bears. Browsers give a closed frame a process of its own: there only
+ * the drawing waits for itself.
+ */
+function ClosedPicture(props: { source: string; media: MediaOptions }) {
+  const page = () => {
+    const source = props.source.replace(/["&]/g, encodeURIComponent);
+    return `<style>
+      body { display: flex; height: 100vh; margin: 0 }
+      img { max-width: 100%; max-height: 100%; margin: 0 auto auto }
+    </style><img src="${source}" alt="">`;
+  };
+  return (
+    <div class="file-media-picture">
+      <iframe
+        sandbox=""
+        srcdoc={page()}
+        title={props.media.path ?? ""}
+        onLoad={() => props.media.onLoad?.()}
+      />
+    </div>
+  );
+}
+
 /** A drawing below its own source. */
 function Drawing(props: { media: MediaOptions; fallback: () => JSX.Element }) {
   const text = createMemo(() => svgTextFromValue(props.media.current));
@@ -143,7 +167,7 @@ function Drawing(props: { media: MediaOptions; fallback: () => JSX.Element }) {
       {(url) => (
         <div class="file-media-drawing">
           <Show when={text() !== undefined}>{props.fallback()}</Show>
-          <Picture source={url()} media={props.media} />
+          <ClosedPicture source={url()} media={props.media} />
         </div>
       )}
     </Show>
