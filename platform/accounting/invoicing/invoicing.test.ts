@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -249,11 +249,16 @@ test("invoices that restored books lack come back under their numbers, and the n
   expect(await stored()).toEqual(before);
 
   await restore();
+  const folder = join(books.folder, "pieces", year, "10/FACTURE_CLIENT");
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, `R-${year}-0007.pdf`), "from another program");
   const open = async () =>
     (await books.done("set_database", { dsn: books.address })).invoices_back as string[];
   // The agent may open them first.
   await books.call("set_database", { dsn: books.address }, { actor: "LLM" });
-  expect(await open()).toEqual([1, 2, 3].map((number) => `R-${year}-000${number}`));
+  expect(await open()).toEqual([1, 2, 3, 7].map((number) => `R-${year}-000${number}`));
   expect(await open()).toEqual([]);
+  const next = await write("CREATE", { ...more, issue_date: `${year}-10-02` });
+  expect(next.invoice_number).toBe(`R-${year}-0008`);
   expect(await stored()).toEqual(before);
 });

@@ -4,11 +4,12 @@ import { basename, join } from "node:path";
 import { z } from "zod";
 import { runByItself } from "../changes/refresh-periods";
 import type { Company } from "../core/company";
+import type { Reader, Transaction } from "../core/database";
 import { addressIn } from "../core/files";
 import { isRestored, unmarkSchema } from "../core/restored";
 import { type Call, type ChangeCall, changes } from "../core/tool";
 import { checkedData } from "../pieces/data";
-import { isNumberGiven, type Sequence } from "../pieces/invoice-series";
+import { invoiceNumber, isNumberGiven, type Sequence } from "../pieces/invoice-series";
 import { readInvoice } from "./read-invoice";
 import { dataOf, depositsOf, loadSeller, usualCategory } from "./save-invoice";
 
@@ -35,8 +36,8 @@ export async function bringInvoicesBack(call: ChangeCall): Promise<void> {
   for (const paper of await unknownPapers(call)) {
     if (await isNumberGiven(tx, paper.sequence)) continue;
     const content = await readFile(join(company.folder, paper.path));
-    const number = await record(call, paper, content);
-    if (number) numbers.push(number);
+    await record(tx, paper, content);
+    numbers.push(invoiceNumber(paper.sequence));
   }
   await tx.run(unmarkSchema);
   if (numbers.length === 0) return;
@@ -46,19 +47,14 @@ export async function bringInvoicesBack(call: ChangeCall): Promise<void> {
   });
 }
 
-async function record(
-  { tx }: ChangeCall,
-  { path, nature, sequence }: Paper,
-  content: Uint8Array,
-): Promise<string | undefined> {
-  // A file that anybody gave such a name is no invoice of ours.
-  const invoice = await readInvoice(content).catch(() => undefined);
-  if (!invoice || !path.includes(`/${invoice.number}`)) return undefined;
-  const seller = await loadSeller(tx, invoice.issue_date);
-  if (invoice.seller_siren !== seller.siren) return undefined;
-  const buyer = invoice.buyer.name;
-  const category = await usualCategory(tx, buyer, undefined);
-  const deposits = await depositsOf(tx, buyer);
+async function record(tx: Transaction, paper: Paper, content: Uint8Array): Promise<void> {
+  const { path, nature, sequence } = paper;
+  const own = await ownInvoice(tx, paper, content);
+  // One that another program wrote is still to be read, but its number is given all the same.
+  const data = own ?? {
+    numero_facture: invoiceNumber(sequence),
+    date_facture: path.replace(/^pieces.(\d{4}).(\d{2}).*/, "$1-$2-01"),
+  };
   const source_file_id = await tx.insert("source_file", {
     storage_url: path,
     filename: basename(path),
@@ -66,17 +62,27 @@ async function record(
     mime_type: "application/pdf",
     sha256: createHash("sha256").update(content).digest("hex"),
     size: content.length,
-    extract_json: checkedData(nature, dataOf({ ...invoice, seller }, sequence, category, deposits)),
-    metadata: { generated: true },
+    extract_json: data,
+    metadata: own && { generated: true },
   });
   await tx.insert("document", {
     source_file_id,
     nature,
-    label: `${buyer} ${invoice.number}`,
-    doc_date: invoice.issue_date,
-    metadata: { sequence },
+    doc_date: data.date_facture,
+    metadata: own && { sequence },
   });
-  return invoice.number;
+}
+
+/** What the books knew of an invoice that the company itself wrote. */
+async function ownInvoice(tx: Reader, { nature, sequence }: Paper, content: Uint8Array) {
+  const invoice = await readInvoice(content).catch(() => undefined);
+  if (invoice?.number !== invoiceNumber(sequence)) return undefined;
+  const seller = await loadSeller(tx, invoice.issue_date);
+  if (invoice.seller_siren !== seller.siren) return undefined;
+  const { name } = invoice.buyer;
+  const category = await usualCategory(tx, name, undefined);
+  const data = dataOf({ ...invoice, seller }, sequence, category, await depositsOf(tx, name));
+  return checkedData(nature, data);
 }
 
 const written =
