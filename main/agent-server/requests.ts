@@ -61,6 +61,14 @@ export function agentServerRequests(url: string, password: string): AgentServerR
       ),
     forgetConversations: (directory) =>
       ask("removal of conversations", async (signal) => {
+        // Theirs are among the company's afterwards.
+        const { data: workspaces } = await client.worktree.list({ directory }, { signal });
+        for (const workspace of workspaces) {
+          const worktreeRemoveInput = { directory: workspace };
+          const remove = (signal: AbortSignal) =>
+            client.worktree.remove({ directory, worktreeRemoveInput }, { signal });
+          await ask("removal of a workspace", remove, removalLimit);
+        }
         const [shown, archived] = await Promise.all([
           client.session.list({ directory, roots: true }, { signal }),
           client.session.list({ directory, roots: true, archived: true }, { signal }),

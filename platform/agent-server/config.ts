@@ -15,6 +15,8 @@ interface ConfigFiles {
   readonly stored: string;
   /** Holds the companies' folders and their list. */
   readonly data: string | undefined;
+  /** The company's own folder, for a workspace of it. */
+  root?(directory: string): string;
 }
 
 const registry = z.object({
@@ -55,7 +57,7 @@ export class Configuration implements ConfigSource {
 
   readable(directory: string): string[] {
     const received = this.company(directory)?.pieces_folder;
-    return received ? [directory, received] : [directory];
+    return [...new Set([directory, this.root(directory)]), ...(received ? [received] : [])];
   }
 
   update(change: Config): void {
@@ -66,6 +68,10 @@ export class Configuration implements ConfigSource {
     const disabled = this.config().disabled_providers ?? [];
     if (!disabled.includes(id)) return;
     this.update({ disabled_providers: disabled.filter((other) => other !== id) });
+  }
+
+  root(directory: string): string {
+    return this.files.root?.(directory) ?? directory;
   }
 
   /** Reads the files again at the next use. */
@@ -95,8 +101,9 @@ export class Configuration implements ConfigSource {
   }
 
   /** The company of this folder, as the user's list has it. */
-  company(directory: string): Company | undefined {
+  company(folder: string): Company | undefined {
     const { data } = this.files;
+    const directory = this.root(folder);
     const siren = basename(directory);
     if (!data || folderKey(join(data, "companies", siren)) !== folderKey(directory)) return;
     try {

@@ -102,4 +102,6 @@ export interface ConfigSource {
   agents(): AgentDefinition[];
   /** Folder that the agent may work in, and folders that it may read besides. */
   readable(directory: string): string[];
+  /** The company's own folder, for a workspace of it. */
+  root(directory: string): string;
 }

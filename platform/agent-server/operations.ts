@@ -11,6 +11,8 @@ import { RequestError } from "./request-error";
 import type { Services } from "./services";
 import { accountingServer } from "./tool-servers/pool";
 import { version } from "./version";
+import { branchOf } from "./workspaces/branch";
+import { readingPlace } from "./workspaces/reading-place";
 
 type OwnOperation = Exclude<OperationName, AgentOperation | ProviderOperation>;
 
@@ -29,7 +31,7 @@ const metadata = z.record(z.string(), z.unknown()).optional();
 
 /** Every operation of the client library, by its name. */
 export function createOperations(services: Services): Record<OperationName, Operation> {
-  const { homes, projects, conversations, configuration, toolServers } = services;
+  const { homes, projects, workspaces, conversations, configuration, toolServers } = services;
   const { publish } = services.events;
 
   const own: { readonly [Name in OwnOperation]: Entry<Name> } = {
@@ -78,7 +80,13 @@ export function createOperations(services: Services): Record<OperationName, Oper
         configuration.agents().map(({ prompt: _prompt, tools: _tools, ...agent }) => agent),
     },
     "command.list": { args: none, run: () => [] },
-    "vcs.get": { args: none, run: () => null },
+    "vcs.get": {
+      args: none,
+      run(_args, request) {
+        const branch = branchOf(folder(request));
+        return branch === undefined ? null : { branch };
+      },
+    },
 
     "project.list": { args: none, run: () => projects.list() },
     "project.current": {
@@ -191,26 +199,32 @@ export function createOperations(services: Services): Record<OperationName, Oper
 
     "file.read": {
       args: z.object({ path: z.string() }),
-      run: ({ path }, request) => readContents(folder(request), path),
+      run({ path }, request) {
+        const directory = folder(request);
+        const place = readingPlace(directory, projects.root(directory), path);
+        return readContents(place.directory, place.path);
+      },
     },
     "file.list": {
       args: z.object({ path: z.string() }),
       run: ({ path }, request) => listFolder(folder(request), path),
     },
-    "file.status": { args: none, run: () => [] },
+    "file.status": { args: none, run: (_args, request) => workspaces.changes(folder(request)) },
     "find.files": {
       args: z.object({ query: z.string(), dirs: z.enum(["true", "false"]).optional() }),
       run: ({ query, dirs }, request) => findFiles(folder(request), query, dirs !== "false"),
     },
-    "worktree.list": { args: none, run: () => [] },
-    "worktree.create": { args: none, run: () => notOffered() },
+    "worktree.list": { args: none, run: (_args, request) => workspaces.list(folder(request)) },
+    "worktree.create": { args: none, run: (_args, request) => workspaces.create(folder(request)) },
     "worktree.remove": {
       args: z.object({ worktreeRemoveInput: z.object({ directory: z.string() }) }),
-      run: () => notOffered(),
+      run: ({ worktreeRemoveInput }, request) =>
+        workspaces.remove(folder(request), worktreeRemoveInput.directory),
     },
     "worktree.reset": {
       args: z.object({ worktreeResetInput: z.object({ directory: z.string() }) }),
-      run: () => notOffered(),
+      run: ({ worktreeResetInput }, request) =>
+        workspaces.reset(folder(request), worktreeResetInput.directory),
     },
   };
 

@@ -14,6 +14,8 @@ import { Accounting } from "./tool-servers/accounting";
 import { AgentTools } from "./tool-servers/agent-tools";
 import { BookChanges } from "./tool-servers/book-changes";
 import { ToolServerPool } from "./tool-servers/pool";
+import { openGit } from "./workspaces/git";
+import { Workspaces } from "./workspaces/workspaces";
 
 /** All that the server consists of, without its way to the outside. */
 export interface Services {
@@ -21,6 +23,7 @@ export interface Services {
   readonly log: Log;
   readonly events: EventHub;
   readonly projects: Projects;
+  readonly workspaces: Workspaces;
   readonly conversations: ConversationStore;
   readonly statuses: SessionStatuses;
   /** Absent where folders aren't to be watched. */
@@ -54,12 +57,14 @@ export function openServices(env: Environment): Services {
     conversations: (from, to) => conversations.moveSessions(from, to),
     failure: (error) => log.failure("moved folder", error),
   });
+  const root = (directory: string) => projects.root(directory);
   const session = (id: string) => conversations.session(id);
   const statuses = new SessionStatuses(session, publish);
   const configuration = new Configuration({
     shipped: env.FERROLIN_CONFIG_DIR || undefined,
     stored: join(places.config, "ferrolin.json"),
     data,
+    root,
   });
   const config = () => configuration.config();
   const providers = createProviders({
@@ -72,6 +77,7 @@ export function openServices(env: Environment): Services {
     config,
     accounting: env.VOR_EVOVUZ_BIN || undefined,
     data,
+    root,
     childEnvironment: () => providers.childEnvironment(),
     publish,
   });
@@ -79,7 +85,8 @@ export function openServices(env: Environment): Services {
     env.FERROLIN_EXPERIMENTAL_FILEWATCHER === "true" &&
     env.FERROLIN_EXPERIMENTAL_DISABLE_FILEWATCHER !== "true";
   const folders = isWatching ? new FolderWatcher(publish, log) : undefined;
-  const accounting = new Accounting(toolServers, new BookChanges(publish), conversations, folders);
+  const changes = new BookChanges(publish);
+  const accounting = new Accounting(toolServers, changes, conversations, folders, root);
   const agent = createAgent(
     {
       conversations,
@@ -93,6 +100,17 @@ export function openServices(env: Environment): Services {
     },
     providers,
   );
+  const workspaces = new Workspaces({
+    folder: join(places.data, "worktrees"),
+    projects,
+    git: openGit(() => providers.childEnvironment()),
+    async leave(directory) {
+      const sessions = conversations.list({ directory });
+      await Promise.all(sessions.map(({ id }) => agent.abort(id)));
+      await folders?.leave(directory);
+    },
+    publish,
+  });
   for (const id of conversations.leftOpen()) {
     try {
       agent.recover(id);
@@ -107,6 +125,7 @@ export function openServices(env: Environment): Services {
     log,
     events,
     projects,
+    workspaces,
     conversations,
     statuses,
     folders,

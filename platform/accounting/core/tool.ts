@@ -13,6 +13,8 @@ export interface Caller {
   readonly session: string | undefined;
   /** The user was asked about this very call, and wants it. */
   readonly isAgreed?: boolean;
+  /** Where it keeps its views and reports, when that isn't the company's folder. */
+  readonly folder?: string;
 }
 
 /** What every operation gets beside its own parameters. */

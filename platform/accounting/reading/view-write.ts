@@ -21,7 +21,8 @@ export const viewWrite = {
         throw new Refusal("Seules les vues (fichiers .mdx) peuvent être enregistrées ici.");
       }
       const { company, caller } = call;
-      const target = await placeInFolder(company.folder, path);
+      const folder = caller.folder ?? company.folder;
+      const target = await placeInFolder(folder, path);
       // Users see what is wrong, and may go on another day.
       const byAgent = caller.actor === "LLM";
       const faults = byAgent ? await viewFaults(call, content) : [];
@@ -29,7 +30,7 @@ export const viewWrite = {
         throw new Refusal(`La vue n’est pas enregistrée.\n${faults.join("\n")}`);
       }
       await writeWhole(target, content);
-      const relative_path = await relativePath(company.folder, target);
+      const relative_path = await relativePath(folder, target);
       if (!byAgent) return { relative_path };
       const { title, icon } = parseMdx(content).frontmatter;
       return {

@@ -52,7 +52,7 @@ export const reportGenerate = {
         "---",
         fillMarkers(fill(body, values), texts).trimStart(),
       ].join("\n");
-      const { folder } = call.company;
+      const folder = call.caller.folder ?? call.company.folder;
       const name = fileNameOf(`${fill(header.title, values)} - ${scope.label}`);
       const place = await freePlace(folder, `reports/${name}.mdx`);
       await writeWhole(place, report);
@@ -73,9 +73,12 @@ export const reportGenerate = {
   }),
 } as const satisfies SimpleTool;
 
-async function readTemplate({ company: { folder } }: Call, path: string) {
-  const candidates = [path, `reports/${path}.mdx`, `reports/${path}`];
-  for (const candidate of candidates) {
+async function readTemplate({ company, caller }: Call, path: string) {
+  const folders = [...(caller.folder ? [caller.folder] : []), company.folder];
+  const candidates = [path, `reports/${path}.mdx`, `reports/${path}`].flatMap((candidate) =>
+    folders.map((folder) => [folder, candidate] as const),
+  );
+  for (const [folder, candidate] of candidates) {
     const place = await placeInFolder(folder, candidate);
     if (!place.endsWith(".mdx") || !(await exists(place))) continue;
     const content = await readFile(place, "utf8").catch((error) => {

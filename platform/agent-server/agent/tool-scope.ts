@@ -2,12 +2,11 @@ import { stat } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
+import { ofTheBooks, readingPlace } from "../workspaces/reading-place";
 import { isHidden, locate, meantPath } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 
-/** Only the accounting tools write there: the books name these files. */
-const ofTheBooks = /^(pieces|exports|\.trash)(\/|$)/i;
 /** What nobody runs as a program. */
 const onlyShown = /^(views|reports)\//;
 
@@ -28,10 +27,14 @@ export function toolScope(
     async locate(given, access) {
       const [own = directory, ...others] = host.config.readable(directory);
       const folders = access === "write" ? [own] : [own, ...others];
-      const path = meantPath(directory, given);
-      const { inside, ...place } = await locate(directory, folders, path);
+      const root = host.config.root(directory);
+      const meant = meantPath(directory, given);
+      const { directory: home, path } =
+        access === "write" ? { directory, path: meant } : readingPlace(directory, root, meant);
+      const { inside, ...place } = await locate(home, folders, path);
       if (access === "write") {
-        if (ofTheBooks.test(place.name)) {
+        const { name } = await locate(root, [], place.path);
+        if (ofTheBooks.test(place.name) || ofTheBooks.test(name)) {
           throw new Error(
             "Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.",
           );

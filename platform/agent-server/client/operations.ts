@@ -136,7 +136,8 @@ export const operations = {
 
   "file.read": operation<{ path: string }, FileContents>(),
   "file.list": operation<{ path: string }, FileEntry[]>(),
-  "file.status": operation<Nothing, FileDiff[]>(),
+  /** What the folder would bring into its company's, were they merged. */
+  "file.status": operation<Nothing, Pick<FileDiff, "file" | "status">[]>(),
   "find.files": operation<{ query: string; dirs?: "true" | "false" }, string[]>(),
   "worktree.list": operation<Nothing, string[]>(),
   "worktree.create": operation<Nothing, { directory: string; branch: string }>(),

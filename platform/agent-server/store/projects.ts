@@ -2,13 +2,16 @@ import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import type { Project, ServerEvent } from "../client/records";
 import { RequestError } from "../request-error";
+import { isUnderGit } from "../workspaces/branch";
 import type { Database } from "./database";
 import { records } from "./records";
 
-/** Every working folder is a project of its own. */
+/** Every working folder is a project of its own, but for workspaces, which belong to their company's. */
 export class Projects {
   /** The text under which each folder was first named: pages compare folders as text. */
   private readonly texts = new Map<string, string>();
+  /** The own folder of the project that a workspace belongs to. */
+  private readonly roots = new Map<string, string>();
   private readonly all;
   private readonly byID;
   private readonly save;
@@ -29,8 +32,12 @@ export class Projects {
        ON CONFLICT (id) DO UPDATE SET record = excluded.record`,
     );
     this.remove = database.prepare("DELETE FROM project WHERE id = ?");
-    for (const { worktree } of this.all()) this.texts.set(folderKey(worktree), worktree);
+    for (const { worktree, sandboxes } of this.all()) {
+      for (const folder of [worktree, ...sandboxes]) this.texts.set(folderKey(folder), folder);
+      for (const folder of sandboxes) this.roots.set(folderKey(folder), worktree);
+    }
     for (const { worktree } of this.all()) if (existsSync(worktree)) this.bringAlong(worktree);
+    for (const { worktree } of this.all()) this.leaveLostWorkspaces(worktree);
   }
 
   /** The one text of a folder, however this request writes it. */
@@ -51,8 +58,13 @@ export class Projects {
     try {
       for (const former of this.all()) {
         if (companyIn(former.worktree) !== company || existsSync(former.worktree)) continue;
-        this.moved.conversations(former.worktree, directory);
-        if (this.byID(id).length === 0) this.store({ ...former, id, worktree: directory });
+        for (const folder of [former.worktree, ...former.sandboxes]) {
+          this.moved.conversations(folder, directory);
+          this.roots.delete(folderKey(folder));
+        }
+        if (this.byID(id).length === 0) {
+          this.store({ ...former, id, worktree: directory, sandboxes: [] });
+        }
         this.remove.run([former.id]);
       }
     } catch (error) {
@@ -61,14 +73,45 @@ export class Projects {
     }
   }
 
+  /** Somebody else deleted them, or took the folder from git's care: nobody would find their conversations. */
+  private leaveLostWorkspaces(worktree: string): void {
+    if (!existsSync(worktree)) return;
+    const isThere = (workspace: string) => existsSync(workspace) && isUnderGit(worktree);
+    try {
+      this.changeWorkspaces(worktree, (all) => all.filter(isThere));
+    } catch (error) {
+      this.moved.failure(error);
+    }
+  }
+
   list(): Project[] {
-    return this.all();
+    return this.all().map(told);
+  }
+
+  /** The own folder of the project that a folder belongs to. */
+  root(directory: string): string {
+    return this.roots.get(folderKey(directory)) ?? directory;
   }
 
   current(directory: string): Project {
-    const id = projectID(directory);
+    const worktree = this.root(directory);
+    const id = projectID(worktree);
     const [known] = this.byID(id);
-    return known ?? this.store({ id, worktree: directory, sandboxes: [] });
+    return known ? told(known) : this.store({ id, worktree, sandboxes: [] });
+  }
+
+  /** Conversations of a workspace that goes are the company's from then on. */
+  changeWorkspaces(worktree: string, change: (all: readonly string[]) => string[]): void {
+    const project = this.current(worktree);
+    const sandboxes = change(project.sandboxes);
+    const left = project.sandboxes.filter((folder) => !sandboxes.includes(folder));
+    if (left.length === 0 && sandboxes.length === project.sandboxes.length) return;
+    for (const folder of left) {
+      this.moved.conversations(folder, worktree);
+      this.roots.delete(folderKey(folder));
+    }
+    for (const folder of sandboxes) this.roots.set(folderKey(folder), worktree);
+    this.store({ ...project, sandboxes });
   }
 
   update(id: string, change: Pick<Project, "name" | "icon">): Project {
@@ -78,11 +121,17 @@ export class Projects {
     return this.store(name ? { ...rest, name } : rest);
   }
 
-  private store(project: Project): Project {
+  private store(record: Project): Project {
+    const project = told(record);
     this.save.run([project.id, JSON.stringify(project)]);
     this.publish({ payload: { type: "project.updated", properties: project } });
     return project;
   }
+}
+
+/** Looked up each time: users put folders under git, and take them away, whenever they like. */
+function told({ vcs: _former, ...project }: Project): Project {
+  return { ...project, ...(isUnderGit(project.worktree) && { vcs: "git" }) };
 }
 
 export function projectID(directory: string): string {

@@ -52,9 +52,12 @@ export class Accounting {
     private readonly changes: BookChanges,
     private readonly conversations: Pick<ConversationStore, "session" | "arrangeSession">,
     private readonly folders: FolderWatcher | undefined,
+    /** The company's own folder: a workspace has no books of its own. */
+    private readonly root: (directory: string) => string,
   ) {}
 
-  async connect(directory: string): Promise<void> {
+  async connect(folder: string): Promise<void> {
+    const directory = this.root(folder);
     const process = await this.pool.slot(directory, accountingServer).connect();
     this.told.get(process)?.delete("address");
     // A database that doesn't answer yet must not hold the page up.
@@ -64,8 +67,10 @@ export class Accounting {
     ]);
   }
 
-  async call(call: AccountingCall): Promise<AccountingAnswer> {
-    const { directory, sessionID, tool, args } = call;
+  async call(asked: AccountingCall): Promise<AccountingAnswer> {
+    const { directory: workspace, sessionID, tool, args } = asked;
+    const directory = this.root(workspace);
+    const call = { ...asked, directory, ...(workspace !== directory && { workspace }) };
     const folder = folderKey(directory);
     const setsAddress = tool === "set_database";
     if (!setsAddress && !this.addresses.has(folder)) return { kind: "no address" };
@@ -76,7 +81,7 @@ export class Accounting {
     } catch {
       return { kind: "unavailable" };
     }
-    this.folders?.watch(directory);
+    this.folders?.watch(workspace);
     if (!setsAddress) {
       await this.tellAddress(process, directory);
       if (tool !== "set_work_context") await this.tellScope(process, call);
@@ -96,7 +101,7 @@ export class Accounting {
       if (sessionID) this.keepScope(sessionID, answer.record);
       this.remember(process, key, this.scope(directory, sessionID) ?? args, true);
     }
-    if (done) this.changes.follow(directory, tool, answer.record, call.change);
+    if (done) this.changes.follow(workspace, tool, answer.record, call.change);
     // A page looks after its own calls; nobody else would tell it of the agent's.
     else if (call.actor === "LLM" && isOutcomeUnknown(answer)) this.changes.tellChanged(tool);
     return answer;
@@ -104,7 +109,7 @@ export class Accounting {
 
   /** Whether the folder's company is the one that the user works on. */
   isOpen(directory: string): boolean {
-    return Boolean(this.addresses.get(folderKey(directory)));
+    return Boolean(this.addresses.get(folderKey(this.root(directory))));
   }
 
   /** Returns when it may be worth while to repeat a call that found no database. */
@@ -112,13 +117,13 @@ export class Accounting {
     const end = this.isOpen(directory)
       ? AbortSignal.any([signal, AbortSignal.timeout(pause)])
       : signal;
-    await once(this.openings, folderKey(directory), { signal: end }).catch(() => {});
+    await once(this.openings, folderKey(this.root(directory)), { signal: end }).catch(() => {});
     signal.throwIfAborted();
   }
 
   /** Nobody is going to open the folder's books: whoever waits for them hears it. */
   giveUp(directory: string): void {
-    this.openings.emit(folderKey(directory));
+    this.openings.emit(folderKey(this.root(directory)));
   }
 
   private async tellAddress(process: ToolProcess, directory: string): Promise<void> {
@@ -188,12 +193,16 @@ export class Accounting {
   }
 }
 
-async function send(process: ToolProcess, call: AccountingCall): Promise<AccountingAnswer> {
-  const { tool: name, args, sessionID, actor, isAgreed } = call;
+async function send(
+  process: ToolProcess,
+  call: AccountingCall & { readonly workspace?: string },
+): Promise<AccountingAnswer> {
+  const { tool: name, args, sessionID, actor, isAgreed, workspace } = call;
   const meta = {
     "tolvo/actor": actor,
     ...(isAgreed && { "tolvo/agreed": true }),
     ...(sessionID && { "tolvo/session": sessionID }),
+    ...(workspace && { "tolvo/folder": workspace }),
   };
   try {
     return { kind: "answered", record: toRecord(await process.call({ name, args, meta })) };

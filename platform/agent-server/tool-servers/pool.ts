@@ -12,6 +12,8 @@ interface PoolOptions {
   readonly accounting: string | undefined;
   /** The companies' data folder, which that server shares. */
   readonly data: string | undefined;
+  /** A workspace has its company's books. */
+  root(directory: string): string;
   /** Without keys and passwords. */
   childEnvironment(): Record<string, string>;
   publish(event: ServerEvent): void;
@@ -35,7 +37,8 @@ export class ToolServerPool {
       : configured;
   }
 
-  slot(directory: string, name: string): ToolServerSlot {
+  slot(folder: string, name: string): ToolServerSlot {
+    const directory = name === accountingServer ? this.options.root(folder) : folder;
     const key = JSON.stringify([folderKey(directory), name]);
     const known = this.slots.get(key)?.slot;
     if (known) return known;

@@ -57,6 +57,7 @@ export function openAgent() {
       config: () => config,
       agents: () => agents,
       readable: (folder) => [folder, join(root, "pièces")],
+      root: (folder) => folder,
     },
     publish,
     setStatus: (sessionID, status: SessionStatus) =>

@@ -1,0 +1,101 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openServer, type TestServer } from "../testing/open-server";
+
+let server: TestServer;
+const git = (...args: string[]) =>
+  execFileSync(
+    "git",
+    ["-c", "user.name=A", "-c", "user.email=a@b", "-C", server.directory, ...args],
+    {
+      encoding: "utf8",
+    },
+  );
+beforeAll(async () => {
+  server = await openServer();
+  git("init", "--quiet", "--initial-branch", "main");
+  mkdirSync(join(server.directory, "pieces"));
+  writeFileSync(join(server.directory, "pieces/a.csv"), "pièce");
+  writeFileSync(join(server.directory, ".gitignore"), "pieces/\n*.tmp\n");
+  writeFileSync(join(server.directory, "notes.md"), "une");
+});
+afterAll(() => server.close());
+
+async function create() {
+  const { data } = await server.client.worktree.create();
+  return data;
+}
+const remove = (directory: string) =>
+  server.client.worktree.remove({ worktreeRemoveInput: { directory } });
+
+test("a workspace needs a commit, has what is in it, and reads the pieces at home", async () => {
+  await expect(create()).rejects.toThrow("pas encore de commit");
+  git("add", "--all");
+  git("commit", "--quiet", "--message", "Début");
+  const { directory, branch } = await create();
+  const read = async (path: string) => (await server.client.file.read({ directory, path })).data;
+  expect(await read("notes.md")).toMatchObject({ content: "une" });
+  expect(await read("pieces/a.csv")).toMatchObject({ content: "pièce" });
+  await expect(read("../../../ferrolin.db")).rejects.toThrow("pas dans le dossier");
+  expect(await server.client.vcs.get({ directory })).toMatchObject({ data: { branch } });
+  expect(await server.client.project.current({ directory })).toMatchObject({
+    data: { worktree: server.directory, vcs: "git", sandboxes: [directory] },
+  });
+  await remove(directory);
+});
+
+test("files and conversations outlive their workspace, ignored files too", async () => {
+  const { directory, branch } = await create();
+  const { data: session } = await server.client.session.create({ directory });
+  writeFileSync(join(directory, "notes.md"), "deux");
+  writeFileSync(join(directory, "calcul.tmp"), "42");
+  expect((await server.client.file.status({ directory })).data).toEqual([
+    { file: "notes.md", status: "modified" },
+    { file: "calcul.tmp", status: "added" },
+  ]);
+  await remove(directory);
+  expect(existsSync(join(directory, ".."))).toBe(false);
+  expect([git("show", `${branch}:notes.md`), git("show", `${branch}:calcul.tmp`)]).toEqual([
+    "deux",
+    "42",
+  ]);
+  const { data: sessions } = await server.client.session.list();
+  expect(sessions).toMatchObject([{ id: session.id, directory: server.directory }]);
+  expect((await server.client.worktree.list()).data).toEqual([]);
+});
+
+test("a reset gives the company's files back, and the branch still knows the others", async () => {
+  const { directory, branch } = await create();
+  writeFileSync(join(directory, "idée.md"), "à garder");
+  writeFileSync(join(server.directory, "notes.md"), "trois");
+  git("commit", "--quiet", "--all", "--message", "Suite");
+  await server.client.worktree.reset({ worktreeResetInput: { directory } });
+  expect((await server.client.file.status({ directory })).data).toEqual([]);
+  expect(existsSync(join(directory, "idée.md"))).toBe(false);
+  expect(git("show", `${branch}^:idée.md`)).toBe("à garder");
+  await remove(directory);
+});
+
+test("nothing but a workspace of the company is ever deleted or reset", async () => {
+  const { directory } = await create();
+  const own = join(server.root, "à-moi");
+  git("worktree", "add", "--quiet", own);
+  const inside = join(directory, "../à-côté");
+  git("worktree", "add", "--quiet", inside);
+  mkdirSync(join(directory, "views"));
+  for (const other of [server.directory, own, inside, join(directory, "views"), server.root, "/"]) {
+    const worktreeResetInput = { directory: other };
+    await expect(remove(other)).rejects.toThrow("reste tel quel");
+    await expect(server.client.worktree.reset({ worktreeResetInput })).rejects.toThrow("tel quel");
+    expect(existsSync(other)).toBe(true);
+  }
+  // What git can't keep on the branch stays where it is.
+  execFileSync("git", ["init", "--quiet", join(directory, "autre")]);
+  writeFileSync(join(directory, "autre/seul.txt"), "seul");
+  await expect(remove(directory)).rejects.toThrow("git a refusé");
+  expect(existsSync(join(directory, "autre/seul.txt"))).toBe(true);
+  rmSync(join(directory, "autre"), { recursive: true });
+  await remove(directory);
+});
