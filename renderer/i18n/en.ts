@@ -301,6 +301,8 @@ export const appDictEn = {
   "common.moreOptions": "More options",
   "common.learnMore": "Learn more",
   "common.rename": "Rename",
+  "common.moveUp": "Move up",
+  "common.moveDown": "Move down",
   "common.reset": "Reset",
   "common.archive": "Archive",
   "common.delete": "Delete",
@@ -997,6 +999,8 @@ export const appDictEn = {
   "workspace.delete.title": "Delete workspace",
   "workspace.delete.confirm": 'Delete workspace "{{name}}"?',
   "workspace.delete.button": "Delete workspace",
+  "workspace.delete.note":
+    "Its files stay on the branch “{{branch}}”. Its conversations move to the company, where pieces and entries are already.",
   "workspace.reset.failed.title": "Failed to reset workspace",
   "workspace.reset.success.title": "Workspace reset",
   "workspace.reset.success.description": "Workspace now matches the default branch.",

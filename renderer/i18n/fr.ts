@@ -309,6 +309,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "common.moreOptions": "Plus d'options",
   "common.learnMore": "En savoir plus",
   "common.rename": "Renommer",
+  "common.moveUp": "Monter",
+  "common.moveDown": "Descendre",
   "common.reset": "Réinitialiser",
   "common.archive": "Archiver",
   "common.delete": "Supprimer",
@@ -925,6 +927,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "workspace.delete.title": "Supprimer l'espace de travail",
   "workspace.delete.confirm": 'Supprimer l\'espace de travail "{{name}}" ?',
   "workspace.delete.button": "Supprimer l'espace de travail",
+  "workspace.delete.note":
+    "Ses fichiers restent sur la branche « {{branch}} ». Ses conversations rejoignent la société, où les pièces et les écritures sont déjà.",
   "workspace.reset.failed.title": "Échec de la réinitialisation de l'espace de travail",
   "workspace.reset.success.title": "Espace de travail réinitialisé",
   "workspace.reset.success.description":

@@ -18,7 +18,7 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
   const theme = useTheme();
   const layout = useLayout();
   const platform = usePlatform();
-  const { place, sessions, companies } = useShell();
+  const { place, sessions, companies, workspaces } = useShell();
   const { t } = language;
 
   function setLocale(locale: (typeof language.locales)[number]) {
@@ -156,6 +156,22 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
         onSelect: archiveShown,
       },
       {
+        id: "workspace.new",
+        title: t("workspace.new"),
+        category: category("workspace"),
+        keybind: "mod+shift+w",
+        disabled: !place.workspaceSetting(),
+        onSelect: () => void workspaces.create(),
+      },
+      {
+        id: "workspace.toggle",
+        title: t("command.workspace.toggle"),
+        description: t("command.workspace.toggle.description"),
+        category: category("workspace"),
+        disabled: place.currentProject()?.vcs !== "git",
+        onSelect: workspaces.toggle,
+      },
+      {
         id: "theme.cycle",
         title: t("command.theme.cycle"),
         category: category("theme"),
@@ -189,4 +205,12 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
 }
 
 type CategoryName =
-  "view" | "project" | "provider" | "server" | "settings" | "session" | "theme" | "language";
+  | "view"
+  | "project"
+  | "provider"
+  | "server"
+  | "settings"
+  | "session"
+  | "workspace"
+  | "theme"
+  | "language";

@@ -11,6 +11,7 @@ import { createPlace } from "./navigation/place";
 import { createPrefetcher } from "./prefetch/prefetcher";
 import { createSessionOperations } from "./sessions/operations";
 import { createUpdates } from "./updates/updates";
+import { createWorkspaces } from "./workspaces/workspaces";
 
 /** What the pieces around the routes share: where the user is, for which company, and the ways on. */
 export const { provider: ShellProvider, use: useShell } = createSimpleContext({
@@ -35,6 +36,7 @@ export const { provider: ShellProvider, use: useShell } = createSimpleContext({
       scope,
       prefetcher,
       sessions: createSessionOperations(place, navigation, prefetcher),
+      workspaces: createWorkspaces(store, place, navigation),
       updates: createUpdates(),
     };
   },

@@ -69,6 +69,7 @@ export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
     label: "View",
     items: [
       command("Toggle Sidebar", "sidebar.toggle"),
+      command("Toggle Workspaces", "workspace.toggle"),
       separator,
       action("Reload", "view.reload"),
       action("Toggle Developer Tools", "view.toggleDevTools"),

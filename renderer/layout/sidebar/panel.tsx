@@ -9,6 +9,7 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { isCompanyWorktreePath } from "../../state/layout/company-folder";
 import { useShell } from "../shell";
 import { TolvoLocalWorkspace } from "./company-sidebar";
+import { WorkspaceSections } from "./workspace-sections";
 import "./panel.css";
 
 /** What the sidebar holds for the project on screen. */
@@ -32,7 +33,7 @@ export function SidebarPanel() {
     >
       <Show when={company()} keyed>
         {(folder) => (
-          <>
+          <Show when={!place.workspaceSetting()} fallback={<WorkspaceSections />}>
             <TolvoButton
               class="tolvo-real-sidebar-primary"
               variant="primary"
@@ -57,7 +58,7 @@ export function SidebarPanel() {
             <div class="tolvo-real-sidebar-content tolvo-scroll-fade">
               <TolvoLocalWorkspace worktree={folder} filter={filter()} />
             </div>
-          </>
+          </Show>
         )}
       </Show>
       <footer class="tolvo-real-sidebar-footer">

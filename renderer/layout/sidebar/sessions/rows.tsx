@@ -22,13 +22,8 @@ import { createSessionMarks } from "./session-state";
 const SECTION = "session";
 const MORE = 5;
 
-/** The section of the conversations, as the lines that are on show. */
-export function createSessionRows(
-  worktree: string,
-  slug: string,
-  open: OpenRows,
-  search: () => string,
-) {
+/** The conversations of a folder that a search leaves, and the lines that stand for them. */
+export function createSessionList(worktree: string, slug: string, search: () => string) {
   const sync = useGlobalSync();
   const [folder, setFolder] = sync.child(worktree);
   const { sessions: operations, prefetcher, place } = useShell();
@@ -106,7 +101,7 @@ export function createSessionRows(
     ),
   });
 
-  return (): TreeRow[] => {
+  return () => {
     const query = search();
     const latest = folder.session.filter((session) => isRootVisibleSession(session, worktree));
     const known = new Set(latest.map(({ id }) => id));
@@ -116,8 +111,48 @@ export function createSessionRows(
     const kept = "session".includes(query)
       ? listed
       : listed.filter(({ title }) => plainText(title ?? "").includes(query));
-    if (!"sessions".includes(query) && kept.length === 0) return [];
 
+    const isComplete = folder.status === "complete";
+    const note = (label: string): TreeRow => ({
+      id: `session:note:${slug}`,
+      level: 1,
+      kind: "note",
+      label,
+      ...(!isComplete && { span: 4, text: () => <LoadingBlocks count={4} /> }),
+    });
+    const rows = (): TreeRow[] => [
+      ...kept.map((session) => sessionRow(session, kept)),
+      ...(kept.length === 0 ? [note(isComplete ? "Aucune session" : "Chargement...")] : []),
+      ...(folder.sessionTotal > listed.length
+        ? [
+            {
+              id: `session:more:${slug}`,
+              level: 1,
+              label: t("common.loadMore"),
+              // In line with the titles, which stand beside their marks.
+              icon: () => <span class="session-link-mark" />,
+              onPress: loadMore,
+            },
+          ]
+        : []),
+    ];
+    return { count: kept.length, rows };
+  };
+}
+
+/** The section of a company's conversations, as the lines that are on show. */
+export function createSessionRows(
+  worktree: string,
+  slug: string,
+  open: OpenRows,
+  search: () => string,
+) {
+  const list = createSessionList(worktree, slug, search);
+  const { sessions: operations } = useShell();
+  const dialog = useDialog();
+  return (): TreeRow[] => {
+    const { count, rows } = list();
+    if (!"sessions".includes(search()) && count === 0) return [];
     const isOpen = open.isOpen(SECTION);
     const section: TreeRow = {
       id: SECTION,
@@ -125,7 +160,7 @@ export function createSessionRows(
       kind: "section",
       label: "Sessions",
       icon: folderIcon(isOpen),
-      count: kept.length,
+      count,
       isOpen,
       onPress: () => open.toggle(SECTION),
       menu: () => (
@@ -140,31 +175,6 @@ export function createSessionRows(
         </DropdownMenu.Item>
       ),
     };
-    if (!isOpen) return [section];
-    const isComplete = folder.status === "complete";
-    const note = (label: string): TreeRow => ({
-      id: "session:note",
-      level: 1,
-      kind: "note",
-      label,
-      ...(!isComplete && { span: 4, text: () => <LoadingBlocks count={4} /> }),
-    });
-    return [
-      section,
-      ...kept.map((session) => sessionRow(session, kept)),
-      ...(kept.length === 0 ? [note(isComplete ? "Aucune session" : "Chargement...")] : []),
-      ...(folder.sessionTotal > listed.length
-        ? [
-            {
-              id: "session:more",
-              level: 1,
-              label: t("common.loadMore"),
-              // In line with the titles, which stand beside their marks.
-              icon: () => <span class="session-link-mark" />,
-              onPress: loadMore,
-            },
-          ]
-        : []),
-    ];
+    return isOpen ? [section, ...rows()] : [section];
   };
 }
