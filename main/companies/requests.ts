@@ -1,4 +1,6 @@
+import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
+import { basename } from "node:path";
 import type { CompanyApi } from "../../bridge/api";
 import { companyRequests, composedChannels } from "../../bridge/methods";
 import type { PageMessages } from "../../platform/shell/shell";
@@ -21,6 +23,13 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
           throw explainFailure(error);
         }
       }),
+  };
+
+  /** A workspace goes one day, and conversations still name what was dropped in it. */
+  const dropPlace = (workdir: string) => {
+    const siren = basename(workdir);
+    const company = /^\d{9}$/.test(siren) && folders.workdir(siren);
+    return company && existsSync(company) ? company : workdir;
   };
 
   const handlers: Handlers<CompanyApi, typeof companyRequests> = {
@@ -66,11 +75,15 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     listDir: (_caller, path) => listDir(path),
 
     saveChatDrop: async (_caller, workdir, name = "", bytes) =>
-      (await saveDroppedFile(workdir, name, new Uint8Array(bytes))).path,
-    saveChatDropPath: (_caller, workdir, source) => saveDroppedPath(workdir, source),
+      (await saveDroppedFile(dropPlace(workdir), name, new Uint8Array(bytes))).path,
+    saveChatDropPath: (_caller, workdir, source) => saveDroppedPath(dropPlace(workdir), source),
   };
   answerRequests(messages, companyRequests, handlers);
   messages.handle(composedChannels.saveChatDropData, (_caller, workdir, name, bytes) =>
-    saveDroppedFile(workdir as string, name as string, new Uint8Array(bytes as Uint8Array)),
+    saveDroppedFile(
+      dropPlace(workdir as string),
+      name as string,
+      new Uint8Array(bytes as Uint8Array),
+    ),
   );
 }

@@ -1,4 +1,4 @@
-import { readFile, symlink } from "node:fs/promises";
+import { mkdir, readFile, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { refused } from "./respond";
@@ -123,6 +123,12 @@ test.each([
 test("a view file is written inside of the folder, never through a link that leaves it", async () => {
   const written = await books.done("view_write", { path: "views/caisse.mdx", content: "# Caisse" });
   expect(written).toMatchObject({ relative_path: "views/caisse.mdx" });
+  expect(await readFile(join(books.folder, "views/caisse.mdx"), "utf8")).toBe("# Caisse");
+  const workspace = join(books.folder, "../espace");
+  await mkdir(workspace);
+  const changed = { path: "views/caisse.mdx", content: "# Essai" };
+  await books.done("view_write", changed, { folder: workspace });
+  expect(await readFile(join(workspace, "views/caisse.mdx"), "utf8")).toBe("# Essai");
   expect(await readFile(join(books.folder, "views/caisse.mdx"), "utf8")).toBe("# Caisse");
   await symlink(join(books.folder, ".."), join(books.folder, "dehors"));
   const outside = { path: "dehors/fuite.mdx", content: "" };

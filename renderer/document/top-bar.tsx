@@ -9,6 +9,7 @@ import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
+import { getSirenFromWorktree } from "../state/layout/company-folder";
 import { useSDK } from "../sync/bundles/contexts";
 import { createPieceActions } from "./actions";
 import { attachable, recordsLeaves } from "./new-records";
@@ -41,14 +42,16 @@ export function TopBar(props: {
       const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
       return status !== "not_applicable" && props.desk.capability(leaf).editable;
     });
-  const folder = () => {
-    const place = props.desk.detail()?.source_file?.storage_url;
-    return place && !place.includes("://")
-      ? absolutePath(sdk.directory, place).replace(/[/\\][^/\\]*$/, "")
-      : undefined;
+  const place = () => {
+    const path = props.desk.detail()?.source_file?.storage_url;
+    return path?.includes("://") ? undefined : path;
   };
   async function openFolder(path: string) {
-    const reason = await platform.openPath(path).catch(errorText);
+    const siren = getSirenFromWorktree(sdk.directory);
+    // A workspace has no pieces.
+    const company = siren && (await platform.getCompanyWorkingDir(siren).catch(() => undefined));
+    const file = absolutePath(company || sdk.directory, path);
+    const reason = await platform.openPath(file.replace(/[/\\][^/\\]*$/, "")).catch(errorText);
     if (reason) tellFailure(`Impossible d'ouvrir le dossier: ${reason}`);
   }
   function reclassify() {
@@ -104,7 +107,7 @@ export function TopBar(props: {
             title={history()}
             onClick={props.onToggleHistory}
           />
-          <Show when={offered().length + attachments().length > 0 || folder()}>
+          <Show when={offered().length + attachments().length > 0 || place()}>
             <DropdownMenu>
               <DropdownMenu.Trigger
                 as={TolvoIconButton}
@@ -114,14 +117,14 @@ export function TopBar(props: {
               />
               <DropdownMenu.Portal>
                 <DropdownMenu.Content>
-                  <Show when={folder()}>
+                  <Show when={place()}>
                     {(path) => (
                       <DropdownMenu.Item onSelect={() => void openFolder(path())}>
                         Ouvrir le dossier
                       </DropdownMenu.Item>
                     )}
                   </Show>
-                  <Show when={folder() && offered().length + attachments().length > 0}>
+                  <Show when={place() && offered().length + attachments().length > 0}>
                     <DropdownMenu.Separator />
                   </Show>
                   <For each={attachments()}>

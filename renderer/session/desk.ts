@@ -114,7 +114,8 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       : reviews.openDeclarations;
     // Beside a wide panel one writes on; a narrow window has room for one of them.
     const whenFree = createHandsFree(() => !panes.isWide() && draft.dirty());
-    actOnAgentCalls({ shown, calls, scope, openDeclarations, whenFree });
+    const { loadDocument } = database;
+    actOnAgentCalls({ shown, calls, scope, loadDocument, openDeclarations, whenFree });
     if (!projection) showAgentWork({ shown, calls, scope, review, whenFree });
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
     typeIntoPrompt(prompt.focus, docks.blocked);

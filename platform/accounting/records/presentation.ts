@@ -16,10 +16,15 @@ export interface ToolPresentation extends Partial<ChangeAnswer["presentation"]> 
   /** Whether the tool wants it shown in the side panel. */
   readonly show?: boolean;
 
-  readonly action?: "open_declarations" | "set_work_context";
+  readonly action?: "open_declarations" | "open_document" | "set_work_context" | "set_work_session";
   readonly period_id?: string | null;
   readonly form_code?: string;
   readonly kind?: "period" | "global";
+  /** The company to turn to. */
+  readonly mode?: "company";
+  readonly siren?: string;
+  /** The piece that the next step is about. */
+  readonly doc_id?: string;
 
   /** The scope that a read used, in particular when it had to choose one. */
   readonly scope_label?: string;

@@ -16,6 +16,8 @@ export interface CallOptions {
   /** The user agrees to what the agent would ask first; here they do, unless told otherwise. */
   readonly agreed?: boolean;
   readonly session?: string;
+  /** Workspace that the call comes from. */
+  folder?: string;
 }
 
 /** A company with empty books, reached through its tools as the application reaches it. */
@@ -60,11 +62,12 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   const database = new Database(postgres.address);
 
   const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
-    const { actor = "USER", session, agreed = true } = options;
+    const { actor = "USER", session, folder, agreed = true } = options;
     const _meta = {
       "tolvo/actor": actor,
       "tolvo/agreed": agreed,
       ...(session && { "tolvo/session": session }),
+      ...(folder && { "tolvo/folder": folder }),
     };
     const result = await client.callTool({ name, arguments: args, _meta });
     return result.structuredContent as Answer;

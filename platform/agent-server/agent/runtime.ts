@@ -3,6 +3,7 @@ import type { AgentHost, Conversations } from "../host";
 import type { Operation } from "../operation";
 import type { Providers } from "../providers";
 import { RequestError } from "../request-error";
+import { readingAddress } from "../workspaces/reading-place";
 import { chooseAgent, chooseModel } from "./choices";
 import { lastUserMessage } from "./conversation";
 import { fork } from "./fork";
@@ -161,7 +162,7 @@ export class Runtime {
       messageID,
       agent: agent.name,
       model,
-      parts: [...parts, ...left],
+      parts: [...parts.map((part) => this.readable(part, session)), ...left],
     });
     this.begin(sessionID);
     const asked = parts.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
@@ -169,6 +170,12 @@ export class Runtime {
       this.keep(this.giveTitle(sessionID, model, asked));
     }
     return null;
+  }
+
+  private readable(part: PromptPart, { directory }: Session): PromptPart {
+    if (part.type !== "file") return part;
+    const root = this.host.config.root(directory);
+    return { ...part, url: readingAddress(directory, root, part.url) };
   }
 
   private shell(input: InputOf<"shell">): null {

@@ -10,7 +10,7 @@ let database;
 const scopes = {};
 let reads = 0;
 
-/** @type {Record<string, (args: Values, session: string, actor: string) => Values>} */
+/** @type {Record<string, (args: Values, session: string, actor: string, workspace: string) => Values>} */
 const tools = {
   set_database({ dsn }) {
     database = dsn.includes("down") ? undefined : dsn;
@@ -20,11 +20,12 @@ const tools = {
     scopes[session] = args;
     return { status: "OK", kind: args.mode, period_id: args.period_id };
   },
-  query: (_args, session, actor) => ({
+  query: (_args, session, actor, workspace) => ({
     status: "OK",
     database,
     scope: scopes[session],
     actor,
+    workspace,
     environment: Object.keys(process.env),
     folder: process.cwd(),
     pid: process.pid,
@@ -60,8 +61,12 @@ const answers = {
   }),
   "tools/call": ({ name, arguments: args, _meta }) => {
     const record =
-      tools[name]?.(args, _meta?.["tolvo/session"], _meta?.["tolvo/actor"]) ??
-      refusal("Outil inconnu");
+      tools[name]?.(
+        args,
+        _meta?.["tolvo/session"],
+        _meta?.["tolvo/actor"],
+        _meta?.["tolvo/folder"],
+      ) ?? refusal("Outil inconnu");
     return {
       content: [{ type: "text", text: JSON.stringify(record) }],
       structuredContent: record,

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { isAbsolute, join, relative, resolve } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
 
 /** Only the accounting tools write there: the books name these files. */
 export const ofTheBooks = /^(pieces|exports|\.trash)([\\/]|$)/i;
@@ -17,6 +18,15 @@ export function readingPlace(
   const way = wayTo(directory, place);
   if (way === undefined || (existsSync(place) && !ofTheBooks.test(way))) return own;
   return existsSync(join(root, way)) ? { directory: root, path: way } : own;
+}
+
+/** The same for a file that a message names by its address. */
+export function readingAddress(directory: string, root: string, address: string): string {
+  if (root === directory || !/^file:\/\/\//.test(address)) return address;
+  const url = new URL(address);
+  const place = readingPlace(directory, root, fileURLToPath(url));
+  const { href } = pathToFileURL(resolve(place.directory, place.path));
+  return href + url.search;
 }
 
 function wayTo(folder: string, path: string): string | undefined {

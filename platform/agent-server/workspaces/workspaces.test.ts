@@ -2,8 +2,9 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openServer, type TestServer } from "../testing/open-server";
+import { makePlaces, openServer, type TestServer } from "../testing/open-server";
 
+const program = join(import.meta.dirname, "../testing/tool-server.mjs");
 let server: TestServer;
 const git = (...args: string[]) =>
   execFileSync(
@@ -14,7 +15,7 @@ const git = (...args: string[]) =>
     },
   );
 beforeAll(async () => {
-  server = await openServer();
+  server = await openServer(makePlaces({ VOR_EVOVUZ_BIN: program }));
   git("init", "--quiet", "--initial-branch", "main");
   mkdirSync(join(server.directory, "pieces"));
   writeFileSync(join(server.directory, "pieces/a.csv"), "pièce");
@@ -30,7 +31,7 @@ async function create() {
 const remove = (directory: string) =>
   server.client.worktree.remove({ worktreeRemoveInput: { directory } });
 
-test("a workspace needs a commit, has what is in it, and reads the pieces at home", async () => {
+test("a workspace needs a commit, has what is in it, and the company's pieces and books", async () => {
   await expect(create()).rejects.toThrow("pas encore de commit");
   git("add", "--all");
   git("commit", "--quiet", "--message", "Début");
@@ -42,6 +43,11 @@ test("a workspace needs a commit, has what is in it, and reads the pieces at hom
   expect(await server.client.vcs.get({ directory })).toMatchObject({ data: { branch } });
   expect(await server.client.project.current({ directory })).toMatchObject({
     data: { worktree: server.directory, vcs: "git", sandboxes: [directory] },
+  });
+  await server.fetch("/database/mcp-call", { tool: "set_database", args: { dsn: "x" } });
+  const headers = { "x-ferrolin-directory": directory };
+  expect(await server.fetch("/database/mcp-call", { tool: "query" }, headers)).toMatchObject({
+    body: { database: "x", folder: server.directory, workspace: directory },
   });
   await remove(directory);
 });

@@ -12,6 +12,7 @@ interface Following {
   readonly shown: ShownSession;
   readonly calls: Accessor<readonly AgentCall[]>;
   readonly scope: SessionScope;
+  readonly loadDocument: (id: string) => Promise<unknown>;
   readonly openDeclarations: (periodId: string | null, formCode: string | null) => void;
   /** Waits for the user to finish what they are typing. */
   readonly whenFree: (act: () => void) => void;
@@ -22,6 +23,7 @@ export function actOnAgentCalls({
   shown,
   calls,
   scope,
+  loadDocument,
   openDeclarations,
   whenFree,
 }: Following): void {
@@ -43,6 +45,7 @@ export function actOnAgentCalls({
     const { presentation } = call;
     if (!presentation) return;
     const { action, component, period_id: periodId, name, path, label, icon } = presentation;
+    const { mode, siren, doc_id: docId } = presentation;
     const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
     if (component === "mdx" && path && !name) {
       // A file that the agent wrote for the user.
@@ -56,6 +59,11 @@ export function actOnAgentCalls({
     } else if (action === "set_work_context" && period) {
       // The session's record tells the rest.
       loadWorkflow(period);
+    } else if (action === "set_work_session" && mode === "company" && siren) {
+      show(() => announce("tolvo-work-session-switch", { mode, siren }));
+    } else if (action === "open_document" && docId) {
+      // Read ahead: no tab opens.
+      void loadDocument(docId);
     }
   }
 
@@ -82,7 +90,7 @@ export function showAgentWork({
   scope,
   review,
   whenFree,
-}: Omit<Following, "openDeclarations"> & { readonly review: ReviewState }): void {
+}: Omit<Following, "loadDocument" | "openDeclarations"> & { readonly review: ReviewState }): void {
   const target = createMemo(() =>
     scope.isCompanySession() ? latestReviewTarget(calls()) : undefined,
   );
