@@ -71,7 +71,7 @@ export async function listFolder(directory: string, path: string): Promise<FileE
 
 /** Names that fit what was typed, the best first; folders end in "/". */
 export async function findFiles(
-  directory: string,
+  directories: ReadonlySet<string>,
   query: string,
   withFolders: boolean,
 ): Promise<string[]> {
@@ -79,13 +79,12 @@ export async function findFiles(
     import("tinyglobby"),
     import("fuzzysort"),
   ]);
-  const paths = await glob("**", {
-    cwd: directory,
-    ignore: skipped,
-    onlyFiles: !withFolders,
-    followSymbolicLinks: false,
-  });
-  const named = paths.filter((path) => path !== "." && path !== "./");
+  const found = await Promise.all(
+    [...directories].map((cwd) =>
+      glob("**", { cwd, ignore: skipped, onlyFiles: !withFolders, followSymbolicLinks: false }),
+    ),
+  );
+  const named = [...new Set(found.flat())].filter((path) => path !== "." && path !== "./");
   if (!query.trim()) return named.sort().slice(0, mostFound);
   return fuzzysort.go(query, named, { limit: mostFound }).map(({ target }) => target);
 }

@@ -33,6 +33,8 @@ const metadata = z.record(z.string(), z.unknown()).optional();
 export function createOperations(services: Services): Record<OperationName, Operation> {
   const { homes, projects, workspaces, conversations, configuration, toolServers } = services;
   const { publish } = services.events;
+  const placeOf = (directory: string, path: string) =>
+    readingPlace(directory, projects.root(directory), path);
 
   const own: { readonly [Name in OwnOperation]: Entry<Name> } = {
     "global.health": { args: none, run: () => ({ healthy: true, version }) },
@@ -200,19 +202,25 @@ export function createOperations(services: Services): Record<OperationName, Oper
     "file.read": {
       args: z.object({ path: z.string() }),
       run({ path }, request) {
-        const directory = folder(request);
-        const place = readingPlace(directory, projects.root(directory), path);
+        const place = placeOf(folder(request), path);
         return readContents(place.directory, place.path);
       },
     },
     "file.list": {
       args: z.object({ path: z.string() }),
-      run: ({ path }, request) => listFolder(folder(request), path),
+      run({ path }, request) {
+        const place = placeOf(folder(request), path);
+        return listFolder(place.directory, place.path);
+      },
     },
     "file.status": { args: none, run: (_args, request) => workspaces.changes(folder(request)) },
     "find.files": {
       args: z.object({ query: z.string(), dirs: z.enum(["true", "false"]).optional() }),
-      run: ({ query, dirs }, request) => findFiles(folder(request), query, dirs !== "false"),
+      run({ query, dirs }, request) {
+        const directory = folder(request);
+        const folders = new Set([directory, projects.root(directory)]);
+        return findFiles(folders, query, dirs !== "false");
+      },
     },
     "worktree.list": { args: none, run: (_args, request) => workspaces.list(folder(request)) },
     "worktree.create": { args: none, run: (_args, request) => workspaces.create(folder(request)) },

@@ -1,10 +1,11 @@
 import type { ParentProps } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { pause } from "../foundation/pause";
-import { announce } from "../foundation/window-events";
+import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
+import { madeConversation } from "../timeline/testing/made-conversation";
 import { addressOf, openDesk } from "./testing/open-desk";
 
 test("what a sub-agent's session is asked to show opens in its parent, and only once", async () => {
@@ -86,6 +87,33 @@ test("an action is asked for once, however often it is clicked, and its period's
   await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(2));
   await pause(200);
   expect(callsOf("session.promptAsync")).toHaveLength(2);
+});
+
+test("a tool can turn the window to a company, and have a piece read before it is asked for", async () => {
+  const { messages } = madeConversation(2, 0, "ses_1");
+  const answer = messages.find(({ role }) => role === "assistant");
+  const time = { start: Date.now(), end: Date.now() + 60_000 };
+  const call = (id: string, presentation: object) => ({
+    ...{ id, messageID: answer?.id, sessionID: "ses_1", type: "tool", tool: id, toolCallId: id },
+    state: { status: "completed", input: {}, output: "", time, metadata: { presentation } },
+  });
+  const parts = [
+    call("prt_1", { action: "open_document", doc_id: "doc_7" }),
+    call("prt_2", { action: "set_work_session", mode: "company", siren: "732829320" }),
+  ];
+  const switched = vi.fn();
+  onTestFinished(listen("tolvo-work-session-switch", switched));
+  const { state, callsOf } = await openDesk("ses_1", {
+    answers: {
+      "session.messages": () =>
+        messages.map((info) => ({ info, parts: info === answer ? parts : [] })),
+    },
+  });
+  await vi.waitFor(() =>
+    expect(switched).toHaveBeenCalledExactlyOnceWith({ mode: "company", siren: "732829320" }),
+  );
+  expect(callsOf("/database/document/doc_7")).toHaveLength(1);
+  expect(state.shown.tabs().all()).toEqual([]);
 });
 
 test("the plan of a new period is read where it takes the place of an empty section", async () => {

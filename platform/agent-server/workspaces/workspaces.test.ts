@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { makePlaces, openServer, type TestServer } from "../testing/open-server";
 
@@ -39,6 +40,24 @@ test("a workspace needs a commit, has what is in it, and the company's pieces an
   const read = async (path: string) => (await server.client.file.read({ directory, path })).data;
   expect(await read("notes.md")).toMatchObject({ content: "une" });
   expect(await read("pieces/a.csv")).toMatchObject({ content: "pièce" });
+  expect(await server.client.find.files({ directory, query: "a.csv" })).toMatchObject({
+    data: ["pieces/a.csv"],
+  });
+  // Pages name a piece by where it would lie.
+  server.answers("Lu.");
+  const { data: session } = await server.client.session.create({ directory });
+  const url = pathToFileURL(join(directory, "pieces/a.csv")).href;
+  await server.client.session.prompt({
+    sessionID: session.id,
+    agent: "comptable",
+    model: { providerID: "test", modelID: "scripted" },
+    parts: [{ type: "file", url: `${url}?start=1`, mime: "text/csv" }],
+  });
+  const { data: messages } = await server.client.session.messages({ sessionID: session.id });
+  expect(messages[0]?.parts).toMatchObject([
+    { url: `${pathToFileURL(join(server.directory, "pieces/a.csv")).href}?start=1` },
+  ]);
+  await server.client.session.delete({ sessionID: session.id });
   await expect(read("../../../ferrolin.db")).rejects.toThrow("pas dans le dossier");
   expect(await server.client.vcs.get({ directory })).toMatchObject({ data: { branch } });
   expect(await server.client.project.current({ directory })).toMatchObject({
