@@ -9,7 +9,7 @@ import { createOpenRows } from "./open-rows";
 import { createPieces } from "./pieces/pieces";
 import { pieceRows } from "./pieces/rows";
 import { createSidebarScope } from "./scope";
-import { createSessionRows } from "./sessions/rows";
+import { createSessionRows, sessionRowID } from "./sessions/rows";
 import { createSidebarTarget } from "./target";
 
 const nothingFound: TreeRow = { id: "none", level: 0, kind: "note", label: "Aucun résultat" };
@@ -40,7 +40,7 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   });
   let tree: TreeHandle | undefined;
   createEffect(() => {
-    const row = `session:${target.sessionID()}`;
+    const row = sessionRowID(target.slug, target.sessionID());
     if (untrack(rows).some(({ id }) => id === row)) requestAnimationFrame(() => tree?.reveal(row));
   });
   return (

@@ -1,4 +1,4 @@
-import { batch, createSignal } from "solid-js";
+import { batch, createEffect, createSignal, on } from "solid-js";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { pathKey } from "../../foundation/storage/keys";
@@ -18,13 +18,15 @@ const isSame = (one: string, other: string) => pathKey(one) === pathKey(other);
 export function createWorkspaces(
   { page, setPage }: PageStore,
   { currentDir, currentProject, workspaceSetting }: Place,
-  { navigateWithSidebarReset }: ProjectNavigation,
+  { navigate, navigateWithSidebarReset }: ProjectNavigation,
 ) {
   const layout = useLayout();
   const sync = useGlobalSync();
   const { client } = useGlobalSDK();
   const { t } = useLanguage();
   const [busy, setBusy] = createSignal<readonly string[]>([]);
+  /** Workspaces that are no more, with the folder of their company. */
+  const [deleted, setDeleted] = createSignal<ReadonlyMap<string, string>>(new Map());
 
   const root = () => currentProject()?.worktree ?? "";
   const list = () => {
@@ -34,6 +36,22 @@ export function createWorkspaces(
   const branchOf = (folder: string) => sync.peek(folder, { bootstrap: false })[0].vcs?.branch;
   const openNewSession = (directory: string) =>
     navigateWithSidebarReset(buildProjectSessionHref({ directory }));
+
+  createEffect(
+    on(list, (folders, before = []) => {
+      const [own] = folders;
+      const gone = own === before[0] ? before.filter((one) => !folders.includes(one)) : [];
+      if (!own || gone.length === 0) return;
+      setDeleted(
+        (known) => new Map([...known, ...gone.map((one) => [pathKey(one), own] as const)]),
+      );
+    }),
+  );
+  // Another window deleted the one on screen, or the way back leads to it.
+  createEffect(() => {
+    const directory = deleted().get(pathKey(currentDir()));
+    if (directory) navigate(buildProjectSessionHref({ directory }), { replace: true });
+  });
 
   /** Marks the folder meanwhile; a failure is told, and answers nothing. */
   async function attempt<Answer>(folder: string, failed: string, work: () => Promise<Answer>) {

@@ -22,6 +22,9 @@ import { createSessionMarks } from "./session-state";
 const SECTION = "session";
 const MORE = 5;
 
+/** With its folder: a drawn row keeps its address, and conversations of a deleted workspace move. */
+export const sessionRowID = (slug: string, id: string | undefined) => `session:${slug}/${id}`;
+
 /** The conversations of a folder that a search leaves, and the lines that stand for them. */
 export function createSessionList(worktree: string, slug: string, search: () => string) {
   const sync = useGlobalSync();
@@ -74,7 +77,7 @@ export function createSessionList(worktree: string, slug: string, search: () => 
   }
 
   const sessionRow = (session: Session, list: readonly Session[]): TreeRow => ({
-    id: `session:${session.id}`,
+    id: sessionRowID(slug, session.id),
     level: 1,
     label: sessionTitle(session.title, t),
     isActive: place.params.dir === slug && place.params.id === session.id,
