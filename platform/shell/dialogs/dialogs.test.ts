@@ -1,6 +1,6 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { standIn } from "../fixtures/stand-in";
 import { createDialogs } from ".";
@@ -38,6 +38,17 @@ test("a closed dialog chooses nothing, and the last button of a question", async
   expect(await dialogs.chooseFolders({ title: "Dossier" })).toEqual([]);
   expect(await dialogs.saveFile({ title: "Enregistrer" })).toBeNull();
   expect(await dialogs.message({ message: "?", buttons: ["Oui", "Peut-être", "Non"] })).toBe(2);
+});
+
+test("without a dialog program, what needs no answer opens as a text", async () => {
+  const calls = standIn("xdg-open");
+  // The folder of the stand-in alone, and the runtime that it is written for.
+  vi.stubEnv("PATH", process.env.PATH?.split(delimiter)[0]);
+  await dialogs.message({ message: "Il manque un navigateur.", buttons: ["OK"] });
+  await vi.waitFor(() => expect(calls()).toHaveLength(1));
+  const [file = ""] = calls()[0]?.args ?? [];
+  expect(readFileSync(file, "utf8")).toBe("Il manque un navigateur.");
+  rmSync(dirname(file), { recursive: true });
 });
 
 test("prepared answers are taken one after another", async () => {
