@@ -16,8 +16,11 @@ export function createSeen<Value>(read: Accessor<Value | undefined>) {
   return [seen, look] as const;
 }
 
+/** What is behind an unknown outcome: here it may be tried again. */
 const lost = (error: unknown): ToolRefusal => ({
-  ...{ status: "ERROR", error: plainReason(error), code: "unknown_outcome" },
+  status: "ERROR",
+  error: plainReason(error instanceof Error && error.cause ? error.cause : error),
+  code: "unknown_outcome",
 });
 
 interface Form {
