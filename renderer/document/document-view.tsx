@@ -1,9 +1,16 @@
-import { createEffect, createMemo, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
-import { createStore } from "solid-js/store";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  Match,
+  onCleanup,
+  Show,
+  Switch,
+  untrack,
+} from "solid-js";
 import { plainReason } from "../data/plain-reason";
-import { persisted } from "../foundation/storage/persisted";
-import { Persist } from "../foundation/storage/targets";
 import { listen } from "../foundation/window-events";
+import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
@@ -14,6 +21,7 @@ import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
+import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
 import { TopBar } from "./top-bar";
 import "./document-view.css";
@@ -21,9 +29,14 @@ import "./document-view.css";
 interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {
   readonly docId: string;
   readonly onDeleted: () => void;
+  /** The piece has the room of the conversation too. */
+  readonly isWhole: boolean;
+  readonly onWhole: (isWhole: boolean) => void;
 }
 
-const COLUMN = { width: 380, min: 280, max: 600 };
+const COLUMN = { min: 280, max: 600 };
+/** Up to here a page beside the steps could not be recognised; the style sheet knows it too. */
+const TOO_NARROW = 600;
 
 /** A piece beside all that the books make of it. */
 export const DocumentView = (props: DocumentViewProps) => (
@@ -41,20 +54,32 @@ export const DocumentView = (props: DocumentViewProps) => (
 
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
-  const [view, setView] = persisted(
-    Persist.global("tolvo.document-view", ["tolvo.document-view.v1"]),
-    createStore({ pdfVisible: true }),
-  );
-  const [width, setWidth] = createSignal(COLUMN.width);
+  const source = useSourceChoice();
+  const room = createMeasuredWidth();
+  const column = createMeasuredWidth();
+  /** Once the user has dragged its edge. */
+  const [width, setWidth] = createSignal<number>();
   const [showsHistory, showHistory] = createSignal(false);
-  /** In a narrow panel the page takes the place of the steps. */
-  const [isPageAlone, showPageAlone] = createSignal(false);
-  // Whoever is led to a row sees it.
+  // Whoever is led to a row sees it, also where the page stood in its place.
   createEffect(() => {
     if (!desk.focused()) return;
     showHistory(false);
-    showPageAlone(false);
+    if (untrack(room.width) <= TOO_NARROW) props.onWhole(false);
   });
+  function toggleWhole() {
+    if (!props.isWhole) source.show(true);
+    props.onWhole(!props.isWhole);
+  }
+  function toggleSource() {
+    if (source.isShown()) props.onWhole(false);
+    source.show(!source.isShown());
+  }
+  /** A click on a page makes it legible; whoever marks its text goes on with that. */
+  function onSourceClick(event: MouseEvent) {
+    const [target] = event.composedPath();
+    const isPage = target instanceof Element && target.closest(".pdf-page, img") !== null;
+    if (isPage && event.detail <= 1 && getSelection()?.type !== "Range") toggleWhole();
+  }
   const file = () => desk.detail()?.source_file;
   onCleanup(
     listen("tolvo-document-focus-section", ({ doc_id, section }) => {
@@ -62,20 +87,20 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     }),
   );
   return (
-    <div class="document-view" lang="fr" data-page={isPageAlone() ? "alone" : undefined}>
+    <div class="document-view" lang="fr" ref={room.ref} data-whole={props.isWhole ? "" : undefined}>
       <TopBar
         desk={desk}
-        isSourceShown={view.pdfVisible}
-        onToggleSource={() => setView("pdfVisible", (shown) => !shown)}
-        isPageAlone={isPageAlone()}
-        onTogglePage={() => showPageAlone((alone) => !alone)}
+        isSourceShown={source.isShown()}
+        onToggleSource={toggleSource}
+        isWhole={props.isWhole}
+        onToggleWhole={toggleWhole}
         showsHistory={showsHistory()}
         onToggleHistory={() => showHistory((shown) => !shown)}
         onDeleted={props.onDeleted}
       />
       <div class="document-view-panes">
-        <Show when={(view.pdfVisible || isPageAlone()) && desk.detail()}>
-          <div class="document-view-source">
+        <Show when={source.isShown() && desk.detail()}>
+          <div class="document-view-source" on:click={onSourceClick}>
             <PieceSource
               {...props}
               filename={file()?.filename ?? ""}
@@ -86,16 +111,21 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         </Show>
         <div
           class="document-view-detail"
-          ref={(pane) => onCleanup(keepFocus(pane))}
+          ref={(pane) => {
+            column.ref(pane);
+            onCleanup(keepFocus(pane));
+          }}
           // Dialogs that were opened from here have keys of their own.
           on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.data.controller)}
-          style={view.pdfVisible ? { width: `${width()}px` } : { flex: "1" }}
+          data-alone={source.isShown() ? undefined : ""}
+          style={width() === undefined ? undefined : { "--dragged": `${width()}px` }}
+          data-dragged={width() === undefined ? undefined : ""}
         >
-          <Show when={view.pdfVisible}>
+          <Show when={source.isShown()}>
             <ResizeHandle
               direction="horizontal"
               edge="start"
-              size={width()}
+              size={column.width()}
               min={COLUMN.min}
               max={COLUMN.max}
               onResize={setWidth}
@@ -115,8 +145,12 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
   createEffect(() => {
     const focused = props.desk.focused();
     if (!focused) return;
-    const row = pane?.querySelector(`[data-document-section-id="${focused}"]`);
-    row?.scrollIntoView({ block: "center", behavior: "smooth" });
+    // Its row is drawn again where the history or the page stood in its place.
+    queueMicrotask(() => {
+      const row = pane?.querySelector(`[data-document-section-id="${focused}"]`);
+      const isHigh = (row?.clientHeight ?? 0) > (pane?.clientHeight ?? 0);
+      row?.scrollIntoView({ block: isHigh ? "start" : "center", behavior: "smooth" });
+    });
   });
   /** Why nothing can be corrected, said once for all rows. */
   const reasons = createMemo(() => {

@@ -23,8 +23,8 @@ export function TopBar(props: {
   readonly desk: PieceDesk;
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
-  readonly isPageAlone: boolean;
-  readonly onTogglePage: () => void;
+  readonly isWhole: boolean;
+  readonly onToggleWhole: () => void;
   readonly showsHistory: boolean;
   readonly onToggleHistory: () => void;
   readonly onDeleted: () => void;
@@ -85,12 +85,11 @@ export function TopBar(props: {
             <p>{detail().source_file?.filename}</p>
           </div>
           <TolvoIconButton
-            icon="file-text"
-            class="document-view-page"
-            aria-pressed={props.isPageAlone}
+            icon={props.isWhole ? "minimize-2" : "maximize-2"}
+            aria-pressed={props.isWhole}
             aria-label="Voir la pièce"
             title="Voir la pièce"
-            onClick={props.onTogglePage}
+            onClick={props.onToggleWhole}
           />
           <TolvoIconButton
             icon={props.isSourceShown ? "eye" : "eye-off"}

@@ -42,6 +42,8 @@ interface WindowEvents {
   };
   "tolvo-select-workflow-period": { readonly periodId?: string };
 
+  /** Brings the conversation on screen before what was opened in its place. */
+  "tolvo-show-conversation": undefined;
   "tolvo-open-workflow": unknown;
   "tolvo-open-document": { readonly doc_id: string | number; readonly section?: string };
   "tolvo-document-focus-section": { readonly doc_id: string; readonly section: string };

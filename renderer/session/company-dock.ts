@@ -20,7 +20,6 @@ export function createCompanyDock({ shown, panes, review, workflow, activity, op
     review.setActivityTab(tab);
     shown.tabs().setActive("review");
     panes.openPanel();
-    panes.showInNarrow("changes");
   }
 
   return {

@@ -1,12 +1,13 @@
 import type { ParentProps } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
+import type { ServerEvent } from "../../platform/agent-server/client";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { pause } from "../foundation/pause";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { madeConversation } from "../timeline/testing/made-conversation";
-import { addressOf, openDesk } from "./testing/open-desk";
+import { addressOf, directory, openDesk } from "./testing/open-desk";
 
 test("what a sub-agent's session is asked to show opens in its parent, and only once", async () => {
   const { state, go } = await openDesk("ses_child");
@@ -126,11 +127,54 @@ test("the plan of a new period is read where it takes the place of an empty sect
   await vi.waitFor(() => expect(reads()).toMatch(/workflow_status[^}]*november/));
 });
 
-test("what opens out of sight in a narrow window tells how to see it", async () => {
+const Notices = (props: ParentProps) => [<Toast.Region />, props.children];
+const question: ServerEvent = {
+  directory,
+  payload: {
+    type: "question.asked",
+    properties: {
+      id: "que",
+      sessionID: "ses_1",
+      questions: [{ question: "Laquelle garder ?", options: [{ label: "FA-1" }] }],
+    },
+  },
+};
+
+test("in a narrow window what one opens takes the place of the conversation, unless something is asked there", async () => {
   await page.viewport(600, 800);
-  const Notices = (props: ParentProps) => [<Toast.Region />, props.children];
-  const { state } = await openDesk("ses_1", { screens: Notices });
+  const { state, emit, connected } = await openDesk("ses_1", { screens: Notices });
+  const { panes, docks } = state;
+  await expect.poll(connected).toBe(true);
   announce("tolvo-open-view", { name: "balance" });
-  await vi.waitFor(() => expect(state.shown.tabs().all()).toEqual(["view://balance"]));
-  await expect.element(page.getByText(/Élargissez-la/)).toBeVisible();
+  expect(panes.isPanelAlone()).toBe(true);
+
+  emit(question);
+  await expect.element(page.getByText("Laquelle garder ?")).toBeVisible();
+  expect(panes.isPanelAlone()).toBe(true);
+  await page.getByRole("button", { name: "Aller à la session" }).click();
+  expect([panes.isPanelAlone(), docks.blocked()]).toEqual([false, true]);
+
+  announce("tolvo-open-view", { name: "grand-livre" });
+  expect(panes.isPanelAlone()).toBe(false);
+  await page.getByRole("button", { name: "Afficher" }).click();
+  expect(panes.isPanelAlone()).toBe(true);
+});
+
+test("a piece that has the whole room gives it back on Escape, and when its question's notice is followed", async () => {
+  await page.viewport(1200, 800);
+  const { state, emit, connected } = await openDesk("ses_1", { screens: Notices });
+  const { panes, panelTabs, openTab } = state;
+  await expect.poll(connected).toBe(true);
+  openTab("file://facture.txt");
+  await expect.poll(panelTabs.activeFileTab).toBe("file://facture.txt");
+  const tab = panelTabs.tabOf("file://facture.txt");
+  tab.setWhole(true);
+  expect(panes.isPanelAlone()).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  expect(panes.isPanelAlone()).toBe(false);
+
+  tab.setWhole(true);
+  emit(question);
+  await page.getByRole("button", { name: "Aller à la session" }).click();
+  expect(panes.isPanelAlone()).toBe(false);
 });

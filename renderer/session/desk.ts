@@ -7,12 +7,12 @@ import { useCommand } from "../foundation/commands/context";
 import type { CommandOption } from "../foundation/commands/registry";
 import { announce } from "../foundation/window-events";
 import { createSimpleContext } from "../kit/context";
-import { usePrompt } from "../state/prompt/context";
 import { createSessionComposerState } from "../timeline/docks/composer-state";
 import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
 import { createAgentCalls, tellsWorkflowEffects } from "./agent/calls";
 import { actOnAgentCalls, showAgentWork } from "./agent/follow-agent";
 import { createHandsFree } from "./agent/hands-free";
+import { tellRequestsOutOfSight } from "./agent/out-of-sight";
 import { createSessionChanges } from "./agent/session-changes";
 import { collectAgentViews } from "./agent/views";
 import { createAgentRequests } from "./ask-agent";
@@ -51,15 +51,15 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
   init: () => {
     const database = useDatabase();
     const shown = createShownSession();
-    const panes = createPanes(shown);
     const docks = createSessionComposerState();
+    const panelTabs = createPanelTabs(shown);
+    const panes = createPanes(shown, panelTabs, docks.blocked);
+    tellRequestsOutOfSight(docks, panes);
     const prompt = createPromptFocus(shown.id, docks.blocked);
-    const draft = usePrompt();
 
     takePromptFromAddress(shown);
     takeTabsAlong(shown);
 
-    const panelTabs = createPanelTabs(shown, panes);
     const calls = createAgentCalls(shown);
     const changes = createSessionChanges(shown, calls);
     const activity = createActivity(changes);
@@ -86,7 +86,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const scroll = createTimelineScroll();
     /** What was just asked, and its answer. */
     const showEnd = () => {
-      panes.showInNarrow("session");
+      panes.showConversation();
       scroll.resume();
     };
     const askAgent = createPromptInjection({ shown, scope, requests, showEnd });
@@ -112,16 +112,25 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       ? (periodId: string | null, formCode: string | null) =>
           projection.project({ kind: "declarations", periodId, formCode })
       : reviews.openDeclarations;
-    // Beside a wide panel one writes on; a narrow window has room for one of them.
-    const whenFree = createHandsFree(() => !panes.isWide() && draft.dirty());
+    const handsFree = createHandsFree();
+    const whenFree = (act: () => void) => handsFree(() => panes.openUnasked(act));
     const { loadDocument } = database;
     actOnAgentCalls({ shown, calls, scope, loadDocument, openDeclarations, whenFree });
     if (!projection) showAgentWork({ shown, calls, scope, review, whenFree });
     answerRequests({ shown, scope, tabs, review: reviews, handToParent, askAgent });
-    typeIntoPrompt(prompt.focus, docks.blocked);
+    typeIntoPrompt(prompt.focus, docks.blocked, panes.isPanelAlone);
     registerCommands([
       conversationCommands(shown, messages, rollback, prompt.focus),
-      panelCommands(shown, panes, panelTabs, () => quickOpen("all"), prompt.focus),
+      panelCommands(
+        shown,
+        panes,
+        panelTabs,
+        () => quickOpen("all"),
+        () => {
+          panes.showConversation();
+          prompt.focus();
+        },
+      ),
       agentCommands(),
     ]);
     onMount(() => announce("tolvo-route-content-ready"));

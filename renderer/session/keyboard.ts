@@ -22,7 +22,11 @@ function focusedElement(): Element | null {
 }
 
 /** What is typed beside all fields goes to the prompt, also while a question has taken its place. */
-export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean): void {
+export function typeIntoPrompt(
+  focusPrompt: () => void,
+  isBlocked: () => boolean,
+  isOutOfSight: () => boolean,
+): void {
   const dialog = useDialog();
   const prompt = usePrompt();
 
@@ -33,6 +37,7 @@ export function typeIntoPrompt(focusPrompt: () => void, isBlocked: () => boolean
   });
 
   function onKeyDown(event: KeyboardEvent) {
+    if (isOutOfSight()) return;
     const path = event.composedPath();
     const focused = focusedElement();
     if (path.some(isGuarded) || takesKeys(path[0])) return;

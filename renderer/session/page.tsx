@@ -1,6 +1,7 @@
 import { Match, Show, Switch } from "solid-js";
 import { PromptInput } from "../composer/prompt-input";
 import { useLanguage } from "../foundation/language/context";
+import { createMeasuredWidth } from "../kit/measured-width";
 import { RadioGroup } from "../kit/radio-group/radio-group";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { TolvoRouteLoadingState } from "../layout/loading-state/loading-state";
@@ -9,48 +10,50 @@ import { MessageTimeline } from "../timeline/message-timeline";
 import { useSessionDesk } from "./desk";
 import { SessionHeader } from "./header/session-header";
 import { MiniStage } from "./projection/mini-stage";
-import { ReviewArea } from "./review/review-area";
 import { SessionSidePanel } from "./side-panel/side-panel";
 import { TolvoNewSessionView } from "./start/start-view";
 import "./page.css";
+
+/** What conversation and panel both keep; the style sheet knows it too. */
+const LEAST_WIDTH = 400;
 
 /** The conversation with its prompt, and the side panel with what it is about. */
 export function SessionPage() {
   const { shown, panes, projection } = useSessionDesk();
   const isStill = () => (panes.isStill() ? "" : undefined);
-  // What suited a narrow window is no narrower in a wide one than its handle allows.
-  const width = () =>
-    panes.isPanelOpen() ? `min(max(${panes.width()}px, 30vw), 100% - 320px)` : "100%";
+  const room = createMeasuredWidth();
+  const column = createMeasuredWidth();
+  const isBesidePanel = () => panes.isWide() && panes.isPanelOpen();
   return (
     <div data-component="session-page">
       <SessionHeader />
-      <Show when={!panes.isWide() && (shown.id() || panes.isReviewing())}>
+      <Show when={!panes.isWide() && (shown.id() || panes.isPanelOpen())}>
         <NarrowPanes />
       </Show>
-      <div data-slot="session-panes">
+      <div data-slot="session-panes" ref={room.ref}>
         <div
           data-slot="session-column"
+          ref={column.ref}
           data-still={isStill()}
-          data-beside-panel={panes.isPanelOpen() ? "" : undefined}
-          style={{ width: width() }}
+          data-beside-panel={isBesidePanel() ? "" : undefined}
+          data-out-of-sight={panes.isPanelAlone() ? "" : undefined}
+          style={{ "--width": panes.width() }}
         >
           <Content />
           <Prompt />
-          <Show when={panes.isPanelOpen()}>
+          <Show when={isBesidePanel()}>
             <div data-slot="session-edge" onPointerDown={panes.sizing.start}>
               <ResizeHandle
                 direction="horizontal"
-                size={Math.max(panes.width(), window.innerWidth * 0.3)}
-                min={window.innerWidth * 0.3}
-                max={window.innerWidth * 0.7}
+                size={column.width()}
+                min={LEAST_WIDTH}
+                max={room.width() - LEAST_WIDTH}
                 onResize={panes.resize}
               />
             </div>
           </Show>
         </div>
-        <Show when={panes.isWide()}>
-          <SessionSidePanel />
-        </Show>
+        <SessionSidePanel />
         <Show when={projection?.scene() && panes.isWide() && !panes.isPanelOpen() && projection}>
           {(staged) => <MiniStage projection={staged()} />}
         </Show>
@@ -60,14 +63,11 @@ export function SessionPage() {
 }
 
 function Content() {
-  const { shown, panes, docks, scroll, messages, rollback } = useSessionDesk();
+  const { shown, docks, scroll, messages, rollback } = useSessionDesk();
   const revert = ({ sessionID, messageID }: { sessionID: string; messageID: string }) =>
     rollback.rollBack(sessionID, messageID);
   return (
     <Switch fallback={<TolvoRouteLoadingState label="Chargement de la session..." />}>
-      <Match when={panes.isReviewing()}>
-        <ReviewArea />
-      </Match>
       <Match when={!shown.id()}>
         <TolvoNewSessionView />
       </Match>
@@ -124,7 +124,7 @@ function Prompt() {
   );
 }
 
-/** Narrow windows show the conversation or the review. */
+/** Narrow windows show the conversation, or what was opened. */
 function NarrowPanes() {
   const { panes, scope } = useSessionDesk();
   const { t } = useLanguage();

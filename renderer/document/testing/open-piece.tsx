@@ -113,6 +113,7 @@ export async function openPiece({
     <SDKProvider directory={directory}>{props.children}</SDKProvider>
   );
   const [isOpen, showTab] = createSignal(true);
+  const [isWhole, setWhole] = createSignal(false);
   const Screen = (props: ParentProps) => (
     <FileComponentProvider component={() => null}>
       <Show when={isOpen()}>
@@ -123,6 +124,8 @@ export async function openPiece({
           sourceContent={undefined}
           sourceLoadState="ready"
           onDeleted={() => {}}
+          isWhole={isWhole()}
+          onWhole={setWhole}
         />
       </Show>
       {props.children}

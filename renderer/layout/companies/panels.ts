@@ -11,8 +11,7 @@ export function placePanels({ active, resolved }: CompanyScope, { isNew }: PageS
 
   function place() {
     layout.sidebar.resize(COMPANY_SIDEBAR_WIDTH);
-    const free = (window.innerWidth - COMPANY_SIDEBAR_WIDTH) / 2;
-    layout.session.resize(Math.round(Math.max(0, free)));
+    layout.session.resize(undefined);
     layout.fileTree.open();
     layout.sidebar.open();
   }

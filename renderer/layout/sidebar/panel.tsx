@@ -37,9 +37,10 @@ export function SidebarPanel() {
             <TolvoButton
               class="tolvo-real-sidebar-primary"
               variant="primary"
-              onClick={() =>
-                navigation.navigateWithSidebarReset(`/${base64Encode(folder)}/session`)
-              }
+              onClick={() => {
+                navigation.navigateWithSidebarReset(`/${base64Encode(folder)}/session`);
+                announce("tolvo-show-conversation");
+              }}
             >
               <OutlineIcon name="square-pen" />
               {t("command.session.new")}

@@ -15,7 +15,7 @@ test.each([
   const element = document.querySelector<HTMLElement>(selector);
   element?.focus();
   const shown: string[] = [];
-  const { whenFree, end } = createRoot((end) => ({ whenFree: createHandsFree(() => false), end }));
+  const { whenFree, end } = createRoot((end) => ({ whenFree: createHandsFree(), end }));
   whenFree(() => shown.push("la vue"));
   await userEvent.keyboard("papier");
   expect(shown).toEqual([]);

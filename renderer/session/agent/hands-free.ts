@@ -2,6 +2,7 @@ import { onCleanup } from "solid-js";
 
 const FIELDS = "[contenteditable=true], textarea, select, input:not([type=checkbox], [type=radio])";
 const OPEN = '[role=menu], [role=dialog], [aria-haspopup][aria-expanded="true"]';
+/** Nothing takes its place by itself. */
 const PROMPT = '[data-component="session-prompt-dock"]';
 const INPUT = ["keydown", "pointerdown", "pointerup"] as const;
 
@@ -9,14 +10,14 @@ const INPUT = ["keydown", "pointerdown", "pointerup"] as const;
 const REST_MS = 1_000;
 
 /** Whether a screen that comes by itself would take the words, or the menu, that the user is at. */
-function hasHandsFull(isPromptInTheWay: () => boolean): boolean {
+function hasHandsFull(): boolean {
   const field = document.activeElement?.closest(FIELDS);
-  if (field && (!field.closest(PROMPT) || isPromptInTheWay())) return true;
+  if (field && !field.closest(PROMPT)) return true;
   return [...document.querySelectorAll(OPEN)].some((element) => !element.matches("[data-closed]"));
 }
 
 /** Does things in their order, each as soon as the user has finished typing and closed their menus. */
-export function createHandsFree(isPromptInTheWay: () => boolean) {
+export function createHandsFree() {
   let waiting: (() => void)[] = [];
   let timer: number | undefined;
   let lastInput = 0;
@@ -34,7 +35,7 @@ export function createHandsFree(isPromptInTheWay: () => boolean) {
   });
 
   function look() {
-    if (hasHandsFull(isPromptInTheWay) || performance.now() - lastInput < REST_MS) return;
+    if (hasHandsFull() || performance.now() - lastInput < REST_MS) return;
     stop();
     const due = waiting;
     waiting = [];
@@ -42,7 +43,7 @@ export function createHandsFree(isPromptInTheWay: () => boolean) {
   }
 
   return (act: () => void) => {
-    if (timer === undefined && !hasHandsFull(isPromptInTheWay)) return act();
+    if (timer === undefined && !hasHandsFull()) return act();
     waiting.push(act);
     timer ??= window.setInterval(look, 200);
   };

@@ -2,6 +2,7 @@ import { useNavigate } from "@solidjs/router";
 import { tellFailure } from "../../forms/failure";
 import type { CommandOption } from "../../foundation/commands/registry";
 import { useLanguage } from "../../foundation/language/context";
+import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { useLocal } from "../../state/models/local";
 import { useSDK } from "../../sync/bundles/contexts";
@@ -53,7 +54,10 @@ export function conversationCommands(
         category,
         keybind: "mod+shift+s",
         slash: "new",
-        onSelect: () => navigate(`/${shown.dir()}/session`),
+        onSelect() {
+          navigate(`/${shown.dir()}/session`);
+          announce("tolvo-show-conversation");
+        },
       },
       {
         id: "session.undo",

@@ -18,7 +18,6 @@ interface ReviewPlace {
 export function createReviewOpeners({ shown, panes, review, scope, handToParent }: ReviewPlace) {
   function show(target: ReviewTarget) {
     panes.openPanel();
-    panes.showInNarrow("changes");
     shown.tabs().setActive("review");
     review.show(target);
   }

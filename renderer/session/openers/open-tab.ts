@@ -1,8 +1,6 @@
 import { useDatabase } from "../../data/context";
 import { analyticsFromTab, docFromTab, docTab } from "../../data/tabs";
-import { useLanguage } from "../../foundation/language/context";
 import { announce } from "../../foundation/window-events";
-import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
 import type { Panes } from "../panes";
@@ -20,7 +18,6 @@ export const pieceOfAddress = (address: string) =>
 export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent: HandToParent) {
   const database = useDatabase();
   const file = useFile();
-  const { t } = useLanguage();
 
   /** Where the tab's file is; the source of a view has a tab of its own. */
   const addressOf = (tab: string) =>
@@ -39,8 +36,6 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
         .find((other) => addressOf(other) === address);
     void shown.tabs().open(open || tab);
     panes.openPanel();
-    if (panes.isWide()) return;
-    showToast({ title: t("session.panel.hidden"), description: t("session.panel.widen") });
   }
 
   async function openPiece(docId: string, section?: string) {

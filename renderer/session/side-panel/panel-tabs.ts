@@ -1,9 +1,11 @@
-import { type Accessor, batch, createSignal, untrack } from "solid-js";
+import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-js";
 import { useFile } from "../../state/files/context";
 import { canonicalTab } from "../../state/tabs/session-tabs";
 import { createSessionTabs } from "../../state/tabs/side-panel-tabs";
-import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
+
+/** What decides on the room that a tab needs. */
+export type TabContent = "piece" | "table" | "review";
 
 /** A tab as long as it is open. */
 export interface OpenTab {
@@ -11,16 +13,21 @@ export interface OpenTab {
   readonly id: Accessor<string>;
   readonly rename: (id: string) => void;
   readonly close: () => void;
+  readonly content: Accessor<TabContent>;
+  readonly setContent: (content: TabContent) => void;
+  /** The conversation gives way to it. */
+  readonly isWhole: Accessor<boolean>;
+  readonly setWhole: (isWhole: boolean) => void;
 }
 
 /** The side panel's tabs as they are shown. */
-export function createPanelTabs(shown: ShownSession, panes: Panes) {
+export function createPanelTabs(shown: ShownSession) {
   const file = useFile();
   const derived = createSessionTabs({
     tabs: shown.tabs,
     pathFromTab: file.pathFromTab,
     normalizeTab: (tab) => canonicalTab(file, tab),
-    review: panes.isWide,
+    review: () => true,
     // The work on the company can always be looked at.
     hasReview: () => true,
   });
@@ -28,6 +35,8 @@ export function createPanelTabs(shown: ShownSession, panes: Panes) {
   const open = new Map<string, OpenTab>();
   function make(first: string): OpenTab {
     const [id, setId] = createSignal(first);
+    const [content, setContent] = createSignal<TabContent>("table");
+    const [isWhole, setWhole] = createSignal(false);
     const tab: OpenTab = {
       id,
       rename(next) {
@@ -44,12 +53,28 @@ export function createPanelTabs(shown: ShownSession, panes: Panes) {
         });
       },
       close: () => shown.tabs().close(id()),
+      content,
+      setContent,
+      isWhole,
+      setWhole,
     };
     open.set(first, tab);
     return tab;
   }
 
-  return { ...derived, tabOf: (id: string) => open.get(id) ?? make(id) };
+  const tabOf = (id: string) => open.get(id) ?? make(id);
+  const active = createMemo(() => {
+    const id = derived.activeFileTab();
+    return id === undefined ? undefined : tabOf(id);
+  });
+  return {
+    ...derived,
+    tabOf,
+    activeContent: (): TabContent => active()?.content() ?? "review",
+    isActiveWhole: () => active()?.isWhole() ?? false,
+    /** With the conversation again. */
+    shareRoom: () => active()?.setWhole(false),
+  };
 }
 
 export type PanelTabs = ReturnType<typeof createPanelTabs>;

@@ -1,4 +1,5 @@
-import { createEffect, onCleanup } from "solid-js";
+import { createEffect, createSignal, onCleanup } from "solid-js";
+import { isStatement } from "../../../platform/accounting/records/pieces";
 import { previewOf } from "../../../platform/agent-server/client/previews";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
@@ -22,6 +23,14 @@ export function PieceTab(props: PieceTabProps) {
   const database = useDatabase();
   if (props.tab) nameAfterPiece(props.tab, () => props.docId);
   createEffect(() => void database.loadDocument(props.docId));
+  const [isWhole, setWhole] = props.tab
+    ? [props.tab.isWhole, props.tab.setWhole]
+    : createSignal(false);
+  onCleanup(() => setWhole(false));
+  createEffect(() => {
+    const nature = database.documentDetail(props.docId)?.document?.nature;
+    if (nature) props.tab?.setContent(isStatement(nature) ? "table" : "piece");
+  });
 
   const source = () => database.documentDetail(props.docId)?.source_file;
   const path = () => {
@@ -47,6 +56,8 @@ export function PieceTab(props: PieceTabProps) {
       sourceContent={content()}
       sourceLoadState={loadState()}
       onDeleted={() => props.tab?.close()}
+      isWhole={isWhole()}
+      onWhole={setWhole}
     />
   );
 }

@@ -41,8 +41,9 @@ export function createPanels(
       setTab: (tab: FileTreeTab) => setLayout("fileTree", "tab", tab),
     },
     session: {
-      width: () => layout.session.width,
-      resize: (width: number) => setLayout("session", "width", width),
+      /** Nothing while what is open beside it decides. */
+      width: () => layout.session.chosenWidth,
+      resize: (width: number | undefined) => setLayout("session", "chosenWidth", width),
     },
     mobileSidebar: {
       opened: () => layout.mobileSidebar.opened,

@@ -7,7 +7,6 @@ import type { ScrollPositions } from "./scroll";
 const DEFAULT_SIDEBAR_WIDTH = 344;
 const DEFAULT_TERMINAL_HEIGHT = 280;
 const DEFAULT_FILE_TREE_WIDTH = 200;
-const DEFAULT_SESSION_WIDTH = Math.round(window.innerWidth / 2);
 
 export type DiffStyle = "split" | "unified";
 export type FileTreeTab = "changes" | "all";
@@ -42,7 +41,7 @@ export interface LayoutRecord {
   terminal: { height: number; opened: boolean };
   review: { diffStyle: DiffStyle; panelOpened: boolean };
   fileTree: { opened: boolean; width: number; tab: FileTreeTab };
-  session: { width: number };
+  session: { chosenWidth?: number | undefined };
   mobileSidebar: { opened: boolean };
   sessionTabs: Record<string, SessionTabs>;
   sessionView: Record<string, SessionViewState>;
@@ -59,7 +58,7 @@ export const defaultLayout = (): LayoutRecord => ({
   terminal: { height: DEFAULT_TERMINAL_HEIGHT, opened: false },
   review: { diffStyle: "split", panelOpened: true },
   fileTree: { opened: false, width: DEFAULT_FILE_TREE_WIDTH, tab: "changes" },
-  session: { width: DEFAULT_SESSION_WIDTH },
+  session: {},
   mobileSidebar: { opened: false },
   sessionTabs: {},
   sessionView: {},

@@ -1,5 +1,6 @@
 import type { Session } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
+import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
@@ -88,7 +89,10 @@ export function createSessionList(worktree: string, slug: string, search: () => 
         mark={markOf(session)}
         attributes={attributes}
         onApproach={() => approach(session, list)}
-        onOpen={layout.mobileSidebar.hide}
+        onOpen={() => {
+          layout.mobileSidebar.hide();
+          announce("tolvo-show-conversation");
+        }}
       />
     ),
     menu: () => (
