@@ -196,6 +196,9 @@ test("a task in the background works until its end is reported, and leads to its
   expect(spinner()).not.toBeNull();
   setStore("part", answer.id, [text("end", '<task id="child" state="completed"></task>')]);
   expect(spinner()).toBeNull();
+  // Whoever reads that all pieces were taken in must see which one wasn't.
+  setStore("part", answer.id, [text("end", '<task id="child" state="error"></task>')]);
+  expect(host.textContent).toBe("Doc-annotatorLecture (background)Failed");
   host.querySelector("a")?.click();
   expect(navigated).toEqual(["child"]);
 });

@@ -125,7 +125,10 @@ test("a conversation that the provider finds too long is summed up and goes on",
   await agent.ask("Deuxième");
   expect(texts().slice(2)).toEqual(["Deuxième", "compaction", "Résumé.", "Deux."]);
   await agent.ask("Immense");
-  expect(agent.last()).toMatchObject({ error: { name: "APIError" } });
+  // What the user wrote is short: it isn't theirs to shorten.
+  expect(agent.last()).toMatchObject({
+    error: { data: { message: expect.stringContaining("ne lit pas assez") } },
+  });
 });
 
 test("the files that a question led to change are told with it, and counted", async () => {
@@ -191,6 +194,23 @@ test("sub-agents work side by side in sessions of their own, and end with the tu
   expect(agent.messages(info.id).at(-1)?.info).toMatchObject({
     error: { name: "MessageAbortedError" },
   });
+});
+
+test("a sub-agent that waits holds up none of the others", async () => {
+  const names = ["a", "b", "c", "d", "e", "f"].map((name) => `${name}.pdf`);
+  const task = (prompt: string) => ({
+    tool: "task",
+    input: { description: `Lire ${prompt}`, subagent_type: "lecteur", prompt },
+  });
+  agent.answers(names.map(task), { when: "a.pdf", steps: [{ wait: 60_000 }] }, ...names.slice(1));
+  const last = agent.next(
+    "message.part.updated",
+    () => agent.tools().filter(({ state }) => state.status === "completed").length === 5,
+  );
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Importe" }] });
+  await last;
+  expect(agent.tools()[0]?.state.status).toBe("running");
+  await agent.run("session.abort");
 });
 
 test("a background task reports to the answer that started it, and to the agent's next turn", async () => {

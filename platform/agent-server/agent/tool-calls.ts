@@ -3,7 +3,7 @@ import type { Answer } from "./answer";
 import { type RunnableTool, toolFailure } from "./toolbox";
 import type { ToolScope } from "./tools/tool";
 
-/** Neighbouring calls, sub-agents among them, that may run at the same time. */
+/** So many neighbouring calls, sub-agents among them, run at the same time. */
 const sideBySide = 4;
 
 /** Carries out what the model calls for in one turn, and records it in the answer. */
@@ -23,9 +23,14 @@ export class ToolCalls {
     const waiting = answer.open;
     while (waiting.length > 0 && !this.signal.aborted) {
       const others = waiting.findIndex((part) => !find(part)?.parallel);
-      const length = others < 0 ? waiting.length : Math.max(others, 1);
-      const group = waiting.splice(0, Math.min(length, sideBySide));
-      await Promise.all(group.map((part) => this.runOne(answer, part, find(part))));
+      const group = waiting.splice(0, others < 0 ? waiting.length : Math.max(others, 1));
+      // One that waits for the user holds up no other.
+      const lane = async () => {
+        for (let part = group.shift(); part && !this.signal.aborted; part = group.shift()) {
+          await this.runOne(answer, part, find(part));
+        }
+      };
+      await Promise.all(Array.from({ length: sideBySide }, lane));
     }
   }
 

@@ -6,13 +6,7 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoSpinnerTetris } from "../../kit/spinner-tetris/spinner-tetris";
 import { useData } from "../data";
 import { isRunning, type ToolRendererProps } from "./props";
-import {
-  hasTerminalTaskResult,
-  sessionLink,
-  taskAgent,
-  taskOutputState,
-  taskSession,
-} from "./task";
+import { reportedEnd, sessionLink, taskAgent, taskOutputState, taskSession } from "./task";
 import { textIn } from "./tool-info";
 import "./tool-card.css";
 
@@ -41,11 +35,16 @@ export function TaskTool(props: ToolRendererProps) {
     const type = id ? data.store.session_status[id]?.type : undefined;
     return type !== undefined && type !== "idle";
   };
-  const isReportedRunning = () =>
-    taskOutputState(props.output, child()) === "running" &&
-    !hasTerminalTaskResult(data.store.message[props.sessionID] ?? [], data.store.part, child());
+  const reported = () => {
+    const state = taskOutputState(props.output, child());
+    if (state !== "running") return state;
+    return (
+      reportedEnd(data.store.message[props.sessionID] ?? [], data.store.part, child()) ?? state
+    );
+  };
   const running = () =>
-    isRunning(props.status) || (isBackground() && (isBusy() || isReportedRunning()));
+    isRunning(props.status) || (isBackground() && (isBusy() || reported() === "running"));
+  const hasFailed = () => !running() && reported() === "error";
 
   const href = () => sessionLink(child(), location.pathname, data.sessionHref);
 
@@ -60,11 +59,17 @@ export function TaskTool(props: ToolRendererProps) {
     <a
       data-component="task-tool"
       href={href()}
+      data-failed={hasFailed() ? "" : undefined}
       data-clickable={child() && (data.navigateToSession || href()) ? "" : undefined}
       onClick={open}
     >
       <span data-slot="task-tool-spinner">
-        <Show when={running()} fallback={<OutlineIcon name="corner-down-right" size={14} />}>
+        <Show
+          when={running()}
+          fallback={
+            <OutlineIcon name={hasFailed() ? "triangle-alert" : "corner-down-right"} size={14} />
+          }
+        >
           <TolvoSpinnerTetris />
         </Show>
       </span>
@@ -73,6 +78,9 @@ export function TaskTool(props: ToolRendererProps) {
       </span>
       <Show when={subtitle()}>
         <span data-slot="task-tool-subtitle">{subtitle()}</span>
+      </Show>
+      <Show when={hasFailed()}>
+        <span data-slot="task-tool-failure">{i18n.t("ui.toolErrorCard.failed")}</span>
       </Show>
       <Icon name="square-arrow-top-right" size="small" />
     </a>

@@ -50,19 +50,17 @@ export function taskOutputState(output: unknown, sessionID?: string): TaskState 
   return undefined;
 }
 
-/** Whether the end of a task was reported in one of the messages. */
-export function hasTerminalTaskResult(
+/** How a task in the background ended, where one of the messages reports that. */
+export function reportedEnd(
   messages: readonly Message[],
   partsByMessage: Readonly<Record<string, readonly Part[] | undefined>>,
   sessionID: string | undefined,
-): boolean {
-  if (!sessionID) return false;
-  return messages.some(({ id }) =>
-    partsByMessage[id]?.some((part) => {
-      const state = part.type === "text" && taskOutputState(part.text, sessionID);
-      return state === "completed" || state === "error";
-    }),
-  );
+): TaskState | undefined {
+  if (!sessionID) return undefined;
+  return messages
+    .flatMap(({ id }) => partsByMessage[id] ?? [])
+    .map((part) => (part.type === "text" ? taskOutputState(part.text, sessionID) : undefined))
+    .find((state) => state === "completed" || state === "error");
 }
 
 /** Where a session is shown: beside the one that the page shows now. */

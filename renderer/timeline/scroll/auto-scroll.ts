@@ -67,6 +67,8 @@ export function createAutoScroll(onHold: () => void) {
     if (isSelecting()) getSelection()?.empty();
     setUserScrolled(false);
     toEnd();
+    // What is shown now may be as short as the room: then no scrolling tells it.
+    measureWay();
   }
 
   function onScroll() {
