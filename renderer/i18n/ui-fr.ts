@@ -41,6 +41,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "Afficher plus",
   "ui.sessionTurn.retry.retrying": "nouvelle tentative",
   "ui.sessionTurn.retry.inSeconds": "dans {{seconds}} s",
+  "ui.sessionTurn.retry.inMinutes": "dans {{minutes}} min",
   "ui.sessionTurn.retry.attempt": "tentative n° {{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - tentative n° {{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini est surchargé en ce moment",

@@ -57,7 +57,16 @@ test.each([
     refusal(400, {}, "prompt is too long: 250000 tokens > 200000 maximum"),
     /trop longs.*en plusieurs fois/,
   ],
+  [
+    "a model of its own server that reads too little",
+    refusal(400, {}, "the request exceeds the available context size"),
+    /trop longs/,
+  ],
   ["an account without credit", refusal(402, {}, "Insufficient balance"), /épuisé\. Rechargez-le/],
+  ["a limit", refusal(429, {}, "Rate limit reached in organisation"), /^La limite .* est atteinte/],
+  ["a country", refusal(403, {}, "Country not supported"), /refuse l’accès.*Votre pays/],
+  ["a forbidden key", refusal(403, {}, "authentication_error"), /refuse la clé/],
+  ["a missing model", refusal(404, {}, "model `petit` not found"), /n’a pas ce modèle/],
 ])("%s is told with what the user can do", (_what, thrown, message) => {
   expect(readFailure(thrown, own).error.data.message).toMatch(message);
 });

@@ -38,7 +38,7 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
       retry: waitingTime(failure),
     };
   }
-  if (status !== undefined) return refused(failure, status, provider, model?.providerID);
+  if (status !== undefined) return refused(failure, status, provider, model);
   const message = `L’agent s’est arrêté sur une erreur : ${failure.message || "cause inconnue"}`;
   return { error: { name: "UnknownError", data: { message } } };
 }
@@ -47,23 +47,22 @@ function refused(
   failure: Thrown,
   status: number,
   provider: string,
-  providerID: string | undefined,
+  model: ReadyModel | undefined,
 ): Failure {
   if (isKeyRefused(failure, status)) {
     const message = `${provider} refuse la clé enregistrée. Pour en donner une autre : Paramètres, «\u00a0Fournisseurs\u00a0», «\u00a0Afficher tous les fournisseurs\u00a0», puis ${provider}.`;
+    const { providerID } = model ?? {};
     return {
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
     };
   }
   const isSpent = isCreditSpent(failure, status);
   const isRetryable = !isSpent && (status === 408 || status === 429 || status >= 500);
-  const reason = failure.message && ` : ${failure.message}`;
-  const event = isRetryable ? "est surchargé ou en panne" : "a refusé la demande";
   const message = isSpent
     ? `Le crédit de votre compte ${provider} est épuisé. Rechargez-le auprès de ce fournisseur, ou choisissez un autre modèle.`
     : isTooLong(failure)
       ? "Votre message et ses fichiers sont trop longs pour ce modèle. Envoyez-les en plusieurs fois, ou choisissez un modèle qui lit davantage."
-      : `${provider} ${event} (${status})${reason}`;
+      : reasonFor(failure, status, provider, model);
   const responseBody = failure.responseBody?.slice(0, 2000);
   return {
     error: {
@@ -74,10 +73,32 @@ function refused(
   };
 }
 
-/** Some providers take a wrong key for a badly formed request. */
+function reasonFor(
+  { message, responseBody = "" }: Thrown,
+  status: number,
+  provider: string,
+  model: ReadyModel | undefined,
+): string {
+  if (status === 429) return `La limite de votre compte ${provider} est atteinte.`;
+  // A server of the user's own may as well have another address.
+  if (status === 404 && (!model?.host || /model/i.test(`${message} ${responseBody}`))) {
+    return model?.host
+      ? `${provider} n’a pas ce modèle. Choisissez-en un autre.`
+      : "Votre compte n’a pas accès à ce modèle. Choisissez-en un autre.";
+  }
+  const reason = message && ` : ${message}`;
+  if (status === 403) {
+    return `${provider} refuse l’accès (403)${reason}. Votre pays ou votre réseau en est peut-être la cause.`;
+  }
+  const isDown = status === 408 || status >= 500;
+  return `${provider} ${isDown ? "est surchargé ou en panne" : "a refusé la demande"} (${status})${reason}`;
+}
+
+/** Some providers take a wrong key for a badly formed request; a 403 has other causes too. */
 function isKeyRefused({ message, responseBody = "" }: Thrown, status: number): boolean {
-  if (status === 401 || status === 403) return true;
-  return status === 400 && /api.?key.{0,9}(not valid|invalid)/i.test(`${message} ${responseBody}`);
+  const told = `${message} ${responseBody}`;
+  if (status === 403) return /authenticat|unauthori[sz]ed|api.?key/i.test(told);
+  return status === 401 || (status === 400 && /api.?key.{0,9}(not valid|invalid)/i.test(told));
 }
 
 /** Only the user can help then. A limit that passes by itself says when to come back. */

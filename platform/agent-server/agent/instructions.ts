@@ -22,7 +22,8 @@ function workContext(session: Session, host: AgentHost): string | undefined {
   if (typeof tolvo === "object" && tolvo !== null && "work_context" in tolvo) {
     const context = tolvo.work_context;
     if (typeof context === "object" && context !== null && "label" in context) {
-      return String(context.label);
+      const id = "period_id" in context && context.period_id;
+      return `${context.label}${id ? ` (period_id : ${id})` : ""}`;
     }
   }
   const parent = session.parentID && host.conversations.session(session.parentID);

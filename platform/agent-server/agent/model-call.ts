@@ -1,6 +1,7 @@
 import type { Model } from "../client/records";
 import type { ReadyModel } from "../providers";
 import type { AssistantContent, Finish, Prompt, StreamPart } from "../providers/language-model";
+import { RequestError } from "../request-error";
 import type { Answer } from "./answer";
 import { BrokenAnswer } from "./failure";
 import { OwnMessage } from "./own-message";
@@ -34,6 +35,10 @@ const keep = { providerOptions: { anthropic: { cacheControl: { type: "ephemeral"
 /** Providers send signs of life; after this time without any, the connection is dead. */
 const longestSilence = 120_000;
 
+/** Trying again would bring the same page. */
+const signInPage =
+  "Une page web a répondu à la place du modèle. Votre réseau demande sans doute de vous identifier : ouvrez votre navigateur pour le faire, puis réessayez.";
+
 /** Pages get the arguments of a call at most this often while they come in. */
 const shownEvery = 250;
 
@@ -66,7 +71,11 @@ export async function callModel(call: ModelCall, answer: Answer): Promise<ModelA
     includeRawChunks: true,
   });
   // Some models get their files in another form first: that takes a while, and knows of no signal.
-  const { stream } = await unlessStopped(opened, signal);
+  const { stream, response } = await unlessStopped(opened, signal);
+  if (response?.headers?.["content-type"]?.startsWith("text/html")) {
+    await stream.cancel();
+    throw new RequestError("UnknownError", signInPage);
+  }
   let timer: NodeJS.Timeout | undefined;
   let finish: Finish | undefined;
   const reader = new AnswerReader(answer);

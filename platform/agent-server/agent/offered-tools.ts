@@ -58,6 +58,7 @@ function within(
   return [
     {
       ...tool,
+      inputSchema: schemaOf(tool, actions),
       async run(input, scope) {
         if (!actions.some((action) => action === input.action)) {
           throw new Error(`Cet agent n’a droit ici qu’à : ${actions.join(", ")}.`);
@@ -73,4 +74,21 @@ function within(
       },
     },
   ];
+}
+
+/** What the tool tells of its other actions would only make each call longer. */
+function schemaOf({ inputSchema }: RunnableTool, actions: readonly string[]) {
+  const { properties } = inputSchema;
+  if (!isRecord(properties) || !isRecord(properties.params)) return inputSchema;
+  const { anyOf } = properties.params;
+  if (!Array.isArray(anyOf)) return inputSchema;
+  const kept = anyOf.filter(({ title }) => actions.includes(title));
+  return {
+    ...inputSchema,
+    properties: {
+      ...properties,
+      action: { type: "string", enum: actions },
+      params: { ...properties.params, anyOf: kept },
+    },
+  };
 }

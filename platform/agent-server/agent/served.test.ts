@@ -29,6 +29,10 @@ test("a conversation with two tool calls streams to a page, is stopped and goes 
     ({ payload }) =>
       payload.type === "message.part.delta" && payload.properties.delta.includes("€"),
   );
+  // In the archive nobody would see it work, nor what it asks.
+  await expect(client.session.update({ sessionID, time: { archived: 1 } })).rejects.toMatchObject({
+    cause: { status: 409 },
+  });
   await client.session.abort({ sessionID });
   const finished = page.events.flatMap(({ payload }) => {
     if (payload.type !== "message.part.updated" || payload.properties.part.type !== "tool") {

@@ -12,7 +12,7 @@ import { isTooLong } from "../providers/thrown";
 import { RequestError } from "../request-error";
 import { Answer } from "./answer";
 import { isNearlyFull, summaryRequest, transcript } from "./compaction";
-import { type Entry, lastUserMessage, recent, standing } from "./conversation";
+import { type Entry, isRequest, lastUserMessage, recent, standing, textOf } from "./conversation";
 import { readFailure } from "./failure";
 import { TurnMemory, toModelMessages } from "./history";
 import { instructions } from "./instructions";
@@ -147,7 +147,8 @@ export class Turn {
     try {
       reason = await this.call(answer, call);
     } catch (error) {
-      if (!isTooLong(error) || !this.canShorten(call)) throw error;
+      if (!isTooLong(error)) throw error;
+      if (!this.canShorten(call)) throw isShort(entries) ? readsTooLittle(model) : error;
       this.conversations.removeMessage(this.sessionID, answer.info.id);
       if (!this.hasMadeRoom) await this.summarize(request.model);
       this.hasMadeRoom = true;
@@ -334,6 +335,22 @@ export class Turn {
     this.status = status;
     this.services.host.setStatus(this.sessionID, status);
   }
+}
+
+/** Whether it can't be the user's last message that no model takes. */
+function isShort(entries: readonly Entry[]): boolean {
+  const asked = entries.findLast(isRequest);
+  const hasFiles = asked?.parts.some(({ type }) => type === "file");
+  return asked !== undefined && !hasFiles && textOf(asked).length < shortText;
+}
+
+/** The agent's instructions and tools alone fill the model's window. */
+function readsTooLittle({ host }: ReadyModel): RequestError {
+  const way = host
+    ? "Donnez-lui un contexte plus grand sur son serveur, ou choisissez"
+    : "Choisissez";
+  const message = `Ce modèle ne lit pas assez de texte à la fois pour travailler dans Tolvo. ${way} un autre modèle.`;
+  return new RequestError("UnknownError", message);
 }
 
 /** What the user must know of an answer that came to its end and yet isn't whole. */

@@ -133,7 +133,12 @@ export const knownProviders: readonly KnownProvider[] = [
 export async function connectCompatible(
   name: string,
   modelID: string,
-  settings: { baseURL: string; apiKey?: string; headers?: Record<string, string> },
+  settings: {
+    baseURL: string;
+    apiKey?: string;
+    headers?: Record<string, string>;
+    fetch?: typeof fetch;
+  },
 ): Promise<LanguageModelV3> {
   const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible");
   return createOpenAICompatible({ name, includeUsage: true, ...settings })(modelID);

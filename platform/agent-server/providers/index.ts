@@ -5,6 +5,7 @@ import { RequestError } from "../request-error";
 import { connectCompatible, type KnownProvider, knownProviders, namedModel } from "./catalogue";
 import { Credentials } from "./credentials";
 import type { LanguageModelV3 } from "./language-model";
+import { patientFetch } from "./patient-fetch";
 import { pagesInsteadOfPdf } from "./pdf-pages";
 import { legibleWhenRefused } from "./refused-files";
 import { ScriptedProvider } from "./scripted";
@@ -97,7 +98,7 @@ export function createProviders(options: ProvidersOptions): Providers {
       host: hostOf(entry.options.baseURL),
       async connect(modelID) {
         const { extractReasoningMiddleware, wrapLanguageModel } = await import("ai");
-        const settings = { ...entry.options, ...(apiKey && { apiKey }) };
+        const settings = { ...entry.options, ...(apiKey && { apiKey }), fetch: patientFetch };
         const model = await connectCompatible(id, modelID, settings);
         // Many models that people run themselves write what they think into their answer.
         const thoughts = extractReasoningMiddleware({ tagName: "think" });

@@ -20,7 +20,7 @@ export type Thrown = z.infer<typeof thrown>;
 /** The conversation no longer fits into the model's window. */
 export function isTooLong(error: unknown): boolean {
   const { message, responseBody = "", code } = thrown.safeParse(error).data ?? {};
-  return /context.(length|window)|maximum context|prompt is too long|token count.+exceeds/i.test(
+  return /context.(length|window|size)|maximum (context|model length)|prompt is too long|token count.+exceeds/i.test(
     `${message} ${responseBody} ${code}`,
   );
 }

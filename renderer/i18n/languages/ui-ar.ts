@@ -40,6 +40,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "عرض المزيد",
   "ui.sessionTurn.retry.retrying": "جارٍ إعادة المحاولة",
   "ui.sessionTurn.retry.inSeconds": "بعد {{seconds}} ث",
+  "ui.sessionTurn.retry.inMinutes": "بعد {{minutes}} د",
   "ui.sessionTurn.retry.attempt": "المحاولة رقم {{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - المحاولة رقم {{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini مزدحم جدًا الآن",

@@ -43,6 +43,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "Mehr anzeigen",
   "ui.sessionTurn.retry.retrying": "erneuter Versuch",
   "ui.sessionTurn.retry.inSeconds": "in {{seconds}}s",
+  "ui.sessionTurn.retry.inMinutes": "in {{minutes}} Min.",
   "ui.sessionTurn.retry.attempt": "Versuch #{{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - Versuch #{{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "Gemini ist gerade sehr stark ausgelastet",

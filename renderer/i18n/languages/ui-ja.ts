@@ -40,6 +40,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "もっと表示",
   "ui.sessionTurn.retry.retrying": "再試行中",
   "ui.sessionTurn.retry.inSeconds": "{{seconds}}秒後",
+  "ui.sessionTurn.retry.inMinutes": "{{minutes}}分後",
   "ui.sessionTurn.retry.attempt": "{{attempt}}回目",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - {{attempt}}回目",
   "ui.sessionTurn.retry.geminiHot": "geminiは現在非常に混み合っています",

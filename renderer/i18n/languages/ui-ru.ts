@@ -41,6 +41,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "Показать ещё",
   "ui.sessionTurn.retry.retrying": "повторная попытка",
   "ui.sessionTurn.retry.inSeconds": "через {{seconds}} с",
+  "ui.sessionTurn.retry.inMinutes": "через {{minutes}} мин",
   "ui.sessionTurn.retry.attempt": "попытка №{{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} — попытка №{{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini сейчас сильно перегружен",

@@ -40,6 +40,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "แสดงเพิ่มเติม",
   "ui.sessionTurn.retry.retrying": "กำลังลองใหม่",
   "ui.sessionTurn.retry.inSeconds": "ในอีก {{seconds}} วิ",
+  "ui.sessionTurn.retry.inMinutes": "ในอีก {{minutes}} นาที",
   "ui.sessionTurn.retry.attempt": "ครั้งที่ {{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - ครั้งที่ {{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini มีผู้ใช้งานหนาแน่นมากในขณะนี้",

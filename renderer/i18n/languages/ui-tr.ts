@@ -41,6 +41,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "Daha fazla göster",
   "ui.sessionTurn.retry.retrying": "yeniden deneme",
   "ui.sessionTurn.retry.inSeconds": "{{seconds}}sn sonra",
+  "ui.sessionTurn.retry.inMinutes": "{{minutes}} dk sonra",
   "ui.sessionTurn.retry.attempt": "deneme #{{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - deneme #{{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini şu anda aşırı yoğun",

@@ -41,6 +41,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "Показати більше",
   "ui.sessionTurn.retry.retrying": "повторна спроба",
   "ui.sessionTurn.retry.inSeconds": "за {{seconds}}с",
+  "ui.sessionTurn.retry.inMinutes": "за {{minutes}} хв",
   "ui.sessionTurn.retry.attempt": "спроба №{{attempt}}",
   "ui.sessionTurn.retry.attemptLine": "{{line}} — спроба №{{attempt}}",
   "ui.sessionTurn.retry.geminiHot": "gemini зараз дуже перевантажений",

@@ -40,6 +40,7 @@ export const dict = translation<typeof uiDictEn>()({
   "ui.sessionTurn.diff.showMore": "顯示更多",
   "ui.sessionTurn.retry.retrying": "重試中",
   "ui.sessionTurn.retry.inSeconds": "{{seconds}} 秒後",
+  "ui.sessionTurn.retry.inMinutes": "{{minutes}} 分鐘後",
   "ui.sessionTurn.retry.attempt": "第 {{attempt}} 次",
   "ui.sessionTurn.retry.attemptLine": "{{line}} - 第 {{attempt}} 次",
   "ui.sessionTurn.retry.geminiHot": "gemini 目前過載",

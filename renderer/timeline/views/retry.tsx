@@ -6,6 +6,8 @@ import { Spinner } from "../../kit/spinner/spinner";
 import { Tooltip } from "../../kit/tooltip/tooltip";
 
 const SHOWN_CHARACTERS = 80;
+/** From here on, nobody counts the seconds. */
+const LONG_PAUSE_SECONDS = 120;
 
 type Retry = Extract<SessionStatus, { type: "retry" }>;
 
@@ -37,7 +39,11 @@ function RetryNotice(props: { status: Retry }) {
   const line = () => {
     const retrying = i18n.t("ui.sessionTurn.retry.retrying");
     if (seconds() === 0) return retrying;
-    return `${retrying} ${i18n.t("ui.sessionTurn.retry.inSeconds", { seconds: seconds() })}`;
+    const pause =
+      seconds() < LONG_PAUSE_SECONDS
+        ? i18n.t("ui.sessionTurn.retry.inSeconds", { seconds: seconds() })
+        : i18n.t("ui.sessionTurn.retry.inMinutes", { minutes: Math.ceil(seconds() / 60) });
+    return `${retrying} ${pause}`;
   };
 
   return (

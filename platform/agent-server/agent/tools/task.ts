@@ -17,7 +17,11 @@ export function task(subAgents: SubAgents, agents: readonly Agent[]) {
     name: "task",
     description: [
       "Confie une tâche à un autre agent, qui n’a que `prompt` pour tout contexte et rend un compte rendu. Plusieurs appels à la fois avancent côte à côte. `description` : la tâche en quelques mots.",
-      ...(mayGoOn ? ["Avec `background`, le compte rendu vient plus tard et tu continues."] : []),
+      ...(mayGoOn
+        ? [
+            "Avec `background`, tu continues aussitôt, et le compte rendu ne t’arrive qu’avec le prochain message de l’utilisateur : seulement si tu n’en as pas besoin.",
+          ]
+        : []),
       "Agents :",
       ...known,
     ].join("\n"),
