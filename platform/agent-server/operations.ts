@@ -137,8 +137,13 @@ export function createOperations(services: Services): Record<OperationName, Oper
         metadata,
         time: z.object({ archived: z.number() }).optional(),
       }),
-      run: ({ sessionID, time, ...change }) =>
-        conversations.arrangeSession(sessionID, { ...change, ...time }),
+      run({ sessionID, time, ...change }) {
+        // It would go on where nobody looks, and wait there for answers.
+        if (time?.archived && services.statuses.isAtWork(sessionID)) {
+          throw new RequestError("BusyError", "L’agent y travaille encore. Arrêtez-le d’abord.");
+        }
+        return conversations.arrangeSession(sessionID, { ...change, ...time });
+      },
     },
     "session.delete": {
       args: session,

@@ -31,6 +31,13 @@ export class SessionStatuses {
     return Object.fromEntries(own.map((id) => [id, this.shown(id)]));
   }
 
+  /** Whether its agent works, or one that it has started. */
+  isAtWork(sessionID: string): boolean {
+    return [...this.known].some(
+      ([id, { type }]) => type !== "idle" && this.line(id).some((one) => one.id === sessionID),
+    );
+  }
+
   private tell({ id: sessionID, directory }: Session): void {
     const properties = { sessionID, status: this.shown(sessionID) };
     this.publish({ directory, payload: { type: "session.status", properties } });

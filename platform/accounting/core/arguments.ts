@@ -126,6 +126,9 @@ function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
       );
       // Fields of several steps count as optional for the library.
       if (missing.length > 0) jsonSchema.required = missing;
+      for (const key of Object.keys(jsonSchema.properties ?? {})) {
+        if (zodSchema.shape[key].meta()?.forPages) delete jsonSchema.properties?.[key];
+      }
     },
   });
   return rest;

@@ -86,6 +86,10 @@ export const record = z.record(
   orRequired("Données structurées attendues"),
 );
 
+/** The agent isn't told of it. */
+export const forPages = <Schema extends z.ZodType>(schema: Schema) =>
+  schema.meta({ forPages: true });
+
 /** Null and the empty text mean that the value is left out. */
 export function optional<Schema extends z.ZodType>(schema: Schema) {
   return z.preprocess((value) => (isNone(value) ? undefined : value), schema.optional());

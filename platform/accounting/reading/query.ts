@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { boolean, optional, verbatim, whole } from "../core/fields";
+import { boolean, forPages, optional, verbatim, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 
@@ -15,7 +15,11 @@ export const query = {
   domain: "workflow",
   operation: plain({
     label: "Lecture des comptes",
-    params: z.object({ sql: verbatim, limit: optional(whole), packed: optional(boolean) }),
+    params: z.object({
+      sql: verbatim,
+      limit: optional(whole),
+      packed: forPages(optional(boolean)),
+    }),
     run: async ({ sql, limit, packed }, { caller, company }) => {
       if (!sql.trim()) throw new Refusal("La requête est vide.");
       const byAgent = caller.actor === "LLM";

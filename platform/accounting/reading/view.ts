@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { boolean, optional, record, text } from "../core/fields";
+import { boolean, forPages, optional, record, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import { type Answer, type ReadCall, reads, type SimpleTool } from "../core/tool";
 import {
@@ -28,7 +28,7 @@ export const view = {
       name: text,
       params: optional(record),
       /** All rows, for pages that sort and search them on their own. */
-      packed: optional(boolean),
+      packed: forPages(optional(boolean)),
       ...pageParams,
       ...scopeParams,
     }),

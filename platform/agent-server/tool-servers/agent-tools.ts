@@ -140,8 +140,9 @@ function isWithoutBooks(answer: AccountingAnswer): boolean {
   );
 }
 
+/** The others serve pages, which alone can draw a report as a PDF. */
 function isForModels(name: string): boolean {
-  return name !== "set_database" && !name.startsWith("database_");
+  return !/^(set_database|database_.*|report_export_pdf)$/.test(name);
 }
 
 /** Providers take letters, digits, "_" and "-" in names, 64 in all. */
