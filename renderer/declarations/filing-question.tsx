@@ -3,7 +3,12 @@ import { todayIso } from "../../platform/accounting/records/days";
 import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogBody,
+  TolvoDialogQuestion,
+} from "../kit/dialog/tolvo-dialog";
 import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
@@ -42,7 +47,7 @@ function FilingDialog(props: FilingDialogProps) {
       variant="form"
       fit
     >
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         <p>
           Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
           déclaration
@@ -62,6 +67,8 @@ function FilingDialog(props: FilingDialogProps) {
             </div>
           </div>
         </Show>
+      </TolvoDialogQuestion>
+      <TolvoDialogBody>
         <SettingsRow title="Déposée le" titleId={titleId}>
           <TolvoDateInput
             aria-labelledby={titleId}

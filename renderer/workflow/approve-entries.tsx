@@ -8,7 +8,7 @@ import { tellChange } from "../forms/tell-change";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../kit/dialog/tolvo-dialog";
+import { TolvoDialog, TolvoDialogActions, TolvoDialogQuestion } from "../kit/dialog/tolvo-dialog";
 import { showToast } from "../kit/toast/toast";
 import { useUnsavedCorrections } from "../state/unsaved-work";
 import { approvableIn, approvalLabel, entriesOf, namesOf } from "./approval";
@@ -36,11 +36,11 @@ function ApprovalDialog(props: Question & { readonly onAnswer: (isMeant: boolean
       fit
     >
       <Show when={props.unsaved}>
-        <TolvoDialogBody>
+        <TolvoDialogQuestion>
           <p class="tolvo-canon-alert" data-tone="warning">
             Laissé de côté, car des modifications n'y sont pas sauvegardées : {props.unsaved}
           </p>
-        </TolvoDialogBody>
+        </TolvoDialogQuestion>
       </Show>
       <TolvoDialogActions>
         <TolvoButton variant="ghost" autofocus onClick={() => props.onAnswer(false)}>

@@ -1,7 +1,7 @@
 import { thisOne } from "../../foundation/plural";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import { TolvoDialogActions, TolvoDialogQuestion } from "../../kit/dialog/tolvo-dialog";
 import { FormRefusal } from "../form-refusal";
 import type { createSubmission } from "./submission";
 
@@ -14,13 +14,13 @@ export function DeleteQuestion(props: {
   useDialog().escapeBy(() => props.onBack());
   return (
     <>
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         <p>Voulez-vous vraiment supprimer {thisOne(props.name)} ?</p>
         <p>
           Cette action est irréversible. Si cette entité est utilisée par d'autres éléments
           (documents, écritures...), la suppression sera refusée.
         </p>
-      </TolvoDialogBody>
+      </TolvoDialogQuestion>
       <TolvoDialogActions>
         <FormRefusal reason={props.deletion.refused()?.error} />
         <TolvoButton variant="primary" onClick={props.onBack}>

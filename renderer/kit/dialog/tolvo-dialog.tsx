@@ -1,5 +1,5 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { type ComponentProps, type JSX, Show, splitProps } from "solid-js";
+import { type ComponentProps, type JSX, type ParentProps, Show, splitProps } from "solid-js";
 import { classNames } from "../classes";
 import { Dialog, type DialogProps } from "./dialog";
 import "./tolvo-dialog.css";
@@ -93,5 +93,11 @@ const section = (classes: string) => (props: ComponentProps<"div">) => (
 );
 
 export const TolvoDialogBody = section("tolvo-settings-section tolvo-dialog-body");
+/** A body that a voice reads together with the title, since all it says has to be known for the answer. */
+export const TolvoDialogQuestion = (props: ParentProps) => (
+  <KitDialog.Description as="div" class="tolvo-settings-section tolvo-dialog-body">
+    {props.children}
+  </KitDialog.Description>
+);
 export const TolvoDialogActions = section("tolvo-settings-header-actions tolvo-dialog-actions");
 export const TolvoDialogMenu = section("tolvo-settings-section tolvo-dialog-menu");

@@ -2,7 +2,11 @@ import { createResource, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../kit/dialog/tolvo-dialog";
 import { useGlobalSDK } from "../../sync/bundles/contexts";
 import type { Workspaces } from "./workspaces";
 
@@ -44,7 +48,7 @@ export function WorkspaceDialog(props: WorkspaceDialogProps) {
 
   return (
     <TolvoDialog title={t(`workspace.${action}.title`)} variant="form" fit>
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         <p>{t(`workspace.${action}.confirm`, { name })}</p>
         <p>
           <Show when={state()} fallback={t("workspace.status.checking")}>
@@ -58,7 +62,7 @@ export function WorkspaceDialog(props: WorkspaceDialogProps) {
             )}
           </Show>
         </p>
-      </TolvoDialogBody>
+      </TolvoDialogQuestion>
       <TolvoDialogActions>
         <TolvoButton variant="ghost" onClick={() => dialog.close()}>
           {t("common.cancel")}

@@ -2,7 +2,11 @@ import { useParams } from "@solidjs/router";
 import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../kit/dialog/tolvo-dialog";
 
 /** From now on nothing the agent does is seen beforehand: that wants more than a slip of the hand. */
 export function AllowAllDialog(props: { onConfirm: () => void }) {
@@ -19,9 +23,9 @@ export function AllowAllDialog(props: { onConfirm: () => void }) {
       variant="form"
       fit
     >
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         <p>{t("dialog.allowAll.description")}</p>
-      </TolvoDialogBody>
+      </TolvoDialogQuestion>
       <TolvoDialogActions>
         <TolvoButton variant="ghost" onClick={() => dialog.close()}>
           {t("common.cancel")}

@@ -4,7 +4,11 @@ import { useLanguage } from "../../foundation/language/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../kit/dialog/tolvo-dialog";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useServerSync } from "../../sync/bundles/contexts";
@@ -44,9 +48,9 @@ export function TitleMenu(props: TitleMenuProps) {
   const confirmDeletion = () =>
     dialog.show(() => (
       <TolvoDialog title={t("session.delete.title")} variant="form" fit>
-        <TolvoDialogBody>
+        <TolvoDialogQuestion>
           <p>{t("session.delete.confirm", { name: props.title })}</p>
-        </TolvoDialogBody>
+        </TolvoDialogQuestion>
         <TolvoDialogActions>
           <TolvoButton variant="ghost" onClick={() => dialog.close()}>
             {t("common.cancel")}

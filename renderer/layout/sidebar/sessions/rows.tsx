@@ -3,7 +3,11 @@ import { useLanguage } from "../../../foundation/language/context";
 import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../../kit/dialog/tolvo-dialog";
 import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
 import { DropdownMenu } from "../../../kit/menu/menus";
 import { plainText } from "../../../kit/plain-text";
@@ -52,9 +56,9 @@ export function createSessionList(worktree: string, slug: string, search: () => 
   const confirmDeletion = (session: Session) =>
     dialog.show(() => (
       <TolvoDialog title="Supprimer la session" variant="form" fit>
-        <TolvoDialogBody>
+        <TolvoDialogQuestion>
           <p>{`Supprimer "${sessionTitle(session.title, t)}" ? Cette action est irréversible.`}</p>
-        </TolvoDialogBody>
+        </TolvoDialogQuestion>
         <TolvoDialogActions>
           <TolvoButton variant="ghost" onClick={() => dialog.close()}>
             {t("common.cancel")}

@@ -2,7 +2,11 @@ import { Match, Show, Switch } from "solid-js";
 import { counted } from "../../../foundation/plural";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { createDropFolder } from "./drop-folder";
 import { buildImportPrompt, folderStatus } from "./pending";
@@ -72,10 +76,10 @@ function ConfirmImport(props: { outside: number; onConfirm: () => void }) {
   const subject = () => (props.outside > 1 ? "pièces détectées ont" : "pièce détectée a");
   return (
     <TolvoDialog lang="fr" title="Importer des pièces hors exercice ouvert" variant="form" fit>
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         {props.outside} {subject()} une date de modification en dehors d'un exercice ouvert. Elles
         seront quand même envoyées à l'import.
-      </TolvoDialogBody>
+      </TolvoDialogQuestion>
       <TolvoDialogActions>
         <TolvoButton onClick={() => dialog.close()}>Annuler</TolvoButton>
         <TolvoButton

@@ -3,7 +3,11 @@ import type { BackupManifest, RestoreOutcome } from "../../../../bridge/companie
 import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
-import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../../kit/dialog/tolvo-dialog";
 import "./restore-question.css";
 
 const moment = new Intl.DateTimeFormat("fr-FR", { dateStyle: "long", timeStyle: "short" });
@@ -26,7 +30,7 @@ export function RestoreQuestion(props: {
 
   return (
     <TolvoDialog lang="fr" title="Restaurer cette sauvegarde&nbsp;?" variant="form" fit>
-      <TolvoDialogBody>
+      <TolvoDialogQuestion>
         <p>
           {props.backup.date
             ? `Elle date du ${moment.format(new Date(props.backup.date))}. Les livres reviennent à ce moment-là.`
@@ -45,7 +49,7 @@ export function RestoreQuestion(props: {
             </p>
           )}
         </Show>
-      </TolvoDialogBody>
+      </TolvoDialogQuestion>
       <TolvoDialogActions>
         <TolvoButton variant="ghost" autofocus disabled={task.running()} onClick={dialog.close}>
           Annuler
