@@ -34,6 +34,13 @@ test.each([
   ],
   ["the order of items", ["a", "b"], ["a", "b", "c"], ["b", "a"], ["b", "a", "c"]],
   ["equal items", ["a"], ["a", "a"], ["a"], ["a", "a"]],
+  [
+    "a text that is being written",
+    [{ type: "text", content: "" }],
+    [{ type: "text", content: "Préparez la TVA." }],
+    [{ type: "text", content: "Expliquez le loyer." }],
+    [{ type: "text", content: "Expliquez le loyer." }],
+  ],
   ["a value of another kind", { x: null }, { x: null }, { x: [1] }, { x: [1] }],
 ])("two windows that change %s keep what both did", (_what, start, first, second, both) => {
   expect(storedByBoth(start, first, second)).toEqual(both);

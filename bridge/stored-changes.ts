@@ -22,6 +22,8 @@ const isRecord = (value: unknown): value is Fields =>
 const nameOf = (item: unknown): string =>
   isRecord(item) && typeof item.id === "string" ? item.id : (JSON.stringify(item) ?? "");
 
+const isPartOfText = (item: unknown) => isRecord(item) && item.type === "text";
+
 const fieldsOf = (...records: Fields[]) => new Set(records.flatMap(Object.keys));
 
 function same(a: unknown, b: unknown): boolean {
@@ -59,7 +61,9 @@ export function applyChange(stored: unknown, change: StoredChange): unknown {
   const held: readonly unknown[] = Array.isArray(stored) ? stored : [];
   const present = new Map([...held, ...change.items].map((item) => [nameOf(item), item]));
   const own = new Set([...change.known, ...change.order]);
-  const others = [...present.keys()].filter((name) => !own.has(name));
+  // Two texts in one would be neither: the last one written stands.
+  const isText = change.items.some(isPartOfText);
+  const others = isText ? [] : [...present.keys()].filter((name) => !own.has(name));
   return [...change.order, ...others].flatMap((name) =>
     present.has(name) ? [present.get(name)] : [],
   );

@@ -24,13 +24,9 @@ export function PromptField(props: FieldProps) {
   const prompt = usePrompt();
   const { mode, commentCount, isNew, isBeginning } = props.state;
   const example = createExample(isBeginning);
-  const placeholder = () =>
-    promptPlaceholder({
-      mode: mode(),
-      commentCount: commentCount(),
-      example: isNew() ? t(example()) : undefined,
-      t,
-    });
+  const placeholderWith = (example?: string) =>
+    promptPlaceholder({ mode: mode(), commentCount: commentCount(), example, t });
+  const placeholder = () => placeholderWith(isNew() ? t(example()) : undefined);
   const isShell = () => mode() === "shell";
 
   /** The empty parts around the text belong to it. */
@@ -53,7 +49,8 @@ export function PromptField(props: FieldProps) {
           tabIndex={0}
           aria-multiline="true"
           aria-readonly={!prompt.ready()()}
-          aria-label={placeholder()}
+          // Examples take turns; a voice would read each as a new name.
+          aria-label={placeholderWith()}
           contentEditable
           inputMode="text"
           autocapitalize={isShell() ? "off" : "sentences"}

@@ -27,8 +27,8 @@ export function createCompanyDock({ shown, panes, review, workflow, activity, op
       const actionCount = workflow.actionCount();
       return actionCount === undefined ? undefined : { actionCount };
     },
-    /** As many as the activity lists. */
-    changeCount: () => activity.events().length,
+    /** As many as the activity lists, but for what was only asked. */
+    changeCount: () => activity.events().filter(({ typology }) => typology !== "questions").length,
     declarationCount: () => workflow.declarationsToDeposit().length,
     onOpenPanel: panes.openPanel,
     onOpenShortcut(shortcut: "actions" | "changes" | "declarations") {

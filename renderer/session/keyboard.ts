@@ -42,7 +42,7 @@ export function typeIntoPrompt(
     const focused = focusedElement();
     if (path.some(isGuarded) || takesKeys(path[0])) return;
     if (isGuarded(focused) || takesKeys(focused) || dialog.active) return;
-    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
     if (!isTyped) return;
     if (!isBlocked()) return focusPrompt();
     event.preventDefault();

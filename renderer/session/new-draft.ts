@@ -48,7 +48,9 @@ export function takeTabsAlong(shown: ShownSession): void {
         if ((all.length === 0 && !active) || own.all().length > 0 || own.active()) return;
         own.setAll(all);
         const chosen = active && canonicalTab(file, active);
-        own.setActive(chosen && all.includes(chosen) ? chosen : own.all()[0]);
+        // The review isn't listed among the tabs.
+        const isOpen = chosen === "review" || (chosen && all.includes(chosen));
+        own.setActive(isOpen ? chosen : own.all()[0]);
         before.setAll([]);
         before.setActive(undefined);
       },

@@ -9,6 +9,7 @@ import { usePermission } from "../../state/permissions/context";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { retry } from "../../sync/requests/retry";
 import { mergeSession } from "../../sync/stores/session-list";
+import { noteNewSession } from "./empty-session";
 import { outage } from "./send-draft";
 
 interface Choice {
@@ -28,6 +29,7 @@ export function useNewSession() {
   return async function begin({ model, context }: Choice): Promise<Session> {
     const isPeriod = context.kind === "period";
     const metadata = isPeriod && mergeTolvoSessionWorkContextMetadata(undefined, context);
+    noteNewSession();
     const create = () =>
       client.session.create({ model: { ...model }, ...(metadata && { metadata }) });
     const { data: session } = await retry(create, outage);

@@ -8,7 +8,6 @@ import { useLanguage } from "../../foundation/language/context";
 import { pause } from "../../foundation/pause";
 import { sendWaiting } from "../../foundation/storage/change-writer";
 import type { TextKey } from "../../i18n/dictionary";
-import { showToast } from "../../kit/toast/toast";
 import { useComments } from "../../state/comments/context";
 import { useLocal } from "../../state/models/local";
 import { usePrompt } from "../../state/prompt/context";
@@ -20,8 +19,10 @@ import { isTransientError } from "../../sync/requests/retry";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { PromptHistory } from "../history/prompt-history";
 import type { ComposerMode } from "../mode";
+import { useMissingModelNotice } from "../models/missing-model";
 import { isBlankPrompt } from "../state";
 import { divide } from "./divide";
+import { removeEmptySession } from "./empty-session";
 import { useNewSession } from "./new-session";
 import { type FollowupDraft, sendFollowupDraft } from "./send-draft";
 import { messageIDFor, settleSentPrompts } from "./settle";
@@ -80,6 +81,7 @@ export function createPromptSubmit(input: SubmitInput) {
   const navigate = useNavigate();
   const params = useParams<{ dir: string; id?: string }>();
   const beginSession = useNewSession();
+  const tellMissingModel = useMissingModelNotice();
   const heldHere = () => {
     const here = prompt.at({ dir: params.dir, id: params.id });
     return held().find(({ draft }) => draft === here);
@@ -87,6 +89,7 @@ export function createPromptSubmit(input: SubmitInput) {
   const release = (hold: ReturnType<typeof heldHere>) =>
     void setHeld((all) => all.filter((other) => other !== hold));
   settleSentPrompts();
+  removeEmptySession();
 
   const tell = (title: TextKey, description: string) => tellFailure(description, t(title));
   const reasonOf = (error: unknown) =>
@@ -127,10 +130,7 @@ export function createPromptSubmit(input: SubmitInput) {
       const variant = local.model.variant.current();
       return { agent, model, variant, workContext: database.currentWorkContext() };
     }
-    showToast({
-      title: t("prompt.toast.modelAgentRequired.title"),
-      description: t("prompt.toast.modelAgentRequired.description"),
-    });
+    tellMissingModel();
     return undefined;
   }
   type Choice = NonNullable<ReturnType<typeof currentChoice>>;

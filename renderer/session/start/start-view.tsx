@@ -1,8 +1,7 @@
 import { createSignal, Show } from "solid-js";
+import { useMissingModelNotice } from "../../composer/models/missing-model";
 import { tellFailure } from "../../forms/failure";
-import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
-import { showToast } from "../../kit/toast/toast";
 import { useShell } from "../../layout/shell";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { useSDK } from "../../sync/bundles/contexts";
@@ -18,7 +17,7 @@ import "./start-view.css";
 export function TolvoNewSessionView() {
   const { directory } = useSDK();
   const { requests } = useSessionDesk();
-  const { t } = useLanguage();
+  const tellMissingModel = useMissingModelNotice();
   const siren = getSirenFromWorktree(directory);
   const today = followToday();
   const [sending, setSending] = createSignal<string>();
@@ -29,10 +28,7 @@ export function TolvoNewSessionView() {
     setSending(prompt);
     try {
       if (await requests.inNewSession(prompt, periodId)) return;
-      showToast({
-        title: t("prompt.toast.modelAgentRequired.title"),
-        description: t("prompt.toast.modelAgentRequired.description"),
-      });
+      tellMissingModel();
     } catch (error) {
       tellFailure(errorMessage(error, "Impossible de créer la session"));
     } finally {

@@ -1,4 +1,5 @@
-import { onMount, type ParentProps } from "solid-js";
+import { createEffect, onMount, type ParentProps } from "solid-js";
+import { useDialog } from "../../kit/dialog/stack";
 import { takeFreeFocus } from "./focus";
 import "./request-dock.css";
 
@@ -17,14 +18,18 @@ interface RequestDockProps {
 
 /** What the agent asks, in place of the prompt. Nothing that was meant for the prompt answers it. */
 export function RequestDock(props: ParentProps<RequestDockProps>) {
+  const dialog = useDialog();
   let dock: HTMLElement | undefined;
   let shownAt = Number.POSITIVE_INFINITY;
   onMount(() => {
     requestAnimationFrame((now) => {
       shownAt = now;
     });
+  });
+  // What lies over the page keeps the focus until it is closed.
+  createEffect(() => {
     // Not a button of it: a blank in a sentence would press that.
-    takeFreeFocus(() => dock);
+    if (!dialog.active) takeFreeFocus(() => dock);
   });
 
   function dropEarly(event: MouseEvent | KeyboardEvent) {
