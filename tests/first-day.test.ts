@@ -8,7 +8,14 @@ import { writePaper } from "../scripts/company/papers";
 import { tellStory } from "../scripts/company/story";
 import { startApplication } from "./support/application";
 import { type ChatServer, startChatServer } from "./support/chat-server";
-import { button, connectProvider, createCompany, tell } from "./support/first-steps";
+import {
+  button,
+  choose,
+  connectProvider,
+  createCompany,
+  tell,
+  waitPastIban,
+} from "./support/first-steps";
 import { readingModel } from "./support/reading-model";
 
 const [company] = companies;
@@ -71,16 +78,10 @@ test("from an empty machine to booked pieces, and back the next day", async () =
 
   const papers = await Promise.all(pieces.map(writePaper));
   await tell(page, "Enregistre ces pièces, s’il te plaît.", papers);
-  // A press that comes before anybody can have read the question doesn't count.
   const all = page.getByRole("radio", { name: "Oui, tous" });
-  await expect
-    .poll(async () => {
-      await all.click();
-      return all.getAttribute("aria-checked");
-    })
-    .toBe("true");
-  await button(page, "Envoyer").click();
-  await page.getByText("Elles concernent toutes votre activité.").waitFor();
+  await waitPastIban(page, all);
+  await choose(page, all);
+  await waitPastIban(page, page.getByText("Elles concernent toutes votre activité."));
 
   await lookAround(page);
   await first.stop();

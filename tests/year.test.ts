@@ -8,7 +8,7 @@ import { writePaper } from "../scripts/company/papers";
 import { type RunningApplication, startApplication } from "./support/application";
 import { type ChatServer, startChatServer } from "./support/chat-server";
 import type { DroppedFile } from "./support/drop-files";
-import { connectProvider, createCompany, tell } from "./support/first-steps";
+import { connectProvider, createCompany, tell, waitPastIban } from "./support/first-steps";
 import { formerBooks, papersByQuarter } from "./support/print-shop";
 import { readingModel } from "./support/reading-model";
 import { reviewOf } from "./support/review";
@@ -83,7 +83,7 @@ test("a shop's year, from its former books to the next opening", limit, async ()
   /** Asks the agent for something, and waits until it says that it is done. */
   const ask = async (text: string, done: string, files?: readonly DroppedFile[]) => {
     await tell(page, text, files);
-    await page.getByText(done).waitFor();
+    await waitPastIban(page, page.getByText(done));
   };
   const approve = () => review.take("Valider les écritures proposées", /^Valider \d+ écriture/);
 

@@ -1,4 +1,4 @@
-import type { Page } from "playwright";
+import type { Locator, Page } from "playwright";
 import { expect } from "vitest";
 import { firstScreen } from "./application";
 import { type DroppedFile, dropFiles } from "./drop-files";
@@ -45,6 +45,25 @@ export async function connectProvider(page: Page, address: string) {
   await page.getByText("Lecteur").waitFor();
   // While it is there, nothing can be dropped behind it.
   await page.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+/** Answers the agent's question. A press that comes before anybody can have read it doesn't count. */
+export async function choose(page: Page, option: Locator) {
+  await expect
+    .poll(async () => {
+      await option.click();
+      return option.getAttribute("aria-checked");
+    })
+    .toBe("true");
+  await button(page, "Envoyer").click();
+}
+
+/** The first statement opens the account that invoices will print: that is asked before whatever comes next. */
+export async function waitPastIban(page: Page, next: Locator) {
+  const iban = page.getByRole("radio", { name: /Nouveau, par l’action/ });
+  await next.or(iban).first().waitFor();
+  if (await iban.isVisible()) await choose(page, iban);
+  await next.waitFor();
 }
 
 /** Writes to the agent, with files that fall on the window first. */
