@@ -20,8 +20,12 @@ export interface ArchiveEntry {
   readonly name: string;
   /** Bytes once unpacked; an entry that turns out larger fails. */
   readonly size: number;
+  /** Nobody reads it without its password. */
+  readonly isClosed: boolean;
   read(): Promise<Readable>;
 }
+
+export class DamagedArchive extends Error {}
 
 /** Opens a zip for the length of the work. */
 export async function withArchive<Result>(
@@ -32,7 +36,9 @@ export async function withArchive<Result>(
   const zip = await openPromise(path, { decodeStrings: false, autoClose: false }).catch((error) => {
     // The system's own errors tell of the file; the reader's would tell a user nothing.
     if ("code" in error) throw error;
-    throw new Error(`Ce fichier n’est pas une archive ZIP, ou il est endommagé\u00a0: ${path}`);
+    throw new DamagedArchive(
+      `Ce fichier n’est pas une archive ZIP, ou il est endommagé\u00a0: ${path}`,
+    );
   });
   try {
     const entries: ArchiveEntry[] = [];
@@ -43,6 +49,7 @@ export async function withArchive<Result>(
       entries.push({
         name: getFileNameLowLevel(flags, fileNameRaw, extraFields, true),
         size: entry.uncompressedSize,
+        isClosed: entry.isEncrypted(),
         read: async () => verified(await zip.openReadStreamPromise(entry), entry.crc32),
       });
     }
@@ -60,7 +67,8 @@ function verified(content: Readable, expected: number): Readable {
       sum = crc32(chunk, sum);
       done(null, chunk);
     },
-    flush: (done) => done(sum === expected ? null : new Error("Cette archive est endommagée.")),
+    flush: (done) =>
+      done(sum === expected ? null : new DamagedArchive("Cette archive est endommagée.")),
   });
   // Whoever reads the result hears of its failure.
   return connect(content, check, () => undefined);

@@ -1,4 +1,5 @@
 import { fileAdvice } from "../../platform/files";
+import { unreadable } from "../../platform/unreadable.mjs";
 
 const open =
   "La base de données de cette société est encore ouverte. Attendez une minute, puis recommencez.";
@@ -16,10 +17,7 @@ const explanations: readonly (readonly [RegExp, string])[] = [
     "L’agent travaille encore sur les pièces. Attendez qu’il ait fini, puis recommencez.",
   ],
   [/"postmaster\.pid" already exists|pre-existing shared memory/, open],
-  [
-    /Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/,
-    "Ce fichier est endommagé. Essayez avec une autre copie.",
-  ],
+  [/Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/, unreadable.damaged],
 ];
 
 /** Puts before the words of the system and its programs what a user can do about them. */

@@ -1,10 +1,11 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { fileTypeOf, workbookMime } from "../file-types";
 import { decode, isText } from "../texts";
 import { locate } from "./agent/paths";
-import { previewOf } from "./client/previews";
 import type { FileContents, FileEntry } from "./client/records";
 import { forScreens } from "./documents/pictures";
+import { isWorkbook, typeOf } from "./documents/read-document";
 import { isRtf, readRtf } from "./documents/rtf";
 import { RequestError } from "./request-error";
 
@@ -26,13 +27,15 @@ export async function readContents(directory: string, path: string): Promise<Fil
     throw new RequestError("BadRequestError", `« ${path} » est trop grand pour être affiché.`);
   }
   const bytes = await found(path, () => readFile(file));
-  const { kind, type } = previewOf(path) ?? {};
+  const { kind, mime } = fileTypeOf(path) ?? {};
+  // Photos that came by cable or mail, and what they were turned into, often keep a former name.
+  const held = typeOf(bytes) ?? (isWorkbook(bytes) ? workbookMime : undefined);
   const isWritten = kind === undefined || kind === "csv" || kind === "svg";
-  if (isWritten && isText(bytes)) {
+  if (!held && isWritten && isText(bytes)) {
     const content = isRtf(bytes) ? readRtf(bytes) : decode(bytes).text;
-    return { type: "text", content, ...(type && { mimeType: type }) };
+    return { type: "text", content, ...(kind && { mimeType: mime }) };
   }
-  const mimeType = (!isWritten && type) || "application/octet-stream";
+  const mimeType = held ?? (!isWritten && mime ? mime : "application/octet-stream");
   if (unusual.has(mimeType)) {
     const picture = await forScreens({ data: bytes, mediaType: mimeType }).catch(() => undefined);
     if (picture) {

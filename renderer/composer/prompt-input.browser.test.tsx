@@ -116,14 +116,15 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
   const saveChatDropPath = vi.fn(async (_folder: string, path: string) => {
     await arrival;
     if (path.endsWith(".docx")) throw new Error("Format non supporté");
+    if (path.endsWith(".zip")) throw new Error("Ce fichier est endommagé.\nZ_DATA_ERROR");
     if (path === "/2025") {
-      return { path: "/d/2025", kind: "directory" as const, refused: ["banque.xlsx"] };
+      return { path: "/d/2025", kind: "directory" as const, refused: ["banque.ods"] };
     }
     return { path: `/d${path}`, kind: "file" as const };
   });
   const openFilePickerDialog = vi.fn(async () => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    return ["/a.pdf", "/devis.docx", "/2025"];
+    return ["/a.pdf", "/devis.docx", "/mai.zip", "/2025"];
   });
   const { text, field } = await open({
     session: "ses_1",
@@ -142,7 +143,8 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
     expect(text()).toBe("[Fichier déposé : /d/a.pdf]\n[Dossier déposé : /d/2025]\n"),
   );
   expect(openFilePickerDialog).toHaveBeenCalledOnce();
-  await expect.element(page.getByText("(devis.docx, banque.xlsx)")).toBeVisible();
+  await expect.element(page.getByText("(devis.docx, banque.ods)")).toBeVisible();
+  await expect.element(page.getByText("Ce fichier est endommagé. (mai.zip)")).toBeVisible();
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard("Range-les");
   expect(text()).toMatch(/\nRange-les$/);

@@ -26,7 +26,7 @@ import { DocumentTimeline } from "./timeline";
 import { TopBar } from "./top-bar";
 import "./document-view.css";
 
-interface DocumentViewProps extends Omit<PieceSourceProps, "filename" | "place" | "imported"> {
+interface DocumentViewProps extends Pick<PieceSourceProps, "file"> {
   readonly docId: string;
   readonly onDeleted: () => void;
   /** The piece has the room of the conversation too. */
@@ -102,7 +102,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         <Show when={source.isShown() && desk.detail()}>
           <div class="document-view-source" on:click={onSourceClick}>
             <PieceSource
-              {...props}
+              file={props.file}
               filename={file()?.filename ?? ""}
               place={file()?.storage_url ?? ""}
               imported={desk.detail()}

@@ -1,16 +1,11 @@
 import { For, Show } from "solid-js";
 import { natureLabel } from "../../platform/accounting/records/labels";
-import { absolutePath } from "../composer/request/file-address";
 import { resolveDocumentTotalPages } from "../forms/document-values";
-import { tellFailure } from "../forms/failure";
-import { usePlatform } from "../foundation/platform/context";
-import { errorText } from "../foundation/values";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
-import { getSirenFromWorktree } from "../state/layout/company-folder";
-import { useSDK } from "../sync/bundles/contexts";
+import { useFolderOpener } from "../state/files/open-folder";
 import { createPieceActions } from "./actions";
 import { attachable, recordsLeaves } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
@@ -29,8 +24,7 @@ export function TopBar(props: {
   readonly onToggleHistory: () => void;
   readonly onDeleted: () => void;
 }) {
-  const sdk = useSDK();
-  const platform = usePlatform();
+  const openFolder = useFolderOpener();
   const dialog = useDialog();
   const actions = createPieceActions(props.desk, props.onDeleted);
   const offered = (): readonly DocumentAction[] => {
@@ -42,18 +36,10 @@ export function TopBar(props: {
       const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
       return status !== "not_applicable" && props.desk.capability(leaf).editable;
     });
-  const place = () => {
-    const path = props.desk.detail()?.source_file?.storage_url;
-    return path?.includes("://") ? undefined : path;
+  const file = () => {
+    const place = props.desk.detail()?.source_file?.storage_url;
+    return place && !place.includes("://") ? place : undefined;
   };
-  async function openFolder(path: string) {
-    const siren = getSirenFromWorktree(sdk.directory);
-    // A workspace has no pieces.
-    const company = siren && (await platform.getCompanyWorkingDir(siren).catch(() => undefined));
-    const file = absolutePath(company || sdk.directory, path);
-    const reason = await platform.openPath(file.replace(/[/\\][^/\\]*$/, "")).catch(errorText);
-    if (reason) tellFailure(`Impossible d'ouvrir le dossier: ${reason}`);
-  }
   function reclassify() {
     const detail = props.desk.detail();
     if (!detail) return;
@@ -106,7 +92,7 @@ export function TopBar(props: {
             title={history()}
             onClick={props.onToggleHistory}
           />
-          <Show when={offered().length + attachments().length > 0 || place()}>
+          <Show when={offered().length + attachments().length > 0 || file()}>
             <DropdownMenu>
               <DropdownMenu.Trigger
                 as={TolvoIconButton}
@@ -116,14 +102,14 @@ export function TopBar(props: {
               />
               <DropdownMenu.Portal>
                 <DropdownMenu.Content>
-                  <Show when={place()}>
+                  <Show when={file()}>
                     {(path) => (
                       <DropdownMenu.Item onSelect={() => void openFolder(path())}>
                         Ouvrir le dossier
                       </DropdownMenu.Item>
                     )}
                   </Show>
-                  <Show when={place() && offered().length + attachments().length > 0}>
+                  <Show when={file() && offered().length + attachments().length > 0}>
                     <DropdownMenu.Separator />
                   </Show>
                   <For each={attachments()}>

@@ -6,6 +6,7 @@ import { buffer } from "node:stream/consumers";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ZipFile } from "yazl";
+import { unreadable } from "../../../platform/unreadable.mjs";
 import { cleanupChatDrops, saveDroppedFile, saveDroppedPath } from "./drops";
 
 let companies: string;
@@ -52,11 +53,11 @@ test("files are saved under names of their own that stay readable", async () => 
 });
 
 test("an archive gives its documents, names the others, and nothing leaves its folder", async () => {
-  const names = ["a/b.pdf", "c.txt", "../../out.pdf", "__MACOSX/a.pdf", "in.zip", "a/b.xlsx"];
+  const names = ["a/b.pdf", "c.txt", "../../out.pdf", "__MACOSX/a.pdf", "in.zip", "a/b.docx"];
   const drop = await saveDroppedFile(base, "Pièces.ZIP", await archive(names));
   if (drop.kind !== "archive") throw new Error("no archive");
   expect((await filesIn(drop.extractedPath)).sort()).toEqual(["b.pdf", "c.txt"]);
-  expect(drop.refused).toEqual(["in.zip", "b.xlsx"]);
+  expect(drop.refused).toEqual(["in.zip", "b.docx"]);
   expect(await readFile(join(drop.extractedPath, "a/b.pdf"), "utf8")).toBe("a/b.pdf");
   expect(existsSync(join(base, "out.pdf"))).toBe(false);
 });
@@ -103,7 +104,13 @@ test("an archive or folder without documents leaves no drop", async () => {
   await expect(saveDroppedFile(base, "a.zip", await archive(["run.exe"]))).rejects.toThrow(
     "Aucun fichier accepté trouvé dans l'archive ZIP",
   );
-  await expect(saveDroppedFile(base, "a.zip", Buffer.from("no zip"))).rejects.toThrow();
+  await expect(saveDroppedFile(base, "a.zip", Buffer.from("no zip"))).rejects.toThrow(
+    unreadable.damaged,
+  );
+  const closed = await archive(["a.pdf"]);
+  const record = closed.indexOf("PK\u0001\u0002");
+  closed.writeUInt16LE(closed.readUInt16LE(record + 8) | 1, record + 8);
+  await expect(saveDroppedFile(base, "a.zip", closed)).rejects.toThrow(unreadable.closed);
   const source = join(base, "source");
   await mkdir(source);
   await writeFile(join(source, ".hidden.pdf"), "");
@@ -112,9 +119,9 @@ test("an archive or folder without documents leaves no drop", async () => {
   );
   expect(await drops()).toEqual([]);
 
-  for (const name of ["a.pdf", "b.xml", "Thumbs.db"]) await writeFile(join(source, name), "");
+  for (const name of ["a.pdf", "b.docx", "Thumbs.db"]) await writeFile(join(source, name), "");
   const { path, refused } = await saveDroppedPath(base, source);
-  expect(refused).toEqual(["b.xml"]);
+  expect(refused).toEqual(["b.docx"]);
   expect(await readdir(path)).toEqual(["a.pdf"]);
 });
 

@@ -1,8 +1,17 @@
 import { lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import type { ChatDrop } from "../../../bridge/companies";
+import { isArchive, isPaper } from "../../../platform/file-types";
 import { contentOf, copyWhole, keepAllNames, keepNames } from "../../../platform/files";
-import { extractEntry, isFolder, localPath, requireRoom, withArchive } from "../archive";
+import { unreadable } from "../../../platform/unreadable.mjs";
+import {
+  DamagedArchive,
+  extractEntry,
+  isFolder,
+  localPath,
+  requireRoom,
+  withArchive,
+} from "../archive";
 
 const dropFolder = ".chat-drops";
 const ageLimit = 30 * 86_400_000;
@@ -11,9 +20,6 @@ const tooLarge = "Cette archive est trop grande\u00a0: 2\u00a0Go et 10\u00a0000 
 const longestName = 200;
 /** The rest means something to systems, to command lines or to the conversation that names the file. */
 const unsafeLetters = /[^\p{L}\p{M}\p{N} _.,+()°€’–-]+/gu;
-const documents = new Set(
-  ".pdf .txt .csv .png .jpg .jpeg .webp .gif .bmp .tif .tiff .heic .heif".split(" "),
-);
 
 /** The bytes of a file made in the page, or the path of one on disk. */
 type DropContent = Uint8Array | string;
@@ -24,9 +30,8 @@ export async function saveDroppedFile(
   content: DropContent,
 ): Promise<ChatDrop> {
   const file = lastPart(name);
-  const extension = extname(file);
-  if (extension.toLowerCase() === ".zip") return saveDroppedArchive(base, file, content);
-  if (!isDocument(file)) throw new Error(`Format non supporté: ${extension || file}`);
+  if (isArchive(file)) return saveDroppedArchive(base, file, content);
+  if (!isPaper(file)) throw new Error(`Format non supporté: ${extname(file) || file}`);
   return { path: await saveContent(base, file, content), kind: "file" };
 }
 
@@ -108,11 +113,12 @@ async function saveDroppedArchive(
         .flatMap((entry) => {
           const parts = safeParts(entry.name);
           const name = parts?.at(-1) ?? "";
-          if (parts && isDocument(name)) return [{ entry, parts: parts.map(shortened) }];
+          if (parts && isPaper(name)) return [{ entry, parts: parts.map(shortened) }];
           if (isOfUser(name)) refused.push(name);
           return [];
         });
       const wanted = files.map(({ entry }) => entry);
+      if (wanted.some((entry) => entry.isClosed)) throw new Error(unreadable.closed);
       const size = wanted.reduce((sum, entry) => sum + entry.size, 0);
       if (size > largestArchive.size || wanted.length > largestArchive.files)
         throw new Error(tooLarge);
@@ -130,6 +136,7 @@ async function saveDroppedArchive(
   } catch (error) {
     if (extractedPath) await rm(extractedPath, { recursive: true, force: true });
     await rm(path, { force: true });
+    if (error instanceof DamagedArchive) throw new Error(unreadable.damaged, { cause: error });
     throw error;
   }
 }
@@ -165,16 +172,12 @@ async function copyAcceptedFiles(
     if (entry.name.startsWith(".")) continue;
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
     if (entry.isDirectory()) copied += await copyAcceptedFiles(from, to, refused);
-    else if (entry.isFile() && isDocument(entry.name)) {
+    else if (entry.isFile() && isPaper(entry.name)) {
       await copyWhole(from, to);
       copied += 1;
     } else if (isOfUser(entry.name)) refused.push(entry.name);
   }
   return copied;
-}
-
-function isDocument(name: string): boolean {
-  return documents.has(extname(name).toLowerCase());
 }
 
 /** Systems leave files of their own in folders. */

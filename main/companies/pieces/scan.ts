@@ -2,9 +2,9 @@ import { lstat, readdir } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { PieceFile } from "../../../bridge/companies";
 import { digest } from "../../../platform/accounting/core/files";
+import { isPieceInFolder } from "../../../platform/file-types";
 import { forEachFile } from "../files";
 
-const pieceName = /\.(pdf|png|jpe?g|csv|xlsx)$/i;
 const deepestLevel = 5;
 
 /** Digests of files that have not changed since they were read. */
@@ -31,7 +31,7 @@ async function listPieces(folder: string, level = 0, paths: string[] = []): Prom
     const path = join(folder, entry.name);
     if (entry.name.startsWith(".")) continue;
     if (entry.isDirectory()) await listPieces(path, level + 1, paths);
-    else if (entry.isFile() && pieceName.test(entry.name)) paths.push(path);
+    else if (entry.isFile() && isPieceInFolder(entry.name)) paths.push(path);
   }
   return paths;
 }

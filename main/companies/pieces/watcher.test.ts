@@ -28,14 +28,14 @@ const names = (event?: PiecesDetectedEvent) => event?.files.map(({ filename }) =
 test("pieces are found five folders deep, without hidden files and links", async () => {
   await mkdir(join(folder, "1/2/3/4/5/6"), { recursive: true });
   await mkdir(join(folder, ".git"));
-  for (const name of ["a.PDF", "b.txt", ".c.pdf", ".git/d.pdf", "1/2/3/4/5/e.xlsx"]) {
+  for (const name of ["a.PDF", "b.txt", "b.zip", ".c.pdf", ".git/d.pdf", "1/2/3/4/5/e.heic"]) {
     await writeFile(join(folder, name), "abc");
   }
   await writeFile(join(folder, "1/2/3/4/5/6/f.pdf"), "");
   await symlink(join(folder, "a.PDF"), join(folder, "g.pdf"));
   await symlink(join(folder, "1"), join(folder, "h"));
   const files = await scanPiecesFolder(folder);
-  expect(files.map(({ filename }) => filename)).toEqual(["e.xlsx", "a.PDF"]);
+  expect(files.map(({ filename }) => filename)).toEqual(["e.heic", "a.PDF"]);
   expect(files[0]).toMatchObject({
     size: 3,
     sha256: "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad",

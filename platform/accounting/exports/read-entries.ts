@@ -1,3 +1,4 @@
+import { unreadable } from "../../unreadable.mjs";
 import { Refusal } from "../core/refusal";
 import type { Day } from "../records/days";
 import { isDay } from "../records/days";
@@ -180,7 +181,7 @@ function readSheet(text: string): Sheet {
     .map((line, index) => ({ at: index + 1, line }))
     .filter(({ line }) => line.trim() !== "");
   const [first] = lines;
-  if (!first) throw new Refusal("Ce fichier est vide.");
+  if (!first) throw new Refusal(unreadable.empty);
   const knownIn = (separator: string) =>
     first.line.split(separator).filter((name) => known.has(columnName(name))).length;
   const separator = ["\t", "|", ";", ","].reduce((best, one) =>

@@ -157,7 +157,9 @@ test("a piece is found by the path that its file had, wherever it was filed sinc
 test("an empty file is no piece, found however its accents are written", async () => {
   const path = join(books.folder, "../abîmé.pdf");
   await writeFile(path.normalize("NFD"), "");
-  expect(await act("IMPORT", { path })).toMatchObject({ message: "Ce fichier est vide." });
+  expect(await act("IMPORT", { path })).toMatchObject({
+    message: expect.stringContaining("est vide"),
+  });
 });
 
 test("files that lie elsewhere in the folder are found again when the company opens", async () => {

@@ -1,29 +1,16 @@
-import { basename, dirname, extname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
+import { fileTypeOf } from "../../file-types";
 import type { Reader } from "../core/database";
 import { exists, moveFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
-const kinds: Readonly<Record<string, readonly [type: string, mime: string]>> = {
-  ".pdf": ["PDF", "application/pdf"],
-  ".png": ["IMAGE", "image/png"],
-  ".jpg": ["IMAGE", "image/jpeg"],
-  ".jpeg": ["IMAGE", "image/jpeg"],
-  ".webp": ["IMAGE", "image/webp"],
-  ".heic": ["IMAGE", "image/heic"],
-  ".heif": ["IMAGE", "image/heif"],
-  ".tif": ["IMAGE", "image/tiff"],
-  ".tiff": ["IMAGE", "image/tiff"],
-  ".gif": ["IMAGE", "image/gif"],
-  ".bmp": ["IMAGE", "image/bmp"],
-  ".csv": ["CSV", "text/csv"],
-  ".xlsx": ["OTHER", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet"],
-};
+const kinds: Readonly<Record<string, string>> = { pdf: "PDF", image: "IMAGE", csv: "CSV" };
 
 export function kindOfFile(name: string) {
-  const [type, mime_type] = kinds[extname(name).toLowerCase()] ?? ["OTHER", undefined];
-  return { type, mime_type };
+  const { kind = "", mime } = fileTypeOf(name) ?? {};
+  return { type: kinds[kind] ?? "OTHER", mime_type: mime };
 }
 
 /** What is dropped on the conversation waits under its name and the moment of its drop. */

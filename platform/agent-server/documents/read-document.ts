@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
+import { fileTypeOf } from "../../file-types";
 import { decode, isText } from "../../texts";
 import { unreadable } from "../../unreadable.mjs";
 import { heavyWork } from "./heavy-work";
@@ -26,7 +27,9 @@ export async function readDocument(path: string, isForParts = false): Promise<Re
   // A pipe or a device would never come to its end.
   if (!stats.isFile()) throw new Error("Ce n’est pas un fichier.");
   const name = basename(path);
-  if (stats.size > (isForParts ? largestInParts : largest) && !isPicture(name)) {
+  // Pictures get lighter before they are sent.
+  const isPicture = fileTypeOf(name)?.kind === "image";
+  if (stats.size > (isForParts ? largestInParts : largest) && !isPicture) {
     const size = `${Math.round(stats.size / 1048576)} Mo`;
     throw new Error(
       stats.size > largestInParts
@@ -90,13 +93,11 @@ function isEncodedMail(text: string): boolean {
   );
 }
 
+/** Names of what is packed stand in an archive as they are. */
+export const isWorkbook = (data: Buffer) => isArchive(data) && data.includes("workbook.xml");
+
 function isArchive(data: Buffer): boolean {
   return data.subarray(0, 4).equals(Buffer.from("PK\x03\x04"));
-}
-
-/** Pictures get lighter before they are sent. */
-function isPicture(name: string): boolean {
-  return /\.(jpe?g|png|webp|tiff?|bmp|hei[cf])$/i.test(name);
 }
 
 /** Files of banks often have one line alone: it is broken, where possible between two words or tags. */

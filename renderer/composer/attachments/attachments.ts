@@ -1,10 +1,12 @@
 import { useParams } from "@solidjs/router";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import type { ChatDrop } from "../../../bridge/companies";
+import { isArchive, isPaper, takenExtensions } from "../../../platform/file-types";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { pause } from "../../foundation/pause";
 import { usePlatform } from "../../foundation/platform/context";
+import { errorText } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
@@ -15,10 +17,6 @@ import { getFilename } from "../../sync/requests/path-names";
 import type { PromptEditor } from "../editor/editor";
 import { tolvoFileDropPathFromDataTransfer } from "./dragged-path";
 import { appendTolvoChatDropReference } from "./reference";
-
-/** What can be given to the agent this way. */
-const TOLVO_CHAT_DROP_EXTENSIONS =
-  "pdf txt csv zip png jpg jpeg webp gif bmp tif tiff heic heif".split(" ");
 
 /** Whoever sees nothing for longer drops their files once more. */
 const PATIENCE_MS = 800;
@@ -32,6 +30,13 @@ export type DragKind = "image" | "@mention";
 interface Attachment {
   readonly name: string;
   readonly store: () => Promise<ChatDrop>;
+}
+
+/** Why a file of a kind that is taken couldn't be; nothing where only the system has words for it. */
+function reasonFor(name: string, error: unknown): string | undefined {
+  const [reason = ""] = errorText(error).split("\n");
+  const isTold = (isPaper(name) || isArchive(name)) && !/^E[A-Z]+\b/.test(reason);
+  return isTold && reason ? reason : undefined;
 }
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
@@ -50,15 +55,20 @@ export function createPromptAttachments(editor: PromptEditor) {
   /** Stores one after the other, so that the references stand in the order of the files. */
   async function bring(files: readonly Attachment[], draft: PromptSession) {
     const references: string[] = [];
-    const refused: string[] = [];
+    /** Names by what is wrong with them. */
+    const refused = new Map<string, string[]>();
+    const refuse = (
+      names: readonly string[],
+      reason = t("prompt.toast.pasteUnsupported.description"),
+    ) => refused.set(reason, [...(refused.get(reason) ?? []), ...names]);
     for (const { name, store } of files) {
       try {
         const drop = await store();
         references.push(tolvoChatDropReference(drop));
-        refused.push(...(drop.refused ?? []));
+        if (drop.refused?.length) refuse(drop.refused);
       } catch (error) {
         console.warn("A file could not be attached", error);
-        refused.push(name);
+        refuse([name], reasonFor(name, error));
       }
     }
     await editor.composed();
@@ -70,12 +80,13 @@ export function createPromptAttachments(editor: PromptEditor) {
       const next = appendTolvoChatDropReference(draft.current(), lines, caret);
       draft.set(next.prompt, next.caret);
     }
-    if (refused.length === 0) return;
-    const more = refused.length > MOST_NAMES ? ", …" : "";
-    tellFailure(
-      `${t("prompt.toast.pasteUnsupported.description")} (${refused.slice(0, MOST_NAMES).join(", ")}${more})`,
-      t("prompt.toast.pasteUnsupported.title"),
-    );
+    for (const [reason, names] of refused) {
+      const more = names.length > MOST_NAMES ? ", …" : "";
+      tellFailure(
+        `${reason} (${names.slice(0, MOST_NAMES).join(", ")}${more})`,
+        t("prompt.toast.pasteUnsupported.title"),
+      );
+    }
   }
   async function tellWait(arrival: Promise<void>) {
     const isThere = await Promise.race([arrival.then(() => true), pause(PATIENCE_MS)]);
@@ -117,7 +128,7 @@ export function createPromptAttachments(editor: PromptEditor) {
         directories: true,
         nativePath: true,
         title: t("prompt.action.attachFile"),
-        extensions: TOLVO_CHAT_DROP_EXTENSIONS,
+        extensions: takenExtensions,
       })
       .finally(() => {
         isPicking = false;

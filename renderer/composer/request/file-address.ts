@@ -1,11 +1,6 @@
 import { encodeFilePath } from "../../state/files/paths";
 import type { FileSelection } from "../../state/prompt/parts";
 
-const isAbsolute = (path: string) => /^(?:[/\\]{2}|\/|[A-Za-z]:(?:[/\\]|$))/.test(path);
-
-export const absolutePath = (directory: string, path: string): string =>
-  isAbsolute(path) ? path : `${directory.replace(/[/\\]+$/, "")}/${path}`;
-
 /** How the agent is told of a file, or of some of its lines. */
 export function fileAddress(path: string, selection?: FileSelection): string {
   const lines = selection ? `?start=${selection.startLine}&end=${selection.endLine}` : "";

@@ -1,10 +1,11 @@
 import type { FilePart, Part, PromptPart as SentPart } from "../../../platform/agent-server/client";
+import { absolutePath } from "../../state/files/paths";
 import type { PromptContextItem } from "../../state/prompt/context-items";
 import { type FileSelection, type Prompt, promptText } from "../../state/prompt/parts";
 import { Identifier } from "../../sync/records/identifier";
 import { getFilename } from "../../sync/requests/path-names";
 import { createCommentMetadata, formatCommentNote, parseCommentMentions } from "./comment-notes";
-import { absolutePath, fileAddress } from "./file-address";
+import { fileAddress } from "./file-address";
 
 /** One part of a user message; its id is the page's, so that it is known again when it comes back. */
 type RequestPart = SentPart & { readonly id: string };

@@ -10,6 +10,7 @@ import {
   onMount,
   Show,
 } from "solid-js";
+import { unreadable } from "../../../platform/unreadable.mjs";
 import { blobFromDataUri } from "../../viewers/pdf/data-uri";
 import "./pdf-pages.css";
 
@@ -23,6 +24,9 @@ const NATURAL = 96 / 72;
 const MOST_DENSITY = 2;
 const MARGIN = 32;
 const RESIZE_PAUSE = 150;
+
+const reasonOf = (error: unknown) =>
+  unreadable[error instanceof Error && error.name === "PasswordException" ? "closed" : "damaged"];
 
 /** The pages of a PDF below each other, whose text can be marked. */
 export function TolvoPdfPages(props: { readonly src: string }) {
@@ -79,7 +83,7 @@ export function TolvoPdfPages(props: { readonly src: string }) {
   });
   return (
     <div class="pdf-pages" ref={pane}>
-      <Show when={!opened.error} fallback={<p>PDF indisponible</p>}>
+      <Show when={!opened.error} fallback={<p>{reasonOf(opened.error)}</p>}>
         <Show when={room() > 0 && opened.latest} keyed>
           {({ document, width, ratio }) => (
             <For each={Array.from({ length: document.numPages }, (_, index) => index + 1)}>

@@ -1,13 +1,11 @@
-import { ErrorBoundary, type JSX, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import { ErrorBoundary, type JSX, lazy, Show, Suspense } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { previewOf } from "../../../platform/agent-server/client/previews";
-import type { FileContents } from "../../../platform/agent-server/client/records";
-import { useFileComponent } from "../../foundation/file-component";
+import { fileTypeOf } from "../../../platform/file-types";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { PlaceState } from "../../kit/place-state/place-state";
-import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { SectionBody, SectionCard, SectionRow } from "../../kit/section/section";
-import { CsvViewer } from "../../viewers/csv/csv-viewer";
+import type { OpenedFile } from "../../state/files/shown-file";
+import { ShownFile } from "../../viewers/shown-file";
 import "./piece-source.css";
 import { counted } from "../../foundation/plural";
 
@@ -15,13 +13,10 @@ import { counted } from "../../foundation/plural";
 const TolvoPdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).TolvoPdfPages }));
 
 export interface PieceSourceProps {
+  readonly file: OpenedFile;
   readonly filename: string;
   /** Where it is kept; "internal://" for what has no file. */
   readonly place: string;
-  readonly pdfDataUrl: string;
-  readonly csvSource: string;
-  readonly sourceContent: FileContents | undefined;
-  readonly sourceLoadState: "ready" | "pending" | "error";
   /** The piece, for what came from the books of another program. */
   readonly imported: DocumentDetail | undefined;
 }
@@ -30,67 +25,56 @@ const names: Readonly<Record<string, string>> = { pdf: "PDF", csv: "CSV" };
 
 /** The piece itself, or why it can't be shown. */
 export function PieceSource(props: PieceSourceProps) {
-  const Viewer = useFileComponent();
-  const preview = () => previewOf(props.place)?.kind ?? "";
-  /** Bank files and mails are texts as well. */
-  const legible = () => {
-    const content = props.sourceContent;
-    return content?.type === "text" || preview() === "image" ? content : undefined;
+  const name = () => names[fileTypeOf(props.place)?.kind ?? ""];
+  const isInternal = () => props.place.startsWith("internal://");
+  const isWaiting = () => {
+    const { loaded, error } = props.file.state() ?? {};
+    return props.place !== "" && !isInternal() && !loaded && !error;
   };
-  const reason = () => {
-    const name = names[preview()];
-    if (name) return `Le fichier ${name} est indisponible.`;
-    return props.sourceLoadState === "error"
-      ? "Le fichier est indisponible."
-      : "Cette source n'est pas un PDF prévisualisable.";
-  };
+  const Unavailable = (reason: { readonly message: string }) => (
+    <WithoutPreview title="Aucun aperçu PDF" message={reason.message}>
+      <Show when={props.filename}>{fact("Source", props.filename, true)}</Show>
+    </WithoutPreview>
+  );
   return (
-    <Switch
+    <Show
+      when={isInternal() && props.imported}
       fallback={
-        <WithoutPreview title="Aucun aperçu PDF" message={reason()}>
-          <Show when={props.filename}>{fact("Source", props.filename, true)}</Show>
-        </WithoutPreview>
+        <ShownFile
+          path={props.place}
+          name={props.filename}
+          file={props.file}
+          pdf={(src) => (
+            <ErrorBoundary
+              fallback={<PlaceState state="failed" message="Le fichier PDF est indisponible." />}
+            >
+              <Suspense>
+                <TolvoPdfPages src={src} />
+              </Suspense>
+            </ErrorBoundary>
+          )}
+          unknown={() => <Unavailable message="Cette source n'est pas un PDF prévisualisable." />}
+        >
+          <Show
+            when={isWaiting()}
+            fallback={
+              <Unavailable message={`Le fichier${name() ? ` ${name()}` : ""} est indisponible.`} />
+            }
+          >
+            <PlaceState state="waiting" message={`Chargement du ${name() ?? "fichier"}...`} />
+          </Show>
+        </ShownFile>
       }
     >
-      <Match when={props.place.startsWith("internal://") && props.imported}>
-        {(detail) => (
-          <WithoutPreview
-            title="Source reconstruite depuis le FEC"
-            message="Aucune pièce PDF n'est encore rattachée. La vue affiche les informations reconstituées depuis l'import comptable."
-          >
-            <ImportedFacts detail={detail()} />
-          </WithoutPreview>
-        )}
-      </Match>
-      <Match when={props.pdfDataUrl}>
-        {(src) => (
-          <ErrorBoundary
-            fallback={<PlaceState state="failed" message="Le fichier PDF est indisponible." />}
-          >
-            <Suspense>
-              <TolvoPdfPages src={src()} />
-            </Suspense>
-          </ErrorBoundary>
-        )}
-      </Match>
-      <Match when={props.csvSource}>
-        {(source) => <CsvViewer source={source()} path={props.filename} />}
-      </Match>
-      <Match when={props.sourceLoadState === "pending"}>
-        <PlaceState state="waiting" message={`Chargement du ${names[preview()] ?? "fichier"}...`} />
-      </Match>
-      <Match when={legible()}>
-        {(content) => (
-          <ScrollView>
-            <Viewer
-              mode="text"
-              file={{ name: props.filename, contents: content().content }}
-              media={{ mode: "auto", path: props.place, current: content() }}
-            />
-          </ScrollView>
-        )}
-      </Match>
-    </Switch>
+      {(detail) => (
+        <WithoutPreview
+          title="Source reconstruite depuis le FEC"
+          message="Aucune pièce PDF n'est encore rattachée. La vue affiche les informations reconstituées depuis l'import comptable."
+        >
+          <ImportedFacts detail={detail()} />
+        </WithoutPreview>
+      )}
+    </Show>
   );
 }
 

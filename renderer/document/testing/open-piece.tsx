@@ -119,10 +119,7 @@ export async function openPiece({
       <Show when={isOpen()}>
         <DocumentView
           docId="d1"
-          pdfDataUrl=""
-          csvSource=""
-          sourceContent={undefined}
-          sourceLoadState="ready"
+          file={{ state: () => undefined, content: () => undefined, pdf: () => "" }}
           onDeleted={() => {}}
           isWhole={isWhole()}
           onWhole={setWhole}

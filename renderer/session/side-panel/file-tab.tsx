@@ -1,4 +1,4 @@
-import { createEffect, Match, on, onCleanup, Switch } from "solid-js";
+import { createEffect, on, onCleanup, Show } from "solid-js";
 import { useFileComponent } from "../../foundation/file-component";
 import { useLanguage } from "../../foundation/language/context";
 import { PlaceState } from "../../kit/place-state/place-state";
@@ -8,7 +8,7 @@ import { useFile } from "../../state/files/context";
 import { createShownFile } from "../../state/files/shown-file";
 import { sampledChecksum } from "../../viewers/file/cache-key";
 import type { FindHandle } from "../../viewers/find/file-find";
-import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { ShownFile } from "../../viewers/shown-file";
 import { useSessionDesk } from "../desk";
 import { createFileComments } from "./file-comments";
 import { createScrollKeeper } from "./scroll-keeper";
@@ -19,7 +19,8 @@ export function FileTab(props: { tab: string; path: string }) {
   const Viewer = useFileComponent();
   const { t } = useLanguage();
   const { panelTabs } = useSessionDesk();
-  const { state, content, pdf } = createShownFile(() => props.path);
+  const shown = createShownFile(() => props.path);
+  const { content } = shown;
   const text = () => content()?.content ?? "";
   const isShown = () => panelTabs.activeFileTab() === props.tab;
   const { controller, selection, commented, revealed, goOn } = createFileComments(
@@ -50,10 +51,10 @@ export function FileTab(props: { tab: string; path: string }) {
   onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
 
   return (
-    <Switch fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}>
-      {/* A scan of several pages comes as one. */}
-      <Match when={pdf()}>{(src) => <PdfViewer src={src()} />}</Match>
-      <Match when={content()}>
+    <ShownFile
+      path={props.path}
+      file={shown}
+      text={() => (
         <ScrollView
           viewportRef={keeper.setViewport}
           onScroll={keeper.onScroll}
@@ -93,10 +94,14 @@ export function FileTab(props: { tab: string; path: string }) {
             }}
           />
         </ScrollView>
-      </Match>
-      <Match when={state()?.error}>
+      )}
+    >
+      <Show
+        when={shown.state()?.error}
+        fallback={<PlaceState state="waiting" message={`${t("common.loading")}...`} />}
+      >
         {(error) => <PlaceState state="failed" message={error()} />}
-      </Match>
-    </Switch>
+      </Show>
+    </ShownFile>
   );
 }

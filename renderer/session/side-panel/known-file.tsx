@@ -3,8 +3,7 @@ import { useDatabase } from "../../data/context";
 import { listen } from "../../foundation/window-events";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownFile } from "../../state/files/shown-file";
-import { CsvViewer } from "../../viewers/csv/csv-viewer";
-import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
+import { ShownFile } from "../../viewers/shown-file";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
 import type { OpenTab } from "./panel-tabs";
 import { PieceTab } from "./piece-tab";
@@ -18,7 +17,7 @@ type Record =
 interface KnownFileProps {
   readonly path: string;
   readonly tab: OpenTab;
-  /** Shows a file that the books don't know; without it PDFs and tables are shown. */
+  /** Shows a file that the books don't know, where more can be done with it than to look at it. */
   readonly own?: (() => JSX.Element) | undefined;
 }
 
@@ -61,29 +60,23 @@ export function KnownFile(props: KnownFileProps) {
 }
 
 function PlainFile(props: { path: string }) {
-  const { state, content, pdf } = createShownFile(() => props.path);
-  const csv = () => {
-    const shown = content();
-    return shown?.type === "text" && shown.mimeType === "text/csv" ? shown : undefined;
-  };
+  const file = createShownFile(() => props.path);
   return (
-    <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
-      <Match when={pdf()}>{(src) => <PdfViewer src={src()} />}</Match>
-      <Match when={csv()}>
-        {(text) => <CsvViewer source={text().content} path={props.path} />}
-      </Match>
-      <Match when={state()?.isMissing}>
-        <PlaceState state="empty" message="Document introuvable." />
-      </Match>
-      <Match when={state()?.error}>
-        {(error) => <PlaceState state="failed" message={error()} />}
-      </Match>
-      <Match when={state()?.loaded}>
-        <PlaceState
-          state="empty"
-          message={/\.pdf$/i.test(props.path) ? "PDF introuvable." : "Document introuvable."}
-        />
-      </Match>
-    </Switch>
+    <ShownFile path={props.path} file={file}>
+      <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
+        <Match when={file.state()?.isMissing}>
+          <PlaceState state="empty" message="Document introuvable." />
+        </Match>
+        <Match when={file.state()?.error}>
+          {(error) => <PlaceState state="failed" message={error()} />}
+        </Match>
+        <Match when={file.state()?.loaded}>
+          <PlaceState
+            state="empty"
+            message={/\.pdf$/i.test(props.path) ? "PDF introuvable." : "Document introuvable."}
+          />
+        </Match>
+      </Switch>
+    </ShownFile>
   );
 }

@@ -1,6 +1,5 @@
 import { createEffect, createSignal, onCleanup } from "solid-js";
 import { isStatement } from "../../../platform/accounting/records/pieces";
-import { previewOf } from "../../../platform/agent-server/client/previews";
 import { useDatabase } from "../../data/context";
 import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
 import { docTab } from "../../data/tabs";
@@ -37,24 +36,11 @@ export function PieceTab(props: PieceTabProps) {
     const url = source()?.storage_url;
     return url && !url.startsWith(WITHOUT_FILE) ? url : undefined;
   };
-  const { state, content, pdf } = createShownFile(path);
-  const loadState = () => {
-    if (!path() || content()) return "ready";
-    return state()?.error || state()?.loaded ? "error" : "pending";
-  };
-  const csv = () => {
-    const shown = content();
-    const isCsv = source()?.type === "CSV" || previewOf(path() ?? "")?.kind === "csv";
-    return isCsv && shown?.type === "text" ? shown.content : "";
-  };
-
+  const file = createShownFile(path);
   return (
     <screens.piece
       docId={props.docId}
-      pdfDataUrl={pdf()}
-      csvSource={csv()}
-      sourceContent={content()}
-      sourceLoadState={loadState()}
+      file={file}
       onDeleted={() => props.tab?.close()}
       isWhole={isWhole()}
       onWhole={setWhole}

@@ -9,7 +9,7 @@ import { madePiece } from "../testing/made-piece";
 import { addressOf, openDesk } from "../testing/open-desk";
 import { SessionSidePanel } from "./side-panel";
 
-const tab = "file://notes.txt";
+const tab = "file://notes.md";
 
 /** The panel with a viewer that draws nothing but height. */
 const Panel = (props: ParentProps) => (
@@ -23,7 +23,7 @@ const Panel = (props: ParentProps) => (
 
 test("a text file comes back to where it was left in its session", async () => {
   await page.viewport(1000, 600);
-  const { state, go } = await openDesk("ses_1", { screens: Panel, files: { "notes.txt": "1" } });
+  const { state, go } = await openDesk("ses_1", { screens: Panel, files: { "notes.md": "1" } });
   const { shown, openTab } = state;
   const pane = () => document.querySelector("#review-panel .scroll-view__viewport");
   openTab(tab);

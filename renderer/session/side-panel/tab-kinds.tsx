@@ -1,6 +1,6 @@
 import { type JSX, onMount, untrack } from "solid-js";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
-import { previewOf } from "../../../platform/agent-server/client/previews";
+import { isPaper } from "../../../platform/file-types";
 import { useDatabase } from "../../data/context";
 import {
   analyticsFromTab,
@@ -102,10 +102,8 @@ const kinds = [
     screen(path, tab) {
       const isSource = tab.id().endsWith(CODE_MODE);
       if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} tab={tab} />;
-      const preview = previewOf(path)?.kind;
       const own = () => <FileTab tab={tab.id()} path={path} />;
-      if (preview === "image") return <KnownFile path={path} tab={tab} own={own} />;
-      return preview === "pdf" || preview === "csv" ? <KnownFile path={path} tab={tab} /> : own();
+      return isPaper(path) ? <KnownFile path={path} tab={tab} own={own} /> : own();
     },
   }),
 ];

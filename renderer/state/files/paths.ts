@@ -49,6 +49,11 @@ function belowRoot(path: string, root: string): string {
   return inside ? path.slice(root.length) : path;
 }
 
+const isAbsolute = (path: string) => /^(?:[/\\]{2}|\/|[A-Za-z]:(?:[/\\]|$))/.test(path);
+
+export const absolutePath = (directory: string, path: string): string =>
+  isAbsolute(path) ? path : `${directory.replace(/[/\\]+$/, "")}/${path}`;
+
 /** A path as it stands in a "file://" address. */
 export function encodeFilePath(path: string): string {
   const slashed = path.replaceAll("\\", "/");

@@ -2,6 +2,8 @@ import { createEffect, createMemo } from "solid-js";
 import type { FileContents } from "../../../platform/agent-server/client";
 import { useFile } from "./context";
 
+export type OpenedFile = ReturnType<typeof createShownFile>;
+
 /**
  * A file as a screen shows it. What is shown stays while the file is read anew, when it is filed
  * elsewhere or deleted, and when the page can no longer keep the contents of all files.

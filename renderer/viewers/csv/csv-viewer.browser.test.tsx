@@ -32,7 +32,11 @@ test("a file keeps its line numbers through pages and filters; another file star
 });
 
 test("amounts stand at the right, under each other; dates and codes don't", () => {
-  const lines = ["Date;Compte;Débit;Solde", "12/11;512000;;1 234,56 €", "13/11;401000;98,00;-10.1"];
+  const lines = [
+    "Date;Compte;Débit;Solde",
+    "12/11;512000;;1 234,56 €",
+    "13/11;401000;1,098.00;-10.1",
+  ];
   show(() => <CsvViewer source={lines.join("\n")} path="releve.csv" />);
   const heads = [...document.querySelectorAll<HTMLElement>("th[data-align=right]")];
   expect(heads.map(({ textContent }) => textContent?.trim())).toEqual(["Débit", "Solde"]);

@@ -24,8 +24,12 @@ function firstLines(text: string): string {
   return lines.join("\n");
 }
 
+/** Beside one of the others, a comma is mostly that of an amount or of a sentence. */
+const withoutOtherCommas = (sample: string) =>
+  sample.replace(/^.*[;\t|].*$/gm, (line) => line.replace(/(?<=\d),(?=\d\d(?!\d))|,(?= )/g, "."));
+
 export function detectCsvDelimiter(text: string): string {
-  const sample = firstLines(text);
+  const sample = withoutOtherCommas(firstLines(text));
   let best = { delimiter: ",", score: Number.NEGATIVE_INFINITY };
   for (const delimiter of DELIMITER_CANDIDATES) {
     const score = scoreDelimiter(sample, delimiter);

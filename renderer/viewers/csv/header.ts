@@ -33,7 +33,7 @@ const looksLikeDate = (field: string) =>
   /^\d{1,4}[./-]\d{1,2}(?:[./-]\d{2,4})?$/.test(field.trim());
 
 export const looksLikeAmount = (field: string) =>
-  /^[+-]?\d+(?:\.\d+)?$/.test(field.replace(/[\s€$£]/g, "").replace(",", "."));
+  /^[+-]?(?:\d+(?:[.,]\d+)?|\d{1,3}(?:,\d{3})+\.\d+)$/.test(field.replace(/[\s€$£]/g, ""));
 
 const filledFields = (record: readonly string[]) =>
   record.map((field) => field.trim()).filter(Boolean);

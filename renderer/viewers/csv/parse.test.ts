@@ -10,6 +10,10 @@ test.each([
   ["a\tb\r\n1,5\t2,5", "\t"],
   ['Écran 24" Dell;199,00\nTélé 55" Samsung;450,00', ";"],
   ["rien", ","],
+  [
+    `Compte;FR76\nPériode;janvier\nSolde;11 950,10\nDate;Libellé;Montant;Solde;Valeur;Type;Frais\n${"1/2;Loyer, mars;-19,90;11950,10;2/2;Bail;0,50\n".repeat(2)}`,
+    ";",
+  ],
 ])("%j is cut at %j", (text, delimiter) => {
   expect(detectCsvDelimiter(text)).toBe(delimiter);
 });

@@ -49,7 +49,11 @@ test.each<[string, Partial<MediaOptions>, string]>([
     { path: "a.wav", current: picture("AAAA", "audio/wav") },
     "Unable to load audio.",
   ],
-  ["binary content", { path: "data/export.bin", current: picture() }, "data/export.bin is binary."],
+  [
+    "binary content",
+    { path: "data/export.bin", current: picture(DOT, "application/zip") },
+    "data/export.bin is binary.",
+  ],
   ["any other file", { path: "notes.txt" }, "Le texte"],
 ])("%s", async (_, media, text) => {
   showMedia(media);

@@ -18,6 +18,7 @@ import {
   type MediaValue,
   mediaKindFromPath,
   normalizeMimeType,
+  pictureKind,
   svgTextFromValue,
 } from "./media-value";
 import "./file-media.css";
@@ -191,7 +192,9 @@ function BinaryCard(props: { path: string | undefined }) {
 
 /** Stands before a viewer of text: pictures and sounds are shown as what they are. */
 export function FileMedia(props: { media: MediaOptions | undefined; fallback: () => JSX.Element }) {
-  const kind = createMemo(() => mediaKindFromPath(props.media?.path));
+  const kind = createMemo(
+    () => mediaKindFromPath(props.media?.path) ?? pictureKind(props.media?.current),
+  );
   const playable = () => {
     const found = kind();
     return found === "image" || found === "audio" ? found : undefined;

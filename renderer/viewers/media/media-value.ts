@@ -1,5 +1,5 @@
-import { type PreviewKind, previewOf } from "../../../platform/agent-server/client/previews";
 import type { FileContents } from "../../../platform/agent-server/client/records";
+import { fileTypeOf, type PreviewKind } from "../../../platform/file-types";
 import { bytesFromBase64 } from "../../foundation/base64";
 
 export type MediaKind = Extract<PreviewKind, "image" | "audio" | "svg">;
@@ -16,7 +16,7 @@ const aliases: Readonly<Record<string, string>> = {
 const SVG_TYPE = "image/svg+xml";
 
 export function mediaKindFromPath(path: string | undefined): MediaKind | undefined {
-  const kind = path && previewOf(path)?.kind;
+  const kind = path && fileTypeOf(path)?.kind;
   return kind === "image" || kind === "audio" || kind === "svg" ? kind : undefined;
 }
 
@@ -27,6 +27,12 @@ export function normalizeMimeType(type: string | undefined): string | undefined 
 
 export const isBinaryContent = (value: MediaValue | undefined) =>
   typeof value === "object" && value.type === "binary";
+
+/** A picture whose name says something else. */
+export const pictureKind = (value: MediaValue | undefined): MediaKind | undefined =>
+  typeof value === "object" && value.type === "binary" && value.mimeType.startsWith("image/")
+    ? "image"
+    : undefined;
 
 export const isEmptyValue = (value: MediaValue | undefined) =>
   !(typeof value === "object" ? value.content : value);

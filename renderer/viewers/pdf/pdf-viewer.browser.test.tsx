@@ -34,7 +34,7 @@ test("a data URI is shown as a PDF whatever it calls itself, and let go of with 
   setSrc(`data:application/pdf;base64,${btoa("no PDF")}`);
   expect(released).toHaveBeenCalledExactlyOnceWith(address);
   expect(shown()).toBeNull();
-  await expect.element(page.getByText("Ce PDF est illisible.")).toBeVisible();
+  await expect.element(page.getByText(/est endommagé/)).toBeVisible();
   setSrc("blob:http://localhost/piece");
   expect(shown()).toMatch(/^blob:http:\/\/localhost\/piece/);
   setSrc("");

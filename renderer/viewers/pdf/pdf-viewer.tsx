@@ -1,4 +1,5 @@
 import { createEffect, createMemo, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { unreadable } from "../../../platform/unreadable.mjs";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { blobFromDataUri, holdsPdf } from "./data-uri";
@@ -25,7 +26,7 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
   });
   const [insisted, setInsisted] = createSignal<Blob>();
   // For what it can't open, the display brings up a dialog of its own, which takes the keyboard.
-  const isHeldBack = () => look()?.isClosed === true && insisted() !== content();
+  const isHeldBack = () => look()?.fault !== undefined && insisted() !== content();
   const address = createMemo(() => {
     const blob = content();
     if (!blob) return isData() ? "" : src();
@@ -39,15 +40,12 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
     <div data-component="pdf-viewer">
       <Switch>
         <Match when={isHeldBack()}>
-          <PlaceState
-            state="failed"
-            message="Ce PDF est protégé par un mot de passe, ou endommagé."
-          >
+          <PlaceState state="failed" message={unreadable[look()?.fault ?? "damaged"]}>
             <TolvoButton onClick={() => setInsisted(content())}>Ouvrir quand même</TolvoButton>
           </PlaceState>
         </Match>
         <Match when={src() && isData() && !content()}>
-          <PlaceState state="failed" message="Ce PDF est illisible." />
+          <PlaceState state="failed" message={unreadable.damaged} />
         </Match>
         <Match when={address()} keyed>
           {(url) => <Display url={url} onRendered={props.onRendered} />}

@@ -35,7 +35,7 @@ export function PiecesFolder(props: { siren: string; folder: string | null }) {
   return (
     <SettingsSection
       title="Pièces"
-      description="Désigne un dossier où déposer les pièces (factures, relevés, notes de frais…). Les fichiers ajoutés (PDF, PNG, JPG, CSV, XLSX) sont détectés et proposés à l'import depuis l'écran nouvelle session."
+      description="Désigne un dossier où déposer les pièces (factures, relevés, notes de frais…). Les fichiers ajoutés (PDF, photos, CSV, XLSX, XML, OFX…) sont détectés et proposés à l'import depuis l'écran nouvelle session."
     >
       <SettingsRow title="Dossier de dépôt" description={props.folder || "Aucun dossier configuré"}>
         <Show when={props.folder}>
