@@ -10,7 +10,7 @@ import {
 } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
-import { getFileNameLowLevel, openPromise } from "yauzl";
+import { getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
 
 // What later versions of Node read at a time: twice as quick as the crumbs of this one.
 setDefaultHighWaterMark(false, 65_536);
@@ -41,22 +41,32 @@ export async function withArchive<Result>(
     );
   });
   try {
-    const entries: ArchiveEntry[] = [];
-    for await (const entry of zip.eachEntry()) {
-      const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
-      // Many programs write names in UTF-8 without saying so.
-      const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | 0x800 : generalPurposeBitFlag;
-      entries.push({
-        name: getFileNameLowLevel(flags, fileNameRaw, extraFields, true),
-        size: entry.uncompressedSize,
-        isClosed: entry.isEncrypted(),
-        read: async () => verified(await zip.openReadStreamPromise(entry), entry.crc32),
-      });
-    }
-    return await work(entries);
+    return await work(await entriesOf(zip).catch(damaged));
   } finally {
     zip.close();
   }
+}
+
+async function entriesOf(zip: ZipFile): Promise<ArchiveEntry[]> {
+  const entries: ArchiveEntry[] = [];
+  for await (const entry of zip.eachEntry()) {
+    const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
+    // Many programs write names in UTF-8 without saying so.
+    const flags = isUtf8(fileNameRaw) ? generalPurposeBitFlag | 0x800 : generalPurposeBitFlag;
+    entries.push({
+      name: getFileNameLowLevel(flags, fileNameRaw, extraFields, true),
+      size: entry.uncompressedSize,
+      isClosed: entry.isEncrypted(),
+      read: async () =>
+        verified(await zip.openReadStreamPromise(entry).catch(damaged), entry.crc32),
+    });
+  }
+  return entries;
+}
+
+/** The reader speaks of its own tables. */
+function damaged(cause: unknown): never {
+  throw new DamagedArchive("Cette archive est endommagée.", { cause });
 }
 
 /** Fails at the end of a content that is not what went into the archive. */
