@@ -1,4 +1,4 @@
-import { monthLabel, type VatRegime, vatRegimeIn } from "../periods/calendar";
+import { monthLabel, type VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { formatAmount, toCents, toEuros, total } from "../records/money";
@@ -160,16 +160,15 @@ function declaredVat(
   ];
 }
 
-/** For exercises that aren't calendar years the law doesn't say clearly when it ends. */
+/** For exercises that aren't calendar years the law doesn't say clearly when the yearly return ends. */
 function endOfSimplifiedVat(
   { start_date, end_date, label }: PeriodRecord,
-  { company }: WorkFacts,
+  { periods }: WorkFacts,
 ): Reminder[] {
-  const regime = vatRegimeIn(
-    { start: start_date, end: end_date },
-    company?.regime?.vat ?? "FRANCHISE",
+  const isYearly = periods.some(
+    (vat) => vat.type === "TVA" && vat.start_date === start_date && vat.end_date === end_date,
   );
-  if (regime !== "SIMPLIFIE" || end_date < "2027") return [];
+  if (!isYearly || end_date < "2027") return [];
   return [
     {
       family: "regime.review_thresholds",
@@ -177,7 +176,8 @@ function endOfSimplifiedVat(
       subject: "regime.review_thresholds:simplified_vat",
       title: "Vérifier le régime simplifié de TVA",
       summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà. Demandez à votre service des impôts si une déclaration par trimestre est due dès avril 2027.`,
-      impact: "Le régime se change dans les paramètres de la société.",
+      impact:
+        "Le régime se change dans les paramètres de la société\u00a0; un exercice qui a déjà des pièces garde ici sa déclaration annuelle.",
     },
   ];
 }

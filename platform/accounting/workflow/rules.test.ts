@@ -200,7 +200,7 @@ test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end:
         regime: { vat, corporate_tax: true, annual_return: "RSI" },
       },
       accounts: [],
-      periods: [period("2026", { start_date: "2026-07-01", end_date }), period("tva")],
+      periods: ["2026", "tva"].map((id) => period(id, { start_date: "2026-07-01", end_date })),
       declarations: [declaration as WorkFacts["declarations"][number]],
     }),
     undefined,
