@@ -20,3 +20,6 @@ export const supportUrls = {
   feedback: "https://issues.tolvo.invalid/new?template=feature-request",
   bugReport: "https://issues.tolvo.invalid/new?template=bug-report",
 } as const;
+
+/** Buttons and menu items whose address isn't there yet aren't drawn. */
+export const isSetAddress = (url: string) => !new URL(url).hostname.endsWith(".invalid");

@@ -98,7 +98,7 @@ export const appDictEn = {
   "theme.scheme.system": "System",
   "theme.scheme.light": "Light",
   "theme.scheme.dark": "Dark",
-  "palette.search.placeholder": "Search files, commands, and sessions",
+  "palette.search.placeholder": "Search pieces, views and sessions",
   "palette.empty": "No results found",
   "palette.group.commands": "Commands",
   "palette.group.files": "Files",

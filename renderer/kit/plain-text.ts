@@ -21,3 +21,15 @@ export const searchedText = (text: string) =>
   plainText(text)
     .replace(/(\d)\s+(?=\d)/g, "$1")
     .replaceAll(".", ",");
+
+/** The same for a search by words: an amount is one of them, written "1 380.50" or "1380,50". */
+export const wordsText = (text: string) =>
+  plainText(text)
+    .replace(/(?<!\d)\d{1,3}(\s\d{3})+(?!\d)/g, (amount) => amount.replace(/\s/g, ""))
+    .replaceAll(".", ",");
+
+/** Whether a `wordsText` holds all words that were typed, in any order. */
+export function findsWords(typed: string): (text: string) => boolean {
+  const words = wordsText(typed).trim().split(/\s+/);
+  return (text) => words.every((word) => text.includes(word));
+}

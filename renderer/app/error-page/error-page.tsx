@@ -1,5 +1,5 @@
 import { createMemo, createSignal, onMount, Show } from "solid-js";
-import { supportUrls } from "../../../bridge/addresses";
+import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { Button } from "../../kit/button/button";
@@ -64,17 +64,19 @@ export function ErrorPage(props: { error: unknown }) {
           </p>
         )}
       </Show>
-      <footer>
-        {t("error.page.report.prefix")}
-        <Button
-          size="small"
-          variant="ghost"
-          icon="help"
-          onClick={() => platform.openLink(supportUrls.community)}
-        >
-          Support
-        </Button>
-      </footer>
+      <Show when={isSetAddress(supportUrls.community)}>
+        <footer>
+          {t("error.page.report.prefix")}
+          <Button
+            size="small"
+            variant="ghost"
+            icon="help"
+            onClick={() => platform.openLink(supportUrls.community)}
+          >
+            Support
+          </Button>
+        </footer>
+      </Show>
       <Show when={platform.version}>
         <small>{t("error.page.version", { version: platform.version })}</small>
       </Show>

@@ -62,12 +62,13 @@ export function DesktopMenu() {
       <DropdownMenu.Trigger
         as={TolvoIconButton}
         icon="menu"
+        lang="en"
         aria-label="Ferrolin menu"
         onPointerDown={remember}
         onKeyDown={remember}
       />
       <DropdownMenu.Portal>
-        <DropdownMenu.Content>
+        <DropdownMenu.Content lang="en">
           <DropdownMenu.Group>
             <DropdownMenu.GroupLabel>Ferrolin</DropdownMenu.GroupLabel>
             <For each={visible(DESKTOP_MENU)}>
@@ -78,7 +79,7 @@ export function DesktopMenu() {
                     <OutlineIcon name="chevron-right" size={14} class="tolvo-canon-menu-end" />
                   </DropdownMenu.SubTrigger>
                   <DropdownMenu.Portal>
-                    <DropdownMenu.SubContent>
+                    <DropdownMenu.SubContent lang="en">
                       <For each={visible(menu.items)}>
                         {(entry) => (
                           <Switch>

@@ -1,4 +1,4 @@
-import { supportUrls } from "../../../bridge/addresses";
+import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import type { DesktopMenuAction } from "../../../bridge/shell";
 
 export interface DesktopMenuItem {
@@ -34,7 +34,11 @@ const action = (label: string, id: DesktopMenuAction, windows?: string): Desktop
   action: id,
   ...(windows && { accelerator: { windows } }),
 });
-const link = (label: string, href: string): DesktopMenuItem => ({ type: "item", label, href });
+const link = (label: string, href: string): DesktopMenuItem[] =>
+  isSetAddress(href) ? [{ type: "item", label, href }] : [];
+/** Separated from what stands before them, if there are any. */
+const apart = (items: readonly DesktopMenuItem[]): DesktopMenuEntry[] =>
+  items.length > 0 ? [separator, ...items] : [];
 
 export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
   {
@@ -109,12 +113,13 @@ export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
     id: "help",
     label: "Help",
     items: [
-      link("Ferrolin Documentation", supportUrls.documentation),
-      link("Support Forum", supportUrls.community),
+      ...link("Ferrolin Documentation", supportUrls.documentation),
+      ...link("Support Forum", supportUrls.community),
       command("Export Logs...", "logs.export"),
-      separator,
-      link("Share Feedback", supportUrls.feedback),
-      link("Report a Bug", supportUrls.bugReport),
+      ...apart([
+        ...link("Share Feedback", supportUrls.feedback),
+        ...link("Report a Bug", supportUrls.bugReport),
+      ]),
     ],
   },
 ];

@@ -10,8 +10,12 @@ const inPiecesFolder = (path: string) => `(${path} LIKE 'pieces/%' OR ${path} LI
 
 const TOLVO_PIECES_STORAGE_URL_EXPR = slashed("sf.storage_url");
 const TOLVO_PIECES_STORAGE_PREDICATE = inPiecesFolder(TOLVO_PIECES_STORAGE_URL_EXPR);
-const TOLVO_PIECES_SELECT =
-  "SELECT sf.storage_url, sf.filename FROM source_file sf JOIN document d ON d.source_file_id = sf.id";
+/** What people know a piece by, beside its file's name. */
+const KNOWN_BY = `tp.name AS third_party, d.label, d.amount,
+  COALESCE(sf.extract_json->>'numero_facture', sf.extract_json->>'numero_ticket') AS number`;
+const TOLVO_PIECES_FROM = `FROM source_file sf JOIN document d ON d.source_file_id = sf.id
+  LEFT JOIN third_party tp ON tp.id = d.third_party_id`;
+const TOLVO_PIECES_SELECT = `SELECT sf.storage_url, sf.filename, d.nature, d.doc_date::text AS day, ${KNOWN_BY} ${TOLVO_PIECES_FROM}`;
 
 /** A bank statement belongs to the month of its last movement. */
 const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
@@ -28,7 +32,7 @@ const TOLVO_PIECES_NAVIGATOR_DATE_EXPR = `COALESCE(
   ) END,
   d.doc_date
 )`;
-const TOLVO_PIECES_NAVIGATOR_BASE = `SELECT sf.storage_url, sf.filename, d.nature, ${TOLVO_PIECES_NAVIGATOR_DATE_EXPR} AS navigator_date FROM source_file sf JOIN document d ON d.source_file_id = sf.id`;
+const TOLVO_PIECES_NAVIGATOR_BASE = `SELECT sf.storage_url, sf.filename, d.nature, ${TOLVO_PIECES_NAVIGATOR_DATE_EXPR} AS navigator_date, ${KNOWN_BY} ${TOLVO_PIECES_FROM}`;
 const TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR = slashed("storage_url");
 const TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE = inPiecesFolder(
   TOLVO_PIECES_NAVIGATOR_STORAGE_EXPR,
@@ -46,22 +50,31 @@ function during(context: WorkContext, column: string): string | undefined {
 interface StoredFile {
   readonly storage_url: string | null;
   readonly filename: string;
+  readonly nature: Nature;
+  readonly third_party: string | null;
+  readonly label: string | null;
+  readonly amount: number | null;
+  readonly number: string | null;
+}
+
+interface DatedFile extends StoredFile {
+  readonly day: string | null;
 }
 
 interface NavigatorFile extends StoredFile {
-  readonly nature: Nature;
   /** The day by which the piece is filed. */
   readonly navigator_date: string | null;
 }
 
-export function buildTolvoPiecesQuery(context: WorkContext): Sql<StoredFile> {
+/** The latest first: they are what one looks for most. */
+export function buildTolvoPiecesQuery(context: WorkContext): Sql<DatedFile> {
   const period = during(context, "d.doc_date");
   const condition = `${period ? `${period} AND ` : ""}${TOLVO_PIECES_STORAGE_PREDICATE}`;
-  return sql`${TOLVO_PIECES_SELECT} WHERE ${condition} ORDER BY sf.storage_url`;
+  return sql`${TOLVO_PIECES_SELECT} WHERE ${condition} ORDER BY d.doc_date DESC NULLS LAST, sf.storage_url`;
 }
 
 export function buildTolvoPiecesNavigatorQuery(context: WorkContext): Sql<NavigatorFile> {
-  const pieces = `WITH tolvo_pieces AS (${TOLVO_PIECES_NAVIGATOR_BASE}) SELECT storage_url, filename, nature, navigator_date::text AS navigator_date FROM tolvo_pieces`;
+  const pieces = `WITH tolvo_pieces AS (${TOLVO_PIECES_NAVIGATOR_BASE}) SELECT storage_url, filename, nature, navigator_date::text AS navigator_date, third_party, label, amount, number FROM tolvo_pieces`;
   const period = during(context, "navigator_date");
   return period
     ? sql`${pieces} WHERE ${period} AND ${TOLVO_PIECES_NAVIGATOR_STORAGE_PREDICATE} ORDER BY navigator_date NULLS LAST, storage_url`

@@ -21,7 +21,7 @@ test("only whole days narrow the pieces: no other text reaches the SQL", () => {
   const unsafe = [period("2024-1-1", "2024-03-31"), period("2024-01-01", "' OR true --")];
   for (const build of [buildTolvoPiecesQuery, buildTolvoPiecesNavigatorQuery]) {
     const all = build({ kind: "global" });
-    expect(unsafe.map(build)).toEqual([all, all]);
+    expect(unsafe.map((context) => build(context))).toEqual([all, all]);
   }
 });
 

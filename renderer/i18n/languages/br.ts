@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Sistema",
   "theme.scheme.light": "Claro",
   "theme.scheme.dark": "Escuro",
-  "palette.search.placeholder": "Buscar arquivos, comandos e sessões",
+  "palette.search.placeholder": "Buscar documentos, visualizações e sessões",
   "palette.empty": "Nenhum resultado encontrado",
   "palette.group.commands": "Comandos",
   "palette.group.files": "Arquivos",

@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Sistemska",
   "theme.scheme.light": "Svijetla",
   "theme.scheme.dark": "Tamna",
-  "palette.search.placeholder": "Pretraži datoteke, komande i sesije",
+  "palette.search.placeholder": "Pretraži dokumente, prikaze i sesije",
   "palette.empty": "Nema rezultata",
   "palette.group.commands": "Komande",
   "palette.group.files": "Datoteke",

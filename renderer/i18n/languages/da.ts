@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "System",
   "theme.scheme.light": "Lyst",
   "theme.scheme.dark": "Mørkt",
-  "palette.search.placeholder": "Søg efter filer, kommandoer og sessioner",
+  "palette.search.placeholder": "Søg efter bilag, visninger og sessioner",
   "palette.empty": "Ingen resultater fundet",
   "palette.group.commands": "Kommandoer",
   "palette.group.files": "Filer",

@@ -86,7 +86,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "System",
   "theme.scheme.light": "Hell",
   "theme.scheme.dark": "Dunkel",
-  "palette.search.placeholder": "Dateien, Befehle und Sitzungen suchen",
+  "palette.search.placeholder": "Belege, Ansichten und Sitzungen suchen",
   "palette.empty": "Keine Ergebnisse gefunden",
   "palette.group.commands": "Befehle",
   "palette.group.files": "Dateien",

@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Sistema",
   "theme.scheme.light": "Claro",
   "theme.scheme.dark": "Oscuro",
-  "palette.search.placeholder": "Buscar archivos, comandos y sesiones",
+  "palette.search.placeholder": "Buscar documentos, vistas y sesiones",
   "palette.empty": "No se encontraron resultados",
   "palette.group.commands": "Comandos",
   "palette.group.files": "Archivos",

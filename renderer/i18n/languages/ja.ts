@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "システム",
   "theme.scheme.light": "ライト",
   "theme.scheme.dark": "ダーク",
-  "palette.search.placeholder": "ファイル、コマンド、セッションを検索",
+  "palette.search.placeholder": "書類、ビュー、セッションを検索",
   "palette.empty": "結果が見つかりません",
   "palette.group.commands": "コマンド",
   "palette.group.files": "ファイル",

@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "시스템",
   "theme.scheme.light": "라이트",
   "theme.scheme.dark": "다크",
-  "palette.search.placeholder": "파일, 명령어 및 세션 검색",
+  "palette.search.placeholder": "문서, 보기 및 세션 검색",
   "palette.empty": "결과 없음",
   "palette.group.commands": "명령어",
   "palette.group.files": "파일",

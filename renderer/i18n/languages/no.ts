@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "System",
   "theme.scheme.light": "Lyst",
   "theme.scheme.dark": "Mørkt",
-  "palette.search.placeholder": "Søk etter filer, kommandoer og sesjoner",
+  "palette.search.placeholder": "Søk etter bilag, visninger og sesjoner",
   "palette.empty": "Ingen resultater funnet",
   "palette.group.commands": "Kommandoer",
   "palette.group.files": "Filer",

@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Systemowy",
   "theme.scheme.light": "Jasny",
   "theme.scheme.dark": "Ciemny",
-  "palette.search.placeholder": "Szukaj plików, poleceń i sesji",
+  "palette.search.placeholder": "Szukaj dokumentów, widoków i sesji",
   "palette.empty": "Nie znaleziono wyników",
   "palette.group.commands": "Polecenia",
   "palette.group.files": "Pliki",

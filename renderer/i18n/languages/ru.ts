@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Системная",
   "theme.scheme.light": "Светлая",
   "theme.scheme.dark": "Тёмная",
-  "palette.search.placeholder": "Поиск файлов, команд и сессий",
+  "palette.search.placeholder": "Поиск документов, представлений и сессий",
   "palette.empty": "Ничего не найдено",
   "palette.group.commands": "Команды",
   "palette.group.files": "Файлы",

@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "ระบบ",
   "theme.scheme.light": "สว่าง",
   "theme.scheme.dark": "มืด",
-  "palette.search.placeholder": "ค้นหาไฟล์ คำสั่ง และเซสชัน",
+  "palette.search.placeholder": "ค้นหาเอกสาร มุมมอง และเซสชัน",
   "palette.empty": "ไม่พบผลลัพธ์",
   "palette.group.commands": "คำสั่ง",
   "palette.group.files": "ไฟล์",

@@ -85,7 +85,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "Sistem",
   "theme.scheme.light": "Açık",
   "theme.scheme.dark": "Koyu",
-  "palette.search.placeholder": "Dosya, komut ve oturum ara",
+  "palette.search.placeholder": "Belge, görünüm ve oturum ara",
   "palette.empty": "Sonuç bulunamadı",
   "palette.group.commands": "Komutlar",
   "palette.group.files": "Dosyalar",

@@ -94,7 +94,7 @@ export const dict = translation<Omit<typeof appDictEn, keyof OwnTexts> & OwnText
   "theme.scheme.system": "Системна",
   "theme.scheme.light": "Світла",
   "theme.scheme.dark": "Темна",
-  "palette.search.placeholder": "Пошук файлів, команд і сесій",
+  "palette.search.placeholder": "Пошук документів, подань і сесій",
   "palette.empty": "Нічого не знайдено",
   "palette.group.commands": "Команди",
   "palette.group.files": "Файли",

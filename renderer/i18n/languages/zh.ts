@@ -84,7 +84,7 @@ export const dict = translation<typeof appDictEn>()({
   "theme.scheme.system": "系统",
   "theme.scheme.light": "浅色",
   "theme.scheme.dark": "深色",
-  "palette.search.placeholder": "搜索文件、命令和会话",
+  "palette.search.placeholder": "搜索单据、视图和会话",
   "palette.empty": "未找到结果",
   "palette.group.commands": "命令",
   "palette.group.files": "文件",

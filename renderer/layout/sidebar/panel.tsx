@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on, Show } from "solid-js";
-import { supportUrls } from "../../../bridge/addresses";
+import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import { base64Encode } from "../../foundation/base64";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
@@ -50,7 +50,7 @@ export function SidebarPanel() {
               <input
                 class="tolvo-real-sidebar-search-input"
                 type="search"
-                aria-label="Rechercher..."
+                aria-label={t("palette.search.placeholder")}
                 placeholder="Rechercher..."
                 value={filter()}
                 onInput={(event) => setFilter(event.currentTarget.value)}
@@ -72,15 +72,17 @@ export function SidebarPanel() {
           <OutlineIcon name="settings" />
           {t("sidebar.settings")}
         </button>
-        <button
-          type="button"
-          class="tolvo-canon-sidebar-row tolvo-real-sidebar-row tolvo-real-sidebar-footer-row"
-          data-muted="true"
-          onClick={() => platform.openLink(supportUrls.community)}
-        >
-          <OutlineIcon name="circle-question-mark" />
-          {t("sidebar.help")}
-        </button>
+        <Show when={isSetAddress(supportUrls.community)}>
+          <button
+            type="button"
+            class="tolvo-canon-sidebar-row tolvo-real-sidebar-row tolvo-real-sidebar-footer-row"
+            data-muted="true"
+            onClick={() => platform.openLink(supportUrls.community)}
+          >
+            <OutlineIcon name="circle-question-mark" />
+            {t("sidebar.help")}
+          </button>
+        </Show>
       </footer>
     </div>
   );

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { pieceSearchText } from "../../data/pieces/search-text";
 import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
 
 const entry = (id: string, group = "Pièces"): OpenEntry => ({
@@ -18,4 +19,22 @@ test.each([
   ["relevé 2025", false],
 ])("%s: %s", (query, found) => {
   expect(matches(entry("2026/11.csv"), query)).toBe(found);
+});
+
+test.each([
+  ["bellevue", true],
+  ["mars hôtel", true],
+  ["FA-2026-0133", true],
+  ["8023,66", true],
+  ["8 023.66", true],
+  ["mars 2026 8 023", true],
+  ["éclairage factures", true],
+  ["avril bellevue", false],
+  ["8 024", false],
+])("the invoice of a customer by %s: %s", (query, found) => {
+  const path = "pieces/2026/03/FACTURE_CLIENT/scan.pdf";
+  const known = { third_party: "Hôtel Bellevue", label: "Éclairage", number: "FA-2026-0133" };
+  const searchText = pieceSearchText("scan.pdf", path, { ...known, amount: 8023.66 });
+  const piece = { name: "scan", day: "02/03/2026", amount: "8 023,66 €", searchText };
+  expect(matches({ ...entry(path), piece }, query)).toBe(found);
 });

@@ -1,4 +1,4 @@
-import { plainText } from "../../kit/plain-text";
+import { findsWords, wordsText } from "../../kit/plain-text";
 
 /** A row of the quick-open list. */
 export interface OpenEntry {
@@ -10,6 +10,16 @@ export interface OpenEntry {
   readonly icon?: string;
   /** Of a session. */
   readonly updated?: number;
+  readonly piece?: EntryPiece;
+}
+
+/** By what one tells a piece from others. */
+export interface EntryPiece {
+  readonly name: string;
+  readonly thirdParty?: string | undefined;
+  readonly day: string;
+  readonly amount: string;
+  readonly searchText: string;
 }
 
 const SHOWN_AT_FIRST = 5;
@@ -33,10 +43,7 @@ export function limitByGroup(entries: readonly OpenEntry[]): OpenEntry[] {
   });
 }
 
-/** Whether all words stand somewhere in the title or the path, with or without accents. */
-export function matches({ id, title }: OpenEntry, query: string): boolean {
-  const text = plainText(`${title} ${id}`);
-  return plainText(query)
-    .split(/\s+/)
-    .every((word) => text.includes(word));
+/** Whether all words stand somewhere in what is known of the entry, with or without accents. */
+export function matches({ id, title, piece }: OpenEntry, query: string): boolean {
+  return findsWords(query)(piece?.searchText ?? wordsText(`${title} ${id}`));
 }

@@ -1,13 +1,16 @@
 import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/files";
 import { useDatabase } from "../../data/context";
-import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
+import { normalizeTolvoPiecePath, tolvoPieceNavigatorPath } from "../../data/pieces/navigator-path";
 import { buildTolvoPiecesQuery } from "../../data/pieces/pieces-sql";
+import { pieceSearchText, pieceTitle } from "../../data/pieces/search-text";
 import { docFromTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useFile } from "../../state/files/context";
 import { useSDK } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
+import { formatAmount } from "../../tables/amount";
+import { formatDisplay } from "../../tables/date-field/days";
 import type { PanelTabs } from "../side-panel/panel-tabs";
 import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
 
@@ -52,10 +55,18 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
 
   async function pieces(): Promise<OpenEntry[]> {
     const files = await database.query(buildTolvoPiecesQuery(database.currentWorkContext()));
-    return files.flatMap(({ storage_url, filename }) => {
+    return files.flatMap(({ storage_url, filename, ...known }) => {
       const id = normalizeTolvoPiecePath(storage_url ?? "");
       const title = filename || getFilename(id);
-      return id ? [{ kind: "piece", id, title, group: "Pièces" }] : [];
+      const { third_party, day, amount } = known;
+      const filed = tolvoPieceNavigatorPath(id, known.nature, day);
+      const piece = {
+        ...pieceTitle(title, third_party),
+        day: formatDisplay(day ?? ""),
+        amount: amount === null ? "" : `${formatAmount(amount)}\u00a0€`,
+        searchText: pieceSearchText(title, filed, known),
+      };
+      return id ? [{ kind: "piece", id, title, group: "Pièces", piece }] : [];
     });
   }
 

@@ -13,7 +13,7 @@ import { List } from "../../kit/list/list";
 import { useFile } from "../../state/files/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import type { PanelTabs } from "../side-panel/panel-tabs";
-import { isFile, type OpenEntry } from "./entries";
+import { type EntryPiece, isFile, type OpenEntry } from "./entries";
 import { createEntrySearch, type SearchScope } from "./find-entries";
 import "./quick-open.css";
 
@@ -75,7 +75,9 @@ function Row(props: { entry: OpenEntry }) {
     <Switch>
       <Match when={isFile(props.entry)}>
         <FileIcon node={{ path: props.entry.id, type: "file" }} mono />
-        <Path path={props.entry.id} />
+        <Show when={props.entry.piece} fallback={<Path path={props.entry.id} />}>
+          {(piece) => <Piece piece={piece()} />}
+        </Show>
       </Match>
       <Match when={props.entry.kind === "analytics"}>
         <OutlineIcon name={resolveIcon(props.entry.icon) ?? "list"} />
@@ -89,6 +91,17 @@ function Row(props: { entry: OpenEntry }) {
         </Show>
       </Match>
     </Switch>
+  );
+}
+
+function Piece(props: { piece: EntryPiece }) {
+  return (
+    <span class="quick-open-piece">
+      <CutName>{props.piece.name}</CutName>
+      <span>{props.piece.thirdParty}</span>
+      <span>{props.piece.day}</span>
+      <span>{props.piece.amount}</span>
+    </span>
   );
 }
 

@@ -4,12 +4,13 @@ interface CompanyFigures {
   readonly revenue: number | null;
   readonly expenses: number | null;
   readonly result: number | null;
+  readonly bank_balance: number | null;
   readonly tva_payable: number | null;
   readonly tva_form_code: string | null;
   readonly next_due_date: string | null;
 }
 
-/** The open exercise of today, its approved entries, and the first declarations that wait. */
+/** The open exercise of today, its approved entries, what the bank holds, and the first declarations that wait. */
 export const COMPANY_FIGURES_SQL = sql<CompanyFigures>`
 WITH current_exercise AS (
   SELECT id, start_date, end_date
@@ -42,6 +43,24 @@ financial_stats AS (
   LEFT JOIN approved_lines l ON true
   GROUP BY current_exercise.id
 ),
+bank AS (
+  SELECT SUM(amount) AS balance
+  FROM (
+    SELECT l.debit - l.credit AS amount
+    FROM (SELECT * FROM journal_entry_line WHERE account_code LIKE '512%' OFFSET 0) l
+    JOIN journal_entry_header h ON h.id = l.header_id
+    WHERE h.decision = 'APPROVED' AND h.entry_date <= CURRENT_DATE
+      AND h.id NOT IN (SELECT repeated_balances())
+    UNION ALL
+    -- What the bank has told and the books don't hold yet.
+    SELECT t.amount
+    FROM bank_transaction t
+    JOIN document statement ON statement.id = t.document_id
+      AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+    LEFT JOIN journal_entry_header h ON h.id = t.header_id
+    WHERE (h.decision = 'APPROVED') IS NOT TRUE AND t.value_date >= (SELECT books_begin())
+  ) movements
+),
 open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
@@ -55,10 +74,11 @@ tva_slot AS (
 due_slot AS (
   SELECT min(due_date) AS due_date FROM open_declarations
 )
-SELECT f.revenue, f.expenses, f.result, t.payable AS tva_payable, t.form_code AS tva_form_code,
+SELECT f.revenue, f.expenses, f.result, b.balance AS bank_balance, t.payable AS tva_payable, t.form_code AS tva_form_code,
   d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true
+LEFT JOIN bank b ON true
 LEFT JOIN tva_slot t ON true
 LEFT JOIN due_slot d ON true
 `;

@@ -8,7 +8,7 @@ export function CompanyFigures(props: { today: string }) {
   const reading = useDatabase().rows(COMPANY_FIGURES_SQL);
   const figures = () => (reading.failure() ? undefined : reading.value()?.[0]);
 
-  const amount = (name: "revenue" | "expenses" | "result") =>
+  const amount = (name: "revenue" | "expenses" | "result" | "bank_balance") =>
     formatCompactAmount(figures()?.[name] ?? undefined, reading.isWaiting());
   const tva = () => {
     const { tva_payable, tva_form_code } = figures() ?? {};
@@ -21,6 +21,7 @@ export function CompanyFigures(props: { today: string }) {
     [amount("revenue"), "CA exercice"],
     [amount("expenses"), "Charges exercice"],
     [amount("result"), "Résultat provisoire"],
+    [amount("bank_balance"), "En banque"],
     [tva(), "TVA à préparer"],
     [
       formatDueDistance(due(), props.today, reading.isWaiting()),

@@ -9,7 +9,7 @@ import { TolvoDialog } from "../../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { resolveIcon } from "../../../kit/icons/outline-icons";
 import { DropdownMenu } from "../../../kit/menu/menus";
-import { plainText } from "../../../kit/plain-text";
+import { findsWords, wordsText } from "../../../kit/plain-text";
 import type { TreeRow } from "../../../kit/tree/rows";
 import type { NameEditor } from "../editor";
 import type { OpenRows } from "../open-rows";
@@ -145,10 +145,11 @@ export function createAnalyticsRows(input: {
   return (query: string): TreeRow[] => {
     const { isRead, entries, folders } = listed();
     const isNamed = section.word.includes(query);
+    const isFound = findsWords(query);
     const kept = isNamed
       ? entries
       : entries.filter(({ title, folder, path }) =>
-          plainText(`${title} ${folder} ${path}`).includes(query),
+          isFound(wordsText(`${title} ${folder} ${path}`)),
         );
     if (!isNamed && kept.length === 0) return [];
 

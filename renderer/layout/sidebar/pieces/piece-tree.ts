@@ -1,15 +1,22 @@
-import { monthTitles } from "../../../../platform/accounting/records/months";
 import {
   normalizeTolvoPiecePath,
   tolvoPieceNavigatorPath,
 } from "../../../data/pieces/navigator-path";
+import { categoryName, monthName, pieceSearchText } from "../../../data/pieces/search-text";
 import { groupBy, isRecord } from "../../../foundation/values";
-import { plainText } from "../../../kit/plain-text";
+
+/** In the order of the columns. */
+const COLUMNS = [
+  ...["storage_url", "filename", "nature", "navigator_date"],
+  ...["third_party", "label", "amount", "number"],
+];
 
 export interface PieceRow {
   readonly path: string;
   readonly displayPath: string;
   readonly label: string;
+  /** Whom it is from or for. */
+  readonly thirdParty: string;
   readonly searchText: string;
 }
 
@@ -22,56 +29,32 @@ export interface PieceFolder {
   readonly count: number;
 }
 
-const monthName = (month: string) => monthTitles[Number(month) - 1] ?? month;
-
-const CATEGORY_LABELS: Readonly<Record<string, string>> = {
-  FACTURE_FOURNISSEUR: "Factures fournisseur",
-  AVOIR_FOURNISSEUR: "Avoirs fournisseur",
-  ACOMPTE_FOURNISSEUR: "Acomptes fournisseur",
-  FACTURE_CLIENT: "Factures client",
-  AVOIR_CLIENT: "Avoirs client",
-  ACOMPTE_CLIENT: "Acomptes client",
-  RELEVE_BANCAIRE: "Relevés bancaires",
-  REMISE_CHEQUE: "Remises de chèques",
-  FRAIS: "Notes de frais",
-  BULLETIN_PAIE: "Bulletins de paie",
-  AVIS_FISCAL: "Avis fiscaux",
-  ENGAGEMENT: "Engagements",
-  OD: "Opérations diverses",
-  OPENING_BALANCES: "Balances d'ouverture",
-  FEC_IMPORT_MANIFEST: "Imports FEC",
-  FEC_IMPORT_UPDATE: "Mises à jour FEC",
-};
-
 const textOf = (value: unknown) => (value === undefined || value === null ? "" : String(value));
 
 /** One row of the answer, by position or by name. */
 function readPiece(row: unknown): PieceRow[] {
-  const { storage_url, filename, nature, navigator_date } = isRecord(row) ? row : {};
-  const cells = Array.isArray(row) ? row : [storage_url, filename, nature, navigator_date];
-  const [stored = "", name = "", kind, date] = cells.map(textOf);
+  const cells = Array.isArray(row)
+    ? row
+    : COLUMNS.map((name) => (isRecord(row) ? row[name] : undefined));
+  const [stored = "", name = "", kind, date, third_party = "", label, amount, number] =
+    cells.map(textOf);
   const path = normalizeTolvoPiecePath(stored);
   if (!path) return [];
   const displayPath = tolvoPieceNavigatorPath(path, kind, date);
-  const [, year = "", month = "", category = ""] = displayPath.split("/");
-  const searched = [
-    name || path,
-    path,
-    displayPath,
-    year,
-    monthName(month),
-    CATEGORY_LABELS[category] ?? category,
-  ];
-  const label = name || path.split("/").at(-1) || path;
+  const title = name || path.split("/").at(-1) || path;
   let searchText: string | undefined;
   return [
     {
       path,
       displayPath,
-      label,
+      label: title,
+      thirdParty: third_party,
       // Large books would take a moment, and few readings are followed by a search.
       get searchText() {
-        searchText ??= plainText(searched.join(" "));
+        searchText ??= pieceSearchText(`${title} ${path}`, displayPath, {
+          ...{ third_party, label, number },
+          amount: amount ? Number(amount) : null,
+        });
         return searchText;
       },
     },
@@ -81,11 +64,7 @@ function readPiece(row: unknown): PieceRow[] {
 export const readPieces = (rows: unknown): PieceRow[] =>
   Array.isArray(rows) ? rows.flatMap(readPiece) : [];
 
-const levels = [
-  (segment: string) => segment,
-  monthName,
-  (segment: string) => CATEGORY_LABELS[segment] ?? segment,
-];
+const levels = [(segment: string) => segment, monthName, categoryName];
 
 /** Years with their months, with their categories, with their pieces. */
 export function buildPieceTree(rows: readonly PieceRow[]): PieceFolder[] {

@@ -1,13 +1,17 @@
+import { Show } from "solid-js";
+import { pieceTitle } from "../../../data/pieces/search-text";
 import { docTab } from "../../../data/tabs";
 import type { WorkContext } from "../../../data/work-context/work-context";
 import { CutName } from "../../../kit/cut-name/cut-name";
 import { FileIcon } from "../../../kit/icons/file-icon";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
+import { findsWords } from "../../../kit/plain-text";
 import type { TreeRow } from "../../../kit/tree/rows";
 import type { OpenRows } from "../open-rows";
 import type { SidebarTarget } from "../target";
 import { buildPieceTree, type PieceFolder, type PieceRow } from "./piece-tree";
 import type { PiecesState } from "./pieces";
+import "./rows.css";
 
 const SECTION = "pieces";
 
@@ -35,7 +39,8 @@ export function pieceRows(input: {
   const { state, context, query, open, target } = input;
   const all = state.status === "ready" ? state.pieces : [];
   const isNamed = "pieces".includes(query);
-  const pieces = isNamed ? all : all.filter(({ searchText }) => searchText.includes(query));
+  const isFound = findsWords(query);
+  const pieces = isNamed ? all : all.filter(({ searchText }) => isFound(searchText));
   const years = buildPieceTree(pieces);
   if (!isNamed && years.length === 0) return [];
 
@@ -45,7 +50,7 @@ export function pieceRows(input: {
       id: `piece:${piece.path}`,
       level,
       label: piece.label,
-      text: () => <CutName>{piece.label}</CutName>,
+      text: () => <PieceName piece={piece} />,
       icon: () => <FileIcon node={{ path: piece.path, type: "file" }} mono />,
       isActive: target.activeTab() === tab,
       onPress: () => void target.openTab(tab),
@@ -88,6 +93,18 @@ export function pieceRows(input: {
   const contents =
     years.length === 1 ? contentsOf(year, 1) : years.flatMap((each) => folderRows(each, 1));
   return [section, ...contents];
+}
+
+function PieceName(props: { piece: PieceRow }) {
+  const title = () => pieceTitle(props.piece.label, props.piece.thirdParty);
+  return (
+    <span class="sidebar-piece">
+      <CutName title={[props.piece.label, props.piece.thirdParty].filter(Boolean).join("\n")}>
+        {title().name}
+      </CutName>
+      <Show when={title().thirdParty}>{(name) => <span>{name()}</span>}</Show>
+    </span>
+  );
 }
 
 function placeNote({ status }: PiecesState): TreeRow[] {

@@ -10,7 +10,7 @@ import {
 } from "../../../kit/dialog/tolvo-dialog";
 import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
 import { DropdownMenu } from "../../../kit/menu/menus";
-import { plainText } from "../../../kit/plain-text";
+import { findsWords, wordsText } from "../../../kit/plain-text";
 import type { TreeRow } from "../../../kit/tree/rows";
 import { useLayout } from "../../../state/layout/context";
 import { sessionTitle } from "../../../state/sessions/appearance";
@@ -119,9 +119,10 @@ export function createSessionList(worktree: string, slug: string, search: () => 
     const listed = [...latest, ...searched().filter(({ id }) => !known.has(id))].sort(
       compareSessionsByRecency,
     );
+    const isFound = findsWords(query);
     const kept = "session".includes(query)
       ? listed
-      : listed.filter(({ title }) => plainText(title ?? "").includes(query));
+      : listed.filter(({ title }) => isFound(wordsText(title ?? "")));
 
     const isComplete = folder.status === "complete";
     const note = (label: string): TreeRow => ({
