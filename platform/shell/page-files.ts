@@ -36,8 +36,11 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
-/** What pages may load and run: their own files, and documents and pictures that they show. */
-const contentPolicy = (scripts: readonly string[]) =>
+/**
+ * What pages may load and run: their own files, and documents and pictures that they show. A picture
+ * from any other address would tell somebody there that it was looked at.
+ */
+const contentPolicy = (scripts: readonly string[], pictures: readonly string[]) =>
   [
     "default-src 'self'",
     ["script-src 'self' 'wasm-unsafe-eval'", ...scripts].join(" "),
@@ -45,8 +48,8 @@ const contentPolicy = (scripts: readonly string[]) =>
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
     "connect-src 'self' http: https: data: blob:",
-    "img-src 'self' data: blob: https:",
-    "media-src 'self' data: blob: https:",
+    ["img-src 'self' data: blob:", ...pictures].join(" "),
+    ["media-src 'self' data: blob:", ...pictures].join(" "),
     "frame-src blob:",
     "object-src blob:",
     "base-uri 'self'",
@@ -66,8 +69,15 @@ const notFound: PageAnswer = {
   body: Buffer.from("Not found"),
 };
 
-/** Answers a request to the application's origin from the page folder, and from nowhere else. */
-export async function answerPageRequest(folder: string, url: string): Promise<PageAnswer> {
+/**
+ * Answers a request to the application's origin from the page folder, and from nowhere else. Pages get
+ * pictures from these addresses too.
+ */
+export async function answerPageRequest(
+  folder: string,
+  url: string,
+  pictures: readonly string[] = [],
+): Promise<PageAnswer> {
   const path = pageFile(folder, url);
   if (path === null) return notFound;
   try {
@@ -75,7 +85,7 @@ export async function answerPageRequest(folder: string, url: string): Promise<Pa
     const body = await readFile(path);
     // Without it the page reads and parses a sprite of icons again for each new icon.
     const more: Record<string, string> = type.startsWith("text/html")
-      ? { "content-security-policy": contentPolicy(scriptsIn(body.toString())) }
+      ? { "content-security-policy": contentPolicy(scriptsIn(body.toString()), pictures) }
       : { "cache-control": "max-age=600" };
     return { status: 200, headers: { "content-type": type, ...more }, body };
   } catch {

@@ -74,6 +74,7 @@ export function openPagePort(): PagePort {
   reportZoomGestures(post);
   keepLinksOutside(post);
   withholdBrowserKeys();
+  withholdBrowserMenu();
 
   return {
     request: (channel, ...args) =>
@@ -115,7 +116,7 @@ function reportFocus(post: (message: PageMessage) => void): void {
 }
 
 /** Calls the listener after all listeners of the page, so that it sees what they left undone. */
-function listenLast<Name extends "wheel" | "click" | "auxclick" | "keydown">(
+function listenLast<Name extends "wheel" | "click" | "auxclick" | "keydown" | "contextmenu">(
   name: Name,
   listener: (event: WindowEventMap[Name]) => void,
 ): void {
@@ -154,6 +155,24 @@ function withholdBrowserKeys(): void {
     const command = (event.ctrlKey || event.metaKey) && !event.altKey;
     const withheld = keys.has(key) || (key === "r" && event.shiftKey);
     if (key === "f1" || key === "f7" || (command && withheld)) event.preventDefault();
+  });
+}
+
+/** What the browser's own menu is good for: spelling, copying, saving. */
+const hasUseForMenu = "input, textarea, [contenteditable], img, canvas, embed, object, iframe";
+
+/** Elsewhere it would offer to reload, translate and inspect what isn't meant as a page. */
+function withholdBrowserMenu(): void {
+  listenLast("contextmenu", (event) => {
+    const isUseful = event
+      .composedPath()
+      .some((node) => node instanceof Element && node.matches(hasUseForMenu));
+    const selection = getSelection();
+    const isSelected =
+      selection?.type === "Range" &&
+      event.target instanceof Node &&
+      selection.containsNode(event.target, true);
+    if (!isUseful && !isSelected) event.preventDefault();
   });
 }
 

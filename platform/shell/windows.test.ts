@@ -321,6 +321,18 @@ test("keys by which the browser would close, empty or print a window do nothing 
   expect(await inPage(window, pressed)).toEqual([["r"]]);
 });
 
+test("the browser's own menu opens where it copies, saves or spells, and nowhere else", async () => {
+  const opened = `(() => {
+    document.body.innerHTML = "<p>Loyer</p><p>TVA</p><input><img><button>Payer</button>";
+    getSelection().selectAllChildren(document.querySelector("p"));
+    const opened = [...document.body.children].filter((element) => element.dispatchEvent(
+      new MouseEvent("contextmenu", { cancelable: true, bubbles: true, composed: true })));
+    document.body.replaceChildren();
+    return opened.map(({ localName, textContent }) => localName + textContent);
+  })()`;
+  expect(await inPage(window, opened)).toEqual(["pLoyer", "input", "img"]);
+});
+
 test("the path of a file from disk is known, a file made in the page has none", async () => {
   const path = join(folder, "facture n° 1.pdf");
   writeFileSync(path, "x");

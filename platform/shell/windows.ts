@@ -108,7 +108,9 @@ export function createWindows(host: WindowsHost): Windows {
     if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
       const url = new URL(request.url);
       const ownPage = ownPages.get(url.pathname.slice(1));
-      await fulfil(ownPage ? ownPage(url) : await answerPageRequest(folder, request.url));
+      await fulfil(
+        ownPage ? ownPage(url) : await answerPageRequest(folder, request.url, interceptRequests),
+      );
     } else if (interceptRequests.some((start) => request.url.startsWith(start))) {
       await fulfil(await relayRequest(request));
     } else if (resourceType === "Document" && leaves(request.url, frameId)) {
