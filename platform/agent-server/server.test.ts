@@ -109,8 +109,9 @@ test("files are read in the working folder only, links followed", async () => {
     data: { type: "text", content: "Loyer dû" },
   });
   const scan = sharp({ create: { width: 8, height: 8, channels: 3, background: "white" } }).tiff();
-  await scan.toFile(join(server.directory, "scan.tif"));
-  expect(await server.client.file.read({ path: "scan.tif" })).toMatchObject({
+  // As it is when a photo was sent on under the name of another format.
+  writeFileSync(join(server.directory, "scan.png"), await scan.toBuffer());
+  expect(await server.client.file.read({ path: "scan.png" })).toMatchObject({
     data: { mimeType: "image/jpeg" },
   });
   const sheets = await Promise.all([1, 2, 3].map(() => scan.clone().png().toBuffer()));
