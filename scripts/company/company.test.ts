@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Answer } from "../../platform/accounting/core/tool";
-import { blockingTitles } from "../../platform/accounting/records/blockings";
+import { blockingTitle } from "../../platform/accounting/records/blockings";
 import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 import { openTestBooks, type TestBooks } from "../../platform/accounting/testing/books";
 import { buildEpisodes } from "../../renderer/activity/episodes/episodes";
@@ -71,7 +71,7 @@ test("the activity tells every change in words that an owner knows", () => {
     ...events.flatMap(({ title, done, detail, facts, effects }) => [
       ...[title, done, detail ?? ""],
       ...facts.map(({ text }) => text),
-      ...effects.map(({ code }) => blockingTitles[code]),
+      ...effects.map(({ code }) => blockingTitle(code)),
     ]),
     ...buildEpisodes(events).flatMap(({ title, summary }) => [title, summary]),
   ];

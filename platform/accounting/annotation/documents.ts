@@ -1,4 +1,5 @@
-import { accountingCategories, entryKinds, fiscalCategories } from "./categories";
+import { accountingCategories } from "../records/accounting-categories";
+import { entryKinds, fiscalCategories } from "./categories";
 import {
   currency,
   type DocumentSchema,
@@ -43,7 +44,7 @@ const definitions = {
         "VAT as printed, all rates together. Tills round it by ticket: it isn't always net times rate.",
     },
   }),
-  AccountingCategory: oneOf(accountingCategories),
+  AccountingCategory: oneOf(Object.keys(accountingCategories)),
   SettlementChannel: oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
 } as const satisfies Readonly<Record<string, FieldSchema>>;
 

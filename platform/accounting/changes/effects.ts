@@ -1,7 +1,7 @@
 import type { WorkContext } from "../core/company";
 import type { Reader } from "../core/database";
 import type { PeriodRecord } from "../periods/load";
-import { blockingTitles } from "../records/blockings";
+import { blockingTitle } from "../records/blockings";
 import type {
   BlockingReference,
   EffectsSummary,
@@ -132,6 +132,6 @@ function reference({ entityType, entityId, blocking }: AddedBlocking): BlockingR
 
 function titles(blockings: readonly AddedBlocking[], verb: string): string[] {
   return [
-    ...new Set(blockings.map(({ blocking }) => `${verb}\u00a0: ${blockingTitles[blocking.code]}`)),
+    ...new Set(blockings.map(({ blocking }) => `${verb}\u00a0: ${blockingTitle(blocking.code)}`)),
   ];
 }

@@ -2,7 +2,7 @@ import type { Request } from "../core/arguments";
 import { json, type Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import type { Caller, Tool } from "../core/tool";
-import { blockingPhase, blockingTitles } from "../records/blockings";
+import { blockingPhase, blockingTitle } from "../records/blockings";
 import type { BlockingChanges } from "./blocking-changes";
 import type { Entity } from "./entities";
 import type { Subject } from "./subjects";
@@ -61,7 +61,7 @@ export async function enterInHistory(tx: Transaction, action: Action): Promise<v
 function summarise({ label, details, request, blockings }: Action): string {
   const resolved = blockings.ended
     .filter(({ outcome }) => outcome === "resolved")
-    .map(({ blocking }) => `Blocage résolu: ${blockingTitles[blocking.code]}`);
+    .map(({ blocking }) => `Blocage résolu: ${blockingTitle(blocking.code)}`);
   const parts = [label, ...new Set([...details, ...resolved])];
   if (request.motive.given) parts.push(`Motif : ${request.motive.reason}`);
   return parts.join(" · ");
@@ -92,7 +92,7 @@ async function recordBlockings(
         entityType,
         entityId,
         blocking.code,
-        blockingTitles[blocking.code],
+        blockingTitle(blocking.code),
         blocking.kind,
         blockingPhase(blocking.section),
         outcome,

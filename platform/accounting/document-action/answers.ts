@@ -15,7 +15,7 @@ import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
-import type { Blocking, BlockingCode } from "../records/blockings";
+import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { toEuros } from "../records/money";
@@ -28,7 +28,7 @@ import { vatTreatment } from "./vat-treatment";
 async function remember(
   tx: Transaction,
   id: string,
-  code: BlockingCode | "counted_later",
+  code: PieceBlockingCode | "counted_later",
   answer: string,
 ) {
   await tx.run(
@@ -69,7 +69,7 @@ function chosen<const Value extends string>(
 }
 
 const keepOrReject =
-  (code: BlockingCode): Answerer =>
+  (code: PieceBlockingCode): Answerer =>
   async (call, id, resolution) => {
     if (chosen(resolution, ["keep", "reject"]) === "keep")
       return remember(call.tx, id, code, "keep");
@@ -78,7 +78,7 @@ const keepOrReject =
   };
 
 const confirmed =
-  (code: BlockingCode): Answerer =>
+  (code: PieceBlockingCode): Answerer =>
   ({ tx }, id) =>
     remember(tx, id, code, "confirmed");
 
@@ -102,7 +102,8 @@ async function correct(tx: Transaction, id: string, change: (data: Data) => Data
   });
 }
 
-const answerers: Partial<Record<BlockingCode, Answerer>> = {
+/** A question without one is settled where its data or its payments are. */
+const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tva_mismatch: ({ tx }, id, resolution) => {
     const amounts = parse(
       z.object({
@@ -206,6 +207,17 @@ const answerers: Partial<Record<BlockingCode, Answerer>> = {
     ]);
     return correct(tx, id, (data) => ({ ...data, settlement_channel }));
   },
+  extraction_failed: "elsewhere",
+  balance_mismatch: "elsewhere",
+  desequilibre_comptable: "elsewhere",
+  draft_pending_confirmation: "elsewhere",
+  ambiguous_match: "elsewhere",
+  unreconciled_inflow: "elsewhere",
+  unreconciled_outflow: "elsewhere",
+  supporting_document_missing: "elsewhere",
+  posting_error: "elsewhere",
+  accounting_blocked: "elsewhere",
+  accounting_validation_rejected: "elsewhere",
 };
 
 /** Carries out the answer to an open question. */
@@ -216,8 +228,8 @@ export async function answerQuestion(
   resolution: unknown,
 ): Promise<void> {
   const blocking = await findQuestion(call.tx, "document", id, code);
-  const answerer = answerers[blocking.code];
-  if (!answerer) throw new Refusal(otherWay(blocking));
+  const answerer = answerers[blocking.code as PieceBlockingCode];
+  if (answerer === "elsewhere") throw new Refusal(otherWay(blocking));
   await answerer(call, id, resolution ?? {});
 }
 

@@ -1,6 +1,6 @@
-import type { BlockingSection, SkippedBlocking } from "../records/blockings";
+import { type BlockingSection, questionOf, type SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
-import { type Raised, sectionOf } from "./blocking";
+import type { Raised } from "./blocking";
 import type { Stage } from "./facts";
 
 const sectionNames = [
@@ -104,7 +104,9 @@ export function sectionsOf(
   filled: ReadonlySet<BlockingSection>,
 ): Record<BlockingSection, SectionState> {
   const stateOf = (section: BlockingSection): SectionState => {
-    const codes = skipped.flatMap(({ code }) => (sectionOf(code) === section ? code : []));
+    const codes = skipped.flatMap(({ code }) =>
+      questionOf(code)?.section === section ? code : [],
+    );
     const reached = order.indexOf(stage) >= order.indexOf(turnOf[section]);
     return {
       status: !hasSection(nature, section, entryKind)

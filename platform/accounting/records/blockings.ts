@@ -55,47 +55,129 @@ export type BlockingSection =
   | "reconciliation"
   | "accounting";
 
-/** Short names, as the history shows them. */
-export const blockingTitles = {
-  extraction_failed: "Extraction à compléter",
-  tva_mismatch: "Montants de TVA incohérents",
-  balance_mismatch: "Soldes du relevé incohérents",
-  orientation_undetermined: "Sens de la facture à préciser",
-  duplicate_suspect: "Doublon possible",
-  bank_statement_duplicate: "Relevé déjà importé",
-  period_mismatch: "Date hors des exercices ouverts",
-  desequilibre_comptable: "Écriture déséquilibrée",
-  iban_missing: "Compte bancaire à préciser",
-  classification_needs_review: "Nature à vérifier",
-  classification_autre: "Pièce non comptable",
-  date_future: "Date dans le futur",
-  draft_pending_confirmation: "Brouillon à confirmer",
-  tiers_missing: "Tiers manquant",
-  counterparty_ambiguous: "Tiers à préciser",
-  qualification_pending: "Déductibilité à préciser",
-  tva_treatment_undetermined: "Traitement de TVA à préciser",
-  advance_to_deduct: "Acompte à déduire",
-  immobilisation_pending: "Immobilisation à enregistrer",
-  asset_sold_pending: "Immobilisation vendue à préciser",
-  no_match: "Aucune correspondance",
-  ambiguous_match: "Plusieurs correspondances",
-  partial_payment: "Paiement partiel",
-  payment_method_undetermined: "Moyen de paiement à déterminer",
-  unreconciled_inflow: "Encaissement à rapprocher",
-  unreconciled_outflow: "Décaissement à rapprocher",
-  supporting_document_missing: "Justificatif manquant",
-  posting_error: "Écriture impossible",
-  accounting_blocked: "Pièce d’origine non comptabilisée",
-  accounting_validation_rejected: "Écriture rejetée",
-  accounting_validation_pending: "Validation comptable à confirmer",
-  das2_required: "Déclaration des honoraires (DAS2)",
-  decloyer_required: "Déclaration des loyers",
-  depot_comptes_required: "Dépôt des comptes annuels",
-  revenu_dirigeant_required: "Revenus du dirigeant",
-  liasse_regime_choice: "Régime de la liasse à choisir",
+interface PieceQuestion {
+  readonly title: string;
+  readonly section: BlockingSection;
+  readonly kind: "hard" | "soft";
+}
+
+/**
+ * The open questions of a piece: how the history calls them, where they belong, and whether they may be
+ * put aside.
+ */
+export const pieceQuestions = {
+  extraction_failed: { title: "Extraction à compléter", section: "annotation", kind: "hard" },
+  tva_mismatch: { title: "Montants de TVA incohérents", section: "annotation", kind: "hard" },
+  balance_mismatch: { title: "Soldes du relevé incohérents", section: "annotation", kind: "hard" },
+  orientation_undetermined: {
+    title: "Sens de la facture à préciser",
+    section: "annotation",
+    kind: "hard",
+  },
+  duplicate_suspect: { title: "Doublon possible", section: "annotation", kind: "soft" },
+  bank_statement_duplicate: { title: "Relevé déjà importé", section: "annotation", kind: "hard" },
+  period_mismatch: {
+    title: "Date hors des exercices ouverts",
+    section: "annotation",
+    kind: "hard",
+  },
+  desequilibre_comptable: { title: "Écriture déséquilibrée", section: "annotation", kind: "hard" },
+  iban_missing: { title: "Compte bancaire à préciser", section: "annotation", kind: "hard" },
+  classification_needs_review: { title: "Nature à vérifier", section: "annotation", kind: "soft" },
+  classification_autre: { title: "Pièce non comptable", section: "annotation", kind: "hard" },
+  date_future: { title: "Date dans le futur", section: "annotation", kind: "soft" },
+  draft_pending_confirmation: {
+    title: "Brouillon à confirmer",
+    section: "annotation",
+    kind: "hard",
+  },
+  tiers_missing: { title: "Tiers manquant", section: "tiers", kind: "hard" },
+  counterparty_ambiguous: { title: "Tiers à préciser", section: "tiers", kind: "hard" },
+  qualification_pending: {
+    title: "Déductibilité à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
+  tva_treatment_undetermined: {
+    title: "Traitement de TVA à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
+  advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
+  immobilisation_pending: {
+    title: "Immobilisation à enregistrer",
+    section: "immobilisation",
+    kind: "hard",
+  },
+  asset_sold_pending: {
+    title: "Immobilisation vendue à préciser",
+    section: "immobilisation",
+    kind: "hard",
+  },
+  no_match: { title: "Aucune correspondance", section: "reconciliation", kind: "soft" },
+  ambiguous_match: { title: "Plusieurs correspondances", section: "reconciliation", kind: "soft" },
+  partial_payment: { title: "Paiement partiel", section: "reconciliation", kind: "soft" },
+  payment_method_undetermined: {
+    title: "Moyen de paiement à déterminer",
+    section: "reconciliation",
+    kind: "soft",
+  },
+  unreconciled_inflow: {
+    title: "Encaissement à rapprocher",
+    section: "reconciliation",
+    kind: "soft",
+  },
+  unreconciled_outflow: {
+    title: "Décaissement à rapprocher",
+    section: "reconciliation",
+    kind: "soft",
+  },
+  supporting_document_missing: {
+    title: "Justificatif manquant",
+    section: "accounting",
+    kind: "soft",
+  },
+  posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
+  accounting_blocked: {
+    title: "Pièce d’origine non comptabilisée",
+    section: "accounting",
+    kind: "hard",
+  },
+  accounting_validation_rejected: {
+    title: "Écriture rejetée",
+    section: "accounting",
+    kind: "hard",
+  },
+  accounting_validation_pending: {
+    title: "Validation comptable à confirmer",
+    section: "accounting",
+    kind: "hard",
+  },
+} as const satisfies Readonly<Record<string, PieceQuestion>>;
+
+export type PieceBlockingCode = keyof typeof pieceQuestions;
+
+/** What is left to do for a period, as the history calls it. */
+const periodQuestions = {
+  das2_required: { title: "Déclaration des honoraires (DAS2)" },
+  decloyer_required: { title: "Déclaration des loyers" },
+  depot_comptes_required: { title: "Dépôt des comptes annuels" },
+  revenu_dirigeant_required: { title: "Revenus du dirigeant" },
+  liasse_regime_choice: { title: "Régime de la liasse à choisir" },
 } as const;
 
-export type BlockingCode = keyof typeof blockingTitles;
+export type BlockingCode = PieceBlockingCode | keyof typeof periodQuestions;
+
+const questions: Readonly<Record<BlockingCode, Partial<PieceQuestion> & { title: string }>> = {
+  ...pieceQuestions,
+  ...periodQuestions,
+};
+export const blockingCodes = Object.keys(questions) as BlockingCode[];
+export const blockingTitle = (code: BlockingCode): string => questions[code].title;
+
+/** The plan has codes of its own, of which nothing is known here. */
+export const questionOf = (code: string): Partial<PieceQuestion> | undefined =>
+  (questions as Readonly<Record<string, Partial<PieceQuestion>>>)[code];
 
 /** Phase of the work under which the history files a blocking. */
 export function blockingPhase(section: BlockingSection | undefined) {

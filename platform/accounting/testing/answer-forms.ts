@@ -2,9 +2,8 @@ import { z } from "zod";
 import type { BankAccountReference, BankTransactionRecord } from "../records/bank";
 import {
   type Blocking,
-  type BlockingCode,
   type BlockingDetails,
-  blockingTitles,
+  blockingCodes,
   type ResolutionField,
   type ResolutionSchema,
 } from "../records/blockings";
@@ -52,7 +51,7 @@ const section = z.enum([
   "reconciliation",
   "accounting",
 ]);
-const code = z.enum(Object.keys(blockingTitles) as BlockingCode[]);
+const code = z.enum(blockingCodes);
 const nature = z.enum(Object.keys(natureLabels) as Nature[]);
 const stage = z.enum([
   "draft",

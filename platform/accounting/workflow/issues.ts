@@ -1,5 +1,5 @@
 import { monthLabel } from "../periods/calendar";
-import { blockingTitles } from "../records/blockings";
+import { questionOf } from "../records/blockings";
 import { groupBy } from "../records/group";
 import { type Cents, formatAmount, toCents } from "../records/money";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
@@ -83,5 +83,5 @@ function titleOf(matter: Matter): string {
   if ("title" in matter && matter.title) return matter.title;
   const { kind, code, question } = matter;
   if (kind === "piece" && question === null) return "Lecture à faire";
-  return (blockingTitles as Readonly<Record<string, string>>)[code] ?? "À vérifier";
+  return questionOf(code)?.title ?? "À vérifier";
 }

@@ -1,6 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { sectionOf } from "../pieces/blocking";
-import type { BlockingCode } from "../records/blockings";
+import { questionOf } from "../records/blockings";
 import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork } from "./facts";
@@ -116,7 +115,7 @@ function subjectOf({ kind, code, question }: Matter): Subject {
     return question === null ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
-  switch (sectionOf(code as BlockingCode)) {
+  switch (questionOf(code)?.section) {
     case "qualification":
     case "immobilisation":
       return "pieces.qualify";

@@ -1,5 +1,5 @@
 import { For, type ParentProps, Show } from "solid-js";
-import { blockingTitles } from "../../../platform/accounting/records/blockings";
+import { blockingTitle } from "../../../platform/accounting/records/blockings";
 import { counted } from "../../foundation/plural";
 import { isRowOpen, toggleRow } from "../../history/open-rows";
 import { openTarget } from "../../history/open-target";
@@ -207,7 +207,7 @@ function Facts(props: RowProps & { readonly event: ActivityEvent }) {
         )}
       </For>
       <For each={props.event.effects.filter(({ isAnswered }) => !isAnswered)}>
-        {({ kind, code }) => <li>{`Effet : ${effectLabels[kind]} · ${blockingTitles[code]}`}</li>}
+        {({ kind, code }) => <li>{`Effet : ${effectLabels[kind]} · ${blockingTitle(code)}`}</li>}
       </For>
       <Show when={props.takeBack.obstacleOf(props.event)}>
         {(obstacle) => <li data-slot="activity-obstacle">{obstacle()}</li>}

@@ -1,3 +1,4 @@
+import { type BlockingSection, questionOf } from "../../../platform/accounting/records/blockings";
 import type {
   IssueCode,
   IssueSubject,
@@ -28,56 +29,33 @@ const FRENCH_MONTH_INDEX: Readonly<Record<string, string>> = {
   décembre: "12",
 };
 
-/** Codes by their place in the work on a piece. */
-const stages: readonly (readonly IssueCode[])[] = [
-  [
-    "extraction_failed",
-    "tva_mismatch",
-    "balance_mismatch",
-    "orientation_undetermined",
-    "tiers_missing",
-    "counterparty_ambiguous",
-    "duplicate_suspect",
-    "period_mismatch",
-    "desequilibre_comptable",
-    "iban_missing",
-    "classification_needs_review",
-    "classification_autre",
-    "date_future",
-    "draft_pending_confirmation",
-  ],
-  [
-    "qualification_pending",
-    "tva_treatment_undetermined",
-    "advance_to_deduct",
-    "immobilisation_pending",
-    "asset_sold_pending",
-  ],
-  [
-    "no_match",
-    "ambiguous_match",
-    "partial_payment",
-    "payment_method_undetermined",
-    "unreconciled_documents",
-    "unreconciled_inflows",
-    "unreconciled_outflows",
-    "unreconciled_inflow",
-    "unreconciled_outflow",
-  ],
-  [
-    "supporting_document_missing",
-    "posting_error",
-    "accounting_validation_rejected",
-    "accounting_blocked",
-  ],
-  ["accounting_validation_pending"],
-];
-
+/** Steps of the work on a piece, in their order. */
+const steps: Readonly<Record<BlockingSection, number>> = {
+  annotation: 0,
+  tiers: 0,
+  commitment: 0,
+  qualification: 1,
+  immobilisation: 1,
+  reconciliation: 2,
+  accounting: 3,
+};
 const lastPlace = 99;
 
-const ISSUE_STAGE_ORDER: ReadonlyMap<string | undefined, number> = new Map(
-  stages.flatMap((codes, place) => codes.map((code) => [code, place] as const)),
-);
+function placeOfCode(code: IssueCode | undefined): number {
+  switch (code) {
+    // Whoever approves has seen to all the rest.
+    case "accounting_validation_pending":
+      return 4;
+    case "unreconciled_documents":
+    case "unreconciled_inflows":
+    case "unreconciled_outflows":
+      return steps.reconciliation;
+    default: {
+      const section = code && questionOf(code)?.section;
+      return section ? steps[section] : lastPlace;
+    }
+  }
+}
 
 /** "<label> sur <item>" or "<label> : <item>", cut at the last such word before the item's own name. */
 function splitIssueExample(
@@ -125,7 +103,7 @@ function sectionItem(action: WorkflowAction, example: WorkflowIssueExample) {
 }
 
 const placeOf = ({ items }: WorkflowIssueSection) =>
-  Math.min(...items.map(({ code }) => ISSUE_STAGE_ORDER.get(code) ?? lastPlace));
+  Math.min(...items.map(({ code }) => placeOfCode(code)));
 
 /** What the actions are about, gathered by what is wrong, in the order of the work. */
 export function buildWorkflowActionIssueSections(
