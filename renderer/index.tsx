@@ -7,6 +7,7 @@ import {
   installTolvoResizeObserverLoopErrorFilter,
   keepDoubleClicksTogether,
   refuseStrayFiles,
+  selectOnlyWhatWasClicked,
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
@@ -22,6 +23,7 @@ installTolvoResizeObserverLoopErrorFilter();
 void initI18n();
 guardComputedStyle();
 keepDoubleClicksTogether();
+selectOnlyWhatWasClicked();
 document.addEventListener("copy", copyReadably);
 api.onMenuCommand(triggerMenuCommand);
 listenForDeepLinks(api);

@@ -3,7 +3,12 @@ import { expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { Link } from "../../kit/link/link";
 import { show } from "../../kit/testing";
-import { keepDoubleClicksTogether, openExternalLinks, refuseStrayFiles } from "./page-hooks";
+import {
+  keepDoubleClicksTogether,
+  openExternalLinks,
+  refuseStrayFiles,
+  selectOnlyWhatWasClicked,
+} from "./page-hooks";
 
 test("a link opens outside the application, and the page stays", async () => {
   const openLink = vi.fn();
@@ -61,5 +66,34 @@ test("a double click presses one button, also where the next one takes its place
   expect(done.mock.calls).toEqual([["Identité"]]);
   await userEvent.click(page.getByRole("button"));
   expect(done.mock.calls).toEqual([["Identité"], ["Impôts"]]);
+  stop();
+});
+
+test("all that is selected is the table that was clicked, and nothing where nothing was", async () => {
+  const stop = selectOnlyWhatWasClicked();
+  show(() => (
+    <>
+      <p>Lampes Corvaisier</p>
+      <table>
+        <tbody>
+          <tr>
+            <td>Loyer</td>
+          </tr>
+        </tbody>
+      </table>
+      <input aria-label="Montant" value="120" />
+    </>
+  ));
+  const selected = () => getSelection()?.toString().trim();
+  await userEvent.click(page.getByText("Lampes Corvaisier"));
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(selected()).toBe("");
+  await userEvent.click(page.getByText("Loyer"));
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(selected()).toBe("Loyer");
+
+  await userEvent.click(page.getByRole("textbox"));
+  await userEvent.keyboard("{Control>}a{/Control}9");
+  await expect.element(page.getByRole("textbox")).toHaveValue("9");
   stop();
 });

@@ -68,3 +68,28 @@ export function keepDoubleClicksTogether(): () => void {
   document.addEventListener("click", onClick, { capture: true });
   return () => document.removeEventListener("click", onClick, { capture: true });
 }
+
+const FIELDS = "input, textarea, select, [contenteditable]";
+/** What somebody may want to copy whole. */
+const WHOLES = `table, .pdf-pages, [data-component="file"], [data-component="markdown"],
+  [data-component="user-message"]`;
+
+/** "Select all" beside all fields means the message or table that was clicked last, not the whole window. */
+export function selectOnlyWhatWasClicked(): () => void {
+  const listening = new AbortController();
+  const { signal } = listening;
+  let clicked: Element | null = null;
+  const onPress = ({ target }: Event) => {
+    clicked = target instanceof Element ? target.closest(WHOLES) : null;
+  };
+  const onKey = (event: KeyboardEvent) => {
+    const isAll = event.key.toLowerCase() === "a" && (event.ctrlKey || event.metaKey);
+    if (!isAll || event.altKey || event.shiftKey || event.defaultPrevented) return;
+    if (event.target instanceof Element && event.target.closest(FIELDS)) return;
+    event.preventDefault();
+    if (clicked?.isConnected) getSelection()?.selectAllChildren(clicked);
+  };
+  document.addEventListener("pointerdown", onPress, { capture: true, signal });
+  window.addEventListener("keydown", onKey, { signal });
+  return () => listening.abort();
+}
