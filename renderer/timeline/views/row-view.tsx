@@ -62,8 +62,7 @@ function Answer(props: { row: RowOf<"AssistantPart"> }) {
       {(answer) => (
         <Show when={part()}>
           {(shown) => (
-            // What is still being written would be read out word by word.
-            <div aria-hidden={conversation.isWorking(questionID())}>
+            <div>
               <Show when={props.row.place === "after-question"}>
                 <Speaker name="Tolvo" />
               </Show>
