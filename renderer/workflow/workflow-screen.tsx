@@ -196,7 +196,7 @@ export function ActionView(props: ActionViewProps) {
           </Show>
         </TolvoWorkHead>
       </Show>
-      <TolvoWorkScreenScroll ref={keepPlace(place)}>
+      <TolvoWorkScreenScroll ref={keepPlace(() => `${place()} ${props.mode} ${chosen()}`)}>
         <Switch
           fallback={
             <WorkflowSections
