@@ -35,8 +35,19 @@ export const RejectedBanner = (props: { readonly document: DocumentRecord }) => 
   </Alert>
 );
 
-export const EditLockedBanner = (props: { readonly reasons: readonly string[] }) => (
-  <Alert icon="lock" title="Édition bloquée" tone="warning">
-    <For each={props.reasons}>{(reason) => <p>{reason}</p>}</For>
+/** Why a row that was opened can't be changed, with the way that is left. */
+export const EditLockedBanner = (props: {
+  readonly reason: string;
+  readonly way: { readonly label: string; readonly start: () => void } | undefined;
+}) => (
+  <Alert icon="lock" title="Édition bloquée">
+    <p>{props.reason}</p>
+    <Show when={props.way}>
+      {(way) => (
+        <button type="button" class="tolvo-canon-alert-link" onClick={() => way().start()}>
+          {way().label}
+        </button>
+      )}
+    </Show>
   </Alert>
 );

@@ -435,6 +435,28 @@ test.each([
   expect(forms).toHaveLength(clicks.at(-1) === "Valider" ? 1 : 0);
 });
 
+test.each([
+  ["one rate are put right in the question's own form", [{ montant_ht: 100 }], [1, 0]],
+  ["several rates are put right line by line", [{ montant_ht: 50 }, { montant_ht: 40 }], [0, 1]],
+])("amounts of an invoice with %s, never in two forms", async (_, detail_ht, expected) => {
+  const field = { type: "number", label: "Montant TTC", required: true };
+  const schema = { layout: "fields", fields: { montant_ttc: field } };
+  await openPiece({
+    data: { numero_facture: "A1", montants: { ttc: 120, detail_ht } },
+    blockings: [question("tva_mismatch", "annotation", { resolution_schema: schema })],
+  });
+  await button(/Une question/).click();
+  await expect
+    .element(
+      button(/^Général/)
+        .or(page.getByLabelText(/facture/))
+        .first(),
+    )
+    .toBeVisible();
+  const forms = [page.getByLabelText("Montant TTC"), button(/^Montants/)];
+  expect(forms.map((form) => form.elements().length)).toEqual(expected);
+});
+
 test("a list of answers stays open while somebody else changes the piece", async () => {
   const extra = { extra_fields: { new_type: { type: "enum", label: "Nature", options: [] } } };
   const schema = { resolution_schema: { ...choices("keep", "reject"), ...extra } };
@@ -907,7 +929,7 @@ test("whoever takes a piece back reads how many entries that made, and what is l
   show(() => <Toast.Region />);
   const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };
   const journal_entries = ["e1", "e2"].map((id) => ({ header: { ...header, id }, lines: [] }));
-  await openPiece({
+  const { changes } = await openPiece({
     linked: { journal_entries },
     tools: {
       "accounting_action REVERSE_DOCUMENT_ENTRIES": () => ({
@@ -917,8 +939,12 @@ test("whoever takes a piece back reads how many entries that made, and what is l
       }),
     },
   });
-  await button("Actions du document").click();
-  await page.getByRole("menuitem", { name: "Contrepasser la pièce" }).click();
+  // Whoever opens a row to correct it finds the way there.
+  await button(/^Document/).click();
+  await button("Contrepasser la pièce").click();
+  expect(changes).toEqual([]);
+  await expect.element(page.getByRole("dialog")).toHaveAccessibleDescription(/Ses 2 écritures/);
+  await button("Contrepasser").click();
   await expect
     .element(page.getByText("2 OD d'extourne ont été créées. Son règlement reste comptabilisé."))
     .toBeVisible();

@@ -14,12 +14,14 @@ import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
+import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
+import { getAvailableActions } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -54,6 +56,15 @@ export const DocumentView = (props: DocumentViewProps) => (
 
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
+  const actions = createPieceActions(desk, () => props.onDeleted());
+  const offered = createMemo(() => {
+    const facts = desk.facts();
+    return facts ? getAvailableActions(facts, desk.counts()) : [];
+  });
+  const reversal = () => {
+    const action = offered().find(({ id }) => id === "reverse_entry" || id === "reverse_statement");
+    return action && { label: action.label, start: () => actions.start("reverse_entry") };
+  };
   const source = useSourceChoice();
   const room = createMeasuredWidth();
   const column = createMeasuredWidth();
@@ -90,13 +101,14 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     <div class="document-view" lang="fr" ref={room.ref} data-whole={props.isWhole ? "" : undefined}>
       <TopBar
         desk={desk}
+        actions={actions}
+        offered={offered()}
         isSourceShown={source.isShown()}
         onToggleSource={toggleSource}
         isWhole={props.isWhole}
         onToggleWhole={toggleWhole}
         showsHistory={showsHistory()}
         onToggleHistory={() => showHistory((shown) => !shown)}
-        onDeleted={props.onDeleted}
       />
       <div class="document-view-panes">
         <Show when={source.isShown() && desk.detail()}>
@@ -131,7 +143,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
               onResize={setWidth}
             />
           </Show>
-          <Detail desk={desk} showsHistory={showsHistory()} />
+          <Detail desk={desk} showsHistory={showsHistory()} reversal={reversal()} />
           <Show when={desk.draft()}>{(draft) => <DraftBar controller={draft()} />}</Show>
         </div>
       </div>
@@ -139,7 +151,12 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   );
 }
 
-function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolean }) {
+function Detail(props: {
+  readonly desk: PieceDesk;
+  readonly showsHistory: boolean;
+  /** Takes the entries back that hold the piece. */
+  readonly reversal: { readonly label: string; readonly start: () => void } | undefined;
+}) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
   createEffect(() => {
@@ -151,15 +168,6 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
       const isHigh = (row?.clientHeight ?? 0) > (pane?.clientHeight ?? 0);
       row?.scrollIntoView({ block: isHigh ? "start" : "center", behavior: "smooth" });
     });
-  });
-  /** Why nothing can be corrected, said once for all rows. */
-  const reasons = createMemo(() => {
-    // The first approved entry holds a statement's account, and nothing else of it.
-    const leaves = props.desk
-      .navigation()
-      .flatMap(({ children }) => children)
-      .filter(({ id }) => id !== "annotation-banque");
-    return [...new Set(leaves.flatMap(({ id }) => props.desk.capability(id).reason ?? []))];
   });
   return (
     <div class="document-view-scroll tolvo-scroll-fade" ref={pane}>
@@ -179,15 +187,19 @@ function Detail(props: { readonly desk: PieceDesk; readonly showsHistory: boolea
               >
                 <ParentPilotedBanner parents={detail().linked_ods.parents} />
               </Show>
-              <Show when={reasons().length > 0}>
-                <EditLockedBanner reasons={reasons()} />
-              </Show>
               <Show
                 when={props.showsHistory}
                 fallback={
                   <DocumentTimeline
                     desk={props.desk}
-                    renderBody={(leaf) => <LeafBody desk={props.desk} leaf={leaf} />}
+                    renderBody={(leaf) => (
+                      <>
+                        <Show when={props.desk.capability(leaf).reason}>
+                          {(reason) => <EditLockedBanner reason={reason()} way={props.reversal} />}
+                        </Show>
+                        <LeafBody desk={props.desk} leaf={leaf} />
+                      </>
+                    )}
                   />
                 }
               >

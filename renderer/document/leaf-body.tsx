@@ -14,6 +14,7 @@ import {
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
 import { plainChoices, resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { listOf, recordOf } from "../foundation/values";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { SectionActionBar } from "../kit/section/section";
 import { JournalEntriesSection } from "../ledger/entries/journal-entries";
@@ -42,6 +43,11 @@ const answeredElsewhere: readonly Blocking["code"][] = [
   "posting_error",
   "accounting_validation_rejected",
 ];
+
+/** Whether a question about amounts has a form of its own. Several rates are put right line by line. */
+const asksForTotals = ({ code }: Blocking, { source_file }: DocumentDetail) =>
+  code !== "tva_mismatch" ||
+  listOf(recordOf(source_file?.extract_json?.montants).detail_ht).length <= 1;
 
 /** Said and settled by the rows of the table below. */
 const settledBelow: readonly Blocking["code"][] = ["unreconciled_inflow", "unreconciled_outflow"];
@@ -163,19 +169,19 @@ function LeafContent(props: LeafProps): JSX.Element {
       <Match when={props.leaf === "annotation-document" || props.leaf === "annotation-banque"}>
         <Show
           when={isEditable() && props.detail.source_file}
-          fallback={
-            <>
-              <ExtractedFacts nature={props.detail.document.nature} data={facts()} />
-              <Show when={props.leaf === "annotation-banque"}>
-                <small>{props.desk.capability(props.leaf).reason}</small>
-              </Show>
-            </>
-          }
+          fallback={<ExtractedFacts nature={props.detail.document.nature} data={facts()} />}
         >
           <DataEditor
             nature={props.detail.document.nature}
             work={props.desk.data}
             messages={messages()}
+            askedElsewhere={
+              props.desk
+                .leafBlockings(props.leaf)
+                .some((one) => one.code === "tva_mismatch" && asksForTotals(one, props.detail))
+                ? "montants"
+                : undefined
+            }
             {...(props.leaf === "annotation-banque" && bankFields(props.detail))}
           />
         </Show>
@@ -260,6 +266,7 @@ function BlockingAnswer(props: {
   const database = useDatabase();
   const read = () => {
     if (answeredByFields.includes(props.blocking.code)) return undefined;
+    if (!asksForTotals(props.blocking, props.detail)) return undefined;
     const { document, source_file } = props.detail;
     const spec = resolveBlockingContentSpec({
       blocking: props.blocking,

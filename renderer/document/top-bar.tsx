@@ -6,31 +6,28 @@ import { useDialog } from "../kit/dialog/stack";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { useFolderOpener } from "../state/files/open-folder";
-import { createPieceActions } from "./actions";
+import type { PieceActions } from "./actions";
 import { attachable, recordsLeaves } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import { ReclassifyDialog } from "./reclassify-dialog";
-import { type DocumentAction, getAvailableActions } from "./rules/capabilities";
+import type { DocumentAction } from "./rules/capabilities";
 import { stageChip } from "./rules/stage-chip";
 
 /** What a piece is, how it is looked at, and what can be done with it as a whole. */
 export function TopBar(props: {
   readonly desk: PieceDesk;
+  readonly actions: PieceActions;
+  /** What the piece allows to do with it. */
+  readonly offered: readonly DocumentAction[];
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
   readonly isWhole: boolean;
   readonly onToggleWhole: () => void;
   readonly showsHistory: boolean;
   readonly onToggleHistory: () => void;
-  readonly onDeleted: () => void;
 }) {
   const openFolder = useFolderOpener();
   const dialog = useDialog();
-  const actions = createPieceActions(props.desk, props.onDeleted);
-  const offered = (): readonly DocumentAction[] => {
-    const facts = props.desk.facts();
-    return facts ? getAvailableActions(facts, props.desk.counts()) : [];
-  };
   const attachments = () =>
     recordsLeaves.filter((leaf) => {
       const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
@@ -92,13 +89,13 @@ export function TopBar(props: {
             title={history()}
             onClick={props.onToggleHistory}
           />
-          <Show when={offered().length + attachments().length > 0 || file()}>
+          <Show when={props.offered.length + attachments().length > 0 || file()}>
             <DropdownMenu>
               <DropdownMenu.Trigger
                 as={TolvoIconButton}
                 icon="ellipsis"
                 aria-label="Actions du document"
-                disabled={actions.isRunning()}
+                disabled={props.actions.isRunning()}
               />
               <DropdownMenu.Portal>
                 <DropdownMenu.Content>
@@ -109,21 +106,23 @@ export function TopBar(props: {
                       </DropdownMenu.Item>
                     )}
                   </Show>
-                  <Show when={file() && offered().length + attachments().length > 0}>
+                  <Show when={file() && props.offered.length + attachments().length > 0}>
                     <DropdownMenu.Separator />
                   </Show>
                   <For each={attachments()}>
                     {(leaf) => (
-                      <DropdownMenu.Item onSelect={() => actions.attach(leaf)}>
-                        {actions.attachLabel(leaf)}
+                      <DropdownMenu.Item onSelect={() => props.actions.attach(leaf)}>
+                        {props.actions.attachLabel(leaf)}
                       </DropdownMenu.Item>
                     )}
                   </For>
-                  <For each={offered()}>
+                  <For each={props.offered}>
                     {({ id, label, danger }) => (
                       <DropdownMenu.Item
                         data-tone={danger && "critical"}
-                        onSelect={() => (id === "reclassify" ? reclassify() : actions.start(id))}
+                        onSelect={() =>
+                          id === "reclassify" ? reclassify() : props.actions.start(id)
+                        }
                       >
                         {label}
                       </DropdownMenu.Item>

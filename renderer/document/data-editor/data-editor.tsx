@@ -22,9 +22,13 @@ interface DataEditorProps {
   readonly messages: Messages;
   /** Shows these fields alone. */
   readonly only?: readonly string[];
+  /** Asked for in another form, unless it was changed here already. */
+  readonly askedElsewhere?: string | undefined;
   /** What is known otherwise of fields that hold nothing. */
   readonly fallback?: Fields;
 }
+
+const isPlain = ({ type }: SchemaField) => type !== "object" && type !== "array";
 
 /** Where the other party of an invoice stands: whoever sent it, or whoever gets it. */
 const otherParty = (nature: Nature) => {
@@ -48,15 +52,17 @@ export function DataEditor(props: DataEditorProps) {
 
   const shown = createMemo(() =>
     (fields.error ? [] : (fields.latest ?? [])).filter(
-      (field) => (!props.only || props.only.includes(field.key)) && isShown(field, data(), data()),
+      (field) =>
+        (!props.only || props.only.includes(field.key)) &&
+        (field.key !== props.askedElsewhere || props.work.isChanged(field.key)) &&
+        isShown(field, data(), data()),
     ),
   );
-  const isPlain = ({ type }: SchemaField) => type !== "object" && type !== "array";
   const sections = createMemo(() => {
     const plain = shown().filter(isPlain);
-    const others = shown().filter(
-      (field) => !isPlain(field) && (field.children ?? field.itemFields),
-    );
+    const others = shown()
+      .filter((field) => !isPlain(field) && (field.children ?? field.itemFields))
+      .toSorted((a, b) => Number(a.type === "object") - Number(b.type === "object"));
     return [
       ...(plain.length > 0 ? [{ key: "", title: "Général", fields: plain }] : []),
       ...others.map((field) => ({ key: field.key, title: field.title, fields: [field] })),
@@ -164,6 +170,12 @@ interface DataFieldProps {
 function DataField(props: DataFieldProps) {
   const value = () => props.beside[props.field.key];
   const own = () => recordOf(value());
+  /** What is typed in a line each comes before whole tables. */
+  const members = createMemo(() =>
+    (props.field.children ?? [])
+      .filter((one) => isShown(one, own(), props.data))
+      .toSorted((a, b) => Number(isPlain(b)) - Number(isPlain(a))),
+  );
   return (
     <Show
       when={props.field.type === "object"}
@@ -201,7 +213,7 @@ function DataField(props: DataFieldProps) {
           </p>
         )}
       </For>
-      <For each={(props.field.children ?? []).filter((one) => isShown(one, own(), props.data))}>
+      <For each={members()}>
         {(child) => (
           <DataField {...props} field={child} path={[...props.path, child.key]} beside={own()} />
         )}

@@ -63,7 +63,7 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
 
 function generatedReason({ nature, hasParents }: PieceFacts): string {
   if (nature !== "OD") {
-    return "Document généré : les corrections passent par l’action de régénération dédiée.";
+    return "Document créé par Tolvo : demandez à l'agent de le modifier.";
   }
   return hasParents
     ? "OD générée : modifiez la pièce source puis relancez la régénération de l’OD."
@@ -114,7 +114,7 @@ export function getAvailableActions(
   // What an import wrote down of itself stays what it is, as long as its entries do.
   const isImport = facts.nature.startsWith("FEC_");
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
-    reclassify: leafCapability(facts, leaf).editable && !isImport,
+    reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
     reverse_entry: isReversible && !hasMovements,
     reverse_statement: isReversible && hasMovements,
     delete_document:

@@ -79,9 +79,9 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     const iban = textOf(data.iban).trim() || bank_account?.iban;
     return [textOf(data.banque).trim() || bank_account?.bank_name, iban && truncateIban(iban)];
   },
-  "annotation-tiers": ({ third_party: party }) => [
+  "annotation-tiers": ({ document, third_party: party }) => [
     party?.name,
-    party && roleLabels[party.role],
+    party && (document.nature === "BULLETIN_PAIE" ? "Salarié" : roleLabels[party.role]),
     party?.registration_number ?? party?.vat_number,
   ],
   "annotation-engagements": ({ commitments }) => [
@@ -177,7 +177,7 @@ function paidAbroad(
 
 function paid(detail: DocumentDetail): Line[] {
   const groups = detail.reconciliation_groups;
-  if (groups.length === 0) return ["aucun rattaché"];
+  if (groups.length === 0) return ["Aucun règlement"];
   const { reconciled, expected, delta } = documentReconciliation(detail);
   const approved = groups.filter(({ decision }) => decision === "APPROVED").length;
   const states = approved === 0 ? "rapprochement proposé" : "rapprochement validé";

@@ -28,6 +28,17 @@ const RESIZE_PAUSE = 150;
 const reasonOf = (error: unknown) =>
   unreadable[error instanceof Error && error.name === "PasswordException" ? "closed" : "damaged"];
 
+interface PageSize {
+  readonly width: number;
+  /** Of its height to its width. */
+  readonly ratio: number;
+}
+
+function sizeOf(page: pdf.PDFPageProxy): PageSize {
+  const { width, height } = page.getViewport({ scale: NATURAL });
+  return { width, ratio: height / width };
+}
+
 /** The pages of a PDF below each other, whose text can be marked. */
 export function TolvoPdfPages(props: { readonly src: string }) {
   let pane: HTMLDivElement | undefined;
@@ -48,9 +59,9 @@ export function TolvoPdfPages(props: { readonly src: string }) {
     });
     try {
       const document = await task.promise;
-      const first = (await document.getPage(1)).getViewport({ scale: NATURAL });
+      const usual = sizeOf(await document.getPage(1));
       if (isLate) throw new Error("Nobody waits for this file any more");
-      return { task, document, width: first.width, ratio: first.height / first.width };
+      return { task, document, usual };
     } catch (error) {
       // Each file has a worker of its own, which would keep it for good.
       void task.destroy();
@@ -85,15 +96,14 @@ export function TolvoPdfPages(props: { readonly src: string }) {
     <div class="pdf-pages" ref={pane}>
       <Show when={!opened.error} fallback={<p>{reasonOf(opened.error)}</p>}>
         <Show when={room() > 0 && opened.latest} keyed>
-          {({ document, width, ratio }) => (
+          {({ document, usual }) => (
             <For each={Array.from({ length: document.numPages }, (_, index) => index + 1)}>
               {(number) => (
                 <PdfPage
                   document={document}
                   number={number}
                   room={room()}
-                  width={Math.min(room(), width)}
-                  ratio={ratio}
+                  usual={usual}
                   pane={pane}
                 />
               )}
@@ -110,14 +120,17 @@ function PdfPage(props: {
   readonly document: pdf.PDFDocumentProxy;
   readonly number: number;
   readonly room: number;
-  readonly width: number;
-  readonly ratio: number;
+  readonly usual: PageSize;
   readonly pane: HTMLDivElement | undefined;
 }) {
   let frame: HTMLDivElement | undefined;
   let canvas: HTMLCanvasElement | undefined;
   const [isNear, setNear] = createSignal(false);
-  const [size, setSize] = createSignal<{ readonly width: number; readonly height: number }>();
+  /** Once it was drawn: until then it is taken to be like the first. */
+  const [own, setOwn] = createSignal<PageSize>();
+  const size = () => own() ?? props.usual;
+  // A page that is far follows the room too.
+  const shownWidth = () => Math.min(props.room, size().width);
 
   onMount(() => {
     const watch = new IntersectionObserver(
@@ -152,7 +165,7 @@ function PdfPage(props: {
       const shown = page.getViewport({ scale });
       const density = Math.min(window.devicePixelRatio || 1, MOST_DENSITY);
       const drawn = page.getViewport({ scale: scale * density });
-      setSize({ width: shown.width, height: shown.height });
+      setOwn(sizeOf(page));
       canvas.width = Math.floor(drawn.width);
       canvas.height = Math.floor(drawn.height);
       task = page.render({ canvas, viewport: drawn });
@@ -176,8 +189,8 @@ function PdfPage(props: {
       ref={frame}
       class="pdf-page"
       style={{
-        width: `${size()?.width ?? props.width}px`,
-        height: `${size()?.height ?? props.width * props.ratio}px`,
+        width: `${shownWidth()}px`,
+        height: `${shownWidth() * size().ratio}px`,
       }}
     >
       <canvas ref={canvas} />

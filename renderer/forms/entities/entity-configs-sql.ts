@@ -1,23 +1,33 @@
-import { natureLabels } from "../../../platform/accounting/records/labels";
+import { type Nature, natureLabels } from "../../../platform/accounting/records/labels";
 import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
 
 const pieceLabel = `COALESCE(to_char(d.doc_date, 'DD/MM/YYYY'), '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
   || ' — ' || COALESCE(translate(to_char(d.amount, 'FM999,999,990.00'), ',.', '\u00a0,'), '?') || ' €'`;
 
-const { ENGAGEMENT, FACTURE_FOURNISSEUR, AVOIR_FOURNISSEUR } = natureLabels;
+const invoices = [
+  "FACTURE_FOURNISSEUR",
+  "AVOIR_FOURNISSEUR",
+  "ACOMPTE_FOURNISSEUR",
+  "FACTURE_CLIENT",
+  "AVOIR_CLIENT",
+  "ACOMPTE_CLIENT",
+] as const;
+const listed = (...natures: readonly Nature[]) => natures.map((one) => `'${one}'`).join(", ");
+const natureName = ["ENGAGEMENT" as const, ...invoices]
+  .map((nature) => `WHEN '${nature}' THEN '${natureLabels[nature]}'`)
+  .join(" ");
 
 export const COMMITMENT_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
-  ${pieceLabel} || ' (' || CASE d.nature WHEN 'ENGAGEMENT' THEN '${ENGAGEMENT}'
-    WHEN 'AVOIR_FOURNISSEUR' THEN '${AVOIR_FOURNISSEUR}' ELSE '${FACTURE_FOURNISSEUR}' END || ')' AS label
+  ${pieceLabel} || ' (' || CASE d.nature ${natureName} END || ')' AS label
   FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
-  WHERE d.nature IN ('ENGAGEMENT', 'FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
+  WHERE d.nature IN (${listed("ENGAGEMENT", ...invoices)})
   ORDER BY d.doc_date DESC NULLS LAST`;
 
 export const FIXED_ASSET_SOURCES_SQL = sql<SelectOption>`SELECT d.id AS value,
   ${pieceLabel} AS label
   FROM document d LEFT JOIN third_party tp ON tp.id = d.third_party_id
-  WHERE d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'FRAIS')
+  WHERE d.nature IN (${listed("ENGAGEMENT", "FRAIS", ...invoices)})
   ORDER BY d.doc_date DESC NULLS LAST`;
 
 /** Those that equipment can be recorded on. */

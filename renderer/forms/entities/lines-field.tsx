@@ -11,9 +11,17 @@ import { emptyLine, hasEntityFieldValue } from "./form-values";
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
   text: 208,
   date: 148,
-  number: 132,
+  number: 120,
   "select-dynamic": 180,
 };
+
+/** A rate needs little; "Acquisition intracommunautaire exonérée" differs from others in its last words. */
+function widthOf({ type, options = [] }: EntityFieldConfig): number {
+  if (type !== "select") return widths[type] ?? 120;
+  const longest = Math.max(...options.map(({ label }) => label.length));
+  if (longest <= 6) return 92;
+  return longest > 12 ? 208 : 120;
+}
 
 /** What was paid for a due date stands in the books. */
 const isPaid = (row: Fields) => hasEntityFieldValue(row.paid_at);
@@ -31,7 +39,7 @@ export function LinesField(props: {
       ...field,
       field,
       align: field.type === "number" ? ("right" as const) : undefined,
-      width: `${widths[field.type] ?? 120}px`,
+      width: `${widthOf(field)}px`,
     }));
   /** A choice that another cell ruled out goes with it. */
   const withoutStale = (row: Fields): Fields => {

@@ -16,7 +16,8 @@ export function useFolderOpener() {
     const file = absolutePath(company || sdk.directory, path);
     const reason = await platform.openPath(file.replace(/[/\\][^/\\]*$/, "")).catch(errorText);
     if (!reason) return;
-    const description = `Impossible d'ouvrir le dossier: ${reason}`;
+    // A program that failed may have told much more before.
+    const description = `Impossible d'ouvrir le dossier: ${reason.trim().split("\n").at(-1)}`;
     showToast({ variant: "error", title: "Erreur", description });
   };
 }

@@ -8,8 +8,10 @@ export type OpenedFile = ReturnType<typeof createShownFile>;
  * A file as a screen shows it. What is shown stays while the file is read anew, when it is filed
  * elsewhere or deleted, and when the page can no longer keep the contents of all files.
  */
-export function createShownFile(path: () => string | undefined) {
+export function createShownFile(place: () => string | undefined) {
   const file = useFile();
+  // Whoever names it may be read anew with each change of the books.
+  const path = createMemo(place);
   createEffect(() => {
     const wanted = path();
     if (wanted) void file.load(wanted);

@@ -1,0 +1,114 @@
+import { todayIso } from "../../platform/accounting/records/days";
+import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
+import { isStatement } from "../../platform/accounting/records/pieces";
+import { remarksOf } from "../data/calls/answers";
+import { useDatabase } from "../data/context";
+import { tellFailure } from "../forms/failure";
+import { createTask } from "../forms/task";
+import { tellDone } from "../forms/tell-done";
+import { announce } from "../foundation/window-events";
+import { useDialog } from "../kit/dialog/stack";
+import { showToast } from "../kit/toast/toast";
+import { attachable, type RecordsLeaf } from "./new-records";
+import type { PieceDesk } from "./piece-desk";
+import { ReverseQuestion } from "./reverse-question";
+import type { DocumentActionId } from "./rules/capabilities";
+
+/** What the menu of a piece does; one thing at a time. */
+export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
+  const database = useDatabase();
+  const dialog = useDialog();
+  const task = createTask();
+
+  /** All approved entries of the piece, each by an entry of its own. */
+  async function reverse({ document }: DocumentDetail) {
+    const isWhole = isStatement(document.nature);
+    const answer = await database.runMutation({
+      key: ["mutation", "accounting", "reverse", document.id],
+      run: () =>
+        database.mcpAction(
+          "accounting_action",
+          "REVERSE_DOCUMENT_ENTRIES",
+          { document_id: document.id, date_piece: todayIso() },
+          {
+            reason: "Contre-passation depuis la pièce.",
+            basis: { kind: "ui_click", ref: `document:${document.id}:reverse` },
+          },
+        ),
+    });
+    if (!answer.ok) return tellFailure(answer.error);
+    const count = answer.output.data.reversed_count;
+    const created = isWhole
+      ? `OD de contre-passation créée${count > 1 ? "s" : ""}.`
+      : `OD d'extourne ${count > 1 ? "ont été créées" : "a été créée"}.`;
+    showToast({
+      variant: "success",
+      title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
+      description: [`${count} ${created}`, remarksOf(answer)].filter(Boolean).join(" "),
+    });
+  }
+
+  function askToReverse() {
+    const nature = desk.facts()?.nature;
+    dialog.show(() => (
+      <ReverseQuestion
+        title={isStatement(nature) ? "Contrepasser tout le relevé" : "Contrepasser la pièce"}
+        count={desk.counts().active}
+        onConfirm={() => run(reverse)}
+      />
+    ));
+  }
+
+  async function remove() {
+    const result = await database.deleteEntity("document", desk.docId);
+    if (!result.ok) return tellFailure(result.error);
+    const { correlationId } = result;
+    const takeBack = correlationId && (() => void bringBack(correlationId));
+    tellDone("Supprimé", "Document supprimé", takeBack || undefined);
+    onDeleted();
+  }
+  async function bringBack(correlationId: string) {
+    const result = await database.undoAction(correlationId);
+    if (result.ok) announce("tolvo-open-document", { doc_id: desk.docId });
+    else tellFailure(result.error, "Annulation impossible");
+  }
+
+  const recordsOf = (leaf: RecordsLeaf): readonly { readonly id: string }[] => {
+    const { commitments = [], fixed_assets = [] } = desk.detail() ?? {};
+    return leaf === "annotation-engagements" ? commitments : fixed_assets;
+  };
+  /** Takes all contracts or all equipment from the piece. */
+  async function detach(leaf: RecordsLeaf) {
+    const { entity, removed } = attachable[leaf];
+    for (const { id } of recordsOf(leaf)) {
+      const result = await database.deleteEntity(entity, id);
+      if (!result.ok) return tellFailure(result.error);
+    }
+    showToast({ variant: "success", title: removed });
+  }
+
+  const run = (work: (detail: DocumentDetail) => Promise<unknown>) => {
+    const detail = desk.detail();
+    if (detail) void task.start(() => work(detail));
+  };
+  return {
+    isRunning: task.running,
+    attachLabel(leaf: RecordsLeaf) {
+      const { add, remove, removeAll } = attachable[leaf];
+      if (recordsOf(leaf).length > 1) return removeAll;
+      return recordsOf(leaf).length > 0 || desk.isAdded(leaf) ? remove : add;
+    },
+    /** Begins a record of the piece, or takes those that are there from it. */
+    attach(leaf: RecordsLeaf) {
+      if (recordsOf(leaf).length > 0) run(() => detach(leaf));
+      else if (desk.isAdded(leaf)) desk.dropRecord(leaf);
+      else desk.addRecord(leaf);
+    },
+    start(id: Exclude<DocumentActionId, "reclassify">) {
+      if (id === "delete_document") run(remove);
+      else askToReverse();
+    },
+  };
+}
+
+export type PieceActions = ReturnType<typeof createPieceActions>;

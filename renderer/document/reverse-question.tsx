@@ -1,0 +1,40 @@
+import { TolvoButton } from "../kit/button/tolvo-button";
+import { useDialog } from "../kit/dialog/stack";
+import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
+
+/** What taking entries back does to the books, in words that need no accountant. */
+const consequence = (count: number) =>
+  count > 1
+    ? `Ses ${count} écritures validées ne s’effacent pas\u00a0: Tolvo en ajoute ${count} autres, datées d’aujourd’hui, qui les annulent dans vos comptes. Cela ne s’annule pas.`
+    : "Son écriture validée ne s’efface pas\u00a0: Tolvo en ajoute une autre, datée d’aujourd’hui, qui l’annule dans vos comptes. Cela ne s’annule pas.";
+
+/** Asks once before the entries of a piece are taken back. */
+export function ReverseQuestion(props: {
+  readonly title: string;
+  readonly count: number;
+  readonly onConfirm: () => void;
+}) {
+  const dialog = useDialog();
+  const confirm = () => {
+    dialog.close();
+    props.onConfirm();
+  };
+  return (
+    <TolvoDialog
+      lang="fr"
+      title={props.title}
+      description={consequence(props.count)}
+      variant="form"
+      fit
+    >
+      <TolvoDialogActions>
+        <TolvoButton variant="ghost" autofocus onClick={() => dialog.close()}>
+          Annuler
+        </TolvoButton>
+        <TolvoButton variant="destructive" onClick={confirm}>
+          Contrepasser
+        </TolvoButton>
+      </TolvoDialogActions>
+    </TolvoDialog>
+  );
+}
