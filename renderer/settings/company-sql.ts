@@ -31,13 +31,15 @@ export const ASSETS_SQL = sql<{ readonly defaults: Partial<FixedAssetDefaults> |
 interface PeriodRow {
   readonly id: string;
   readonly type: PeriodType;
+  /** "Exercice 2025", "TVA mars 2025": its name in all screens. */
+  readonly label: string;
   readonly start_date: string;
   readonly end_date: string;
   readonly stage: "open" | "closed";
 }
 
-export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, start_date, end_date, stage
-  FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
+export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, metadata->>'label' AS label,
+  start_date, end_date, stage FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
 
 export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iban, bic,
   fec_account, is_active FROM bank_account ORDER BY is_active DESC, label`;
@@ -50,7 +52,8 @@ export interface CountedPeriodRow extends PeriodRow {
   readonly reopen_count: number;
 }
 
-export const PERIODS_SETTINGS_SQL = sql<CountedPeriodRow>`SELECT id, type, start_date, end_date,
+export const PERIODS_SETTINGS_SQL = sql<CountedPeriodRow>`SELECT id, type, metadata->>'label' AS label,
+  start_date, end_date,
   (SELECT MIN(fo.due_date) FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date,
   stage, managed_externally,
   COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count,
@@ -60,6 +63,6 @@ FROM period ORDER BY type, start_date DESC`;
 /** A period that Tolvo looks after, or that somebody else does. */
 export type OnboardingPeriod = PeriodRow & { readonly managed_externally: boolean };
 
-export const ONBOARDING_PERIODS_SQL = sql<OnboardingPeriod>`SELECT id, type, start_date, end_date,
-  stage, managed_externally
+export const ONBOARDING_PERIODS_SQL = sql<OnboardingPeriod>`SELECT id, type, metadata->>'label' AS label,
+  start_date, end_date, stage, managed_externally
 FROM period ORDER BY type, start_date`;

@@ -17,6 +17,7 @@ import {
   planDepreciation,
   withdrawExit,
 } from "../entries/depreciation-plan";
+import type { Day } from "../records/days";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
@@ -64,6 +65,7 @@ export const fixedAsset = entityKind({
     await check(tx, fields);
     const before = await findAsset(tx, id);
     await tx.update("fixed_asset", id, {
+      ...followDay(fields.disposal_date, before),
       ...fields,
       depreciation_method:
         depreciation_method === null ? await usualMethod(tx) : depreciation_method,
@@ -85,6 +87,13 @@ export const fixedAsset = entityKind({
     await tx.run("DELETE FROM fixed_asset WHERE id = $1", [id]);
   },
 });
+
+/** Who notes the day on which an asset left has said all: it is gone, or there after all. */
+function followDay(day: Day | null | undefined, { status }: Asset) {
+  if (day) return { status: "DISPOSED" };
+  if (day === null && status === "DISPOSED") return { status: "ACTIVE", disposal_amount: null };
+  return {};
+}
 
 interface Checked {
   readonly account_code?: string | undefined;

@@ -5,6 +5,7 @@ import {
   type CalendarRules,
   currentExercises,
   periodLabel,
+  periodNames,
   periodsOfExercise,
 } from "./calendar";
 
@@ -88,4 +89,17 @@ test.each([
   ["IS_SOLDE", "2026-01-01", "2026-12-31", "Solde IS 2026"],
 ] as const)("%s from %s to %s is called %s", (type, start, end, label) => {
   expect(periodLabel({ type, start, end })).toBe(label);
+});
+
+test("years that end in the same one bear their months", () => {
+  const years = [
+    { start: "2024-07-01", end: "2025-06-30" },
+    { start: "2025-07-01", end: "2026-06-30" },
+    { start: "2026-07-01", end: "2026-12-31" },
+  ].map((span) => ({ type: "EXERCICE", ...span }) as const);
+  expect(periodNames(years)).toEqual([
+    "Exercice 2025",
+    "Exercice 2026 (juil. à juin)",
+    "Exercice 2026 (juil. à déc.)",
+  ]);
 });

@@ -1,6 +1,6 @@
 import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
-import { monthNames } from "../records/months";
+import { monthNames, shortMonthNames } from "../records/months";
 import type { PeriodType } from "../records/periods";
 
 export type VatRegime = "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
@@ -118,6 +118,17 @@ export function periodsOfExercise(
     }
   }
   return periods;
+}
+
+/** The names of all periods. Years that end in the same one, as after a changed closing month, bear their months. */
+export function periodNames(periods: readonly PlannedPeriod[]): readonly string[] {
+  const labels = periods.map(periodLabel);
+  return periods.map(({ start, end }, index) => {
+    const label = labels[index] ?? "";
+    if (labels.indexOf(label) === labels.lastIndexOf(label)) return label;
+    const months = [start, end].map((day) => shortMonthNames[Number(day.slice(5, 7)) - 1]);
+    return `${label} (${[...new Set(months)].join(" à ")})`;
+  });
 }
 
 /** "mars 2025" */

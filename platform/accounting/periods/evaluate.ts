@@ -1,6 +1,7 @@
 import { json, type Transaction } from "../core/database";
 import type { Blocking } from "../records/blockings";
 import type { Day } from "../records/days";
+import { type PlannedPeriod, periodNames } from "./calendar";
 import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
 
 interface ExerciseRow extends ExerciseQuestions {
@@ -16,6 +17,7 @@ interface ExerciseRow extends ExerciseQuestions {
  * keeps those it had.
  */
 export async function evaluatePeriods(tx: Transaction): Promise<void> {
+  await namePeriods(tx);
   await exemptFromFees(tx);
   await exemptFromInstalments(tx);
   // Once the year is declared, no part of its VAT is left to pay ahead.
@@ -52,6 +54,20 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
     await tx.update("period", exercise.id, {
       blocking_reasons: next.length > 0 ? json(next) : null,
     });
+  }
+}
+
+async function namePeriods(tx: Transaction): Promise<void> {
+  const periods = await tx.all<PlannedPeriod & { readonly id: string; readonly label: string }>(
+    `SELECT id, type, start_date AS start, end_date AS "end", metadata->>'label' AS label FROM period`,
+  );
+  for (const [index, name] of periodNames(periods).entries()) {
+    const period = periods[index];
+    if (!period || period.label === name) continue;
+    await tx.run(
+      "UPDATE period SET metadata = jsonb_set(metadata, '{label}', to_jsonb($2::text)) WHERE id = $1",
+      [period.id, name],
+    );
   }
 }
 

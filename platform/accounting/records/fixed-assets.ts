@@ -23,6 +23,13 @@ export interface FixedAssetDefaults {
   readonly capitalization_threshold: number;
 }
 
+/** Until the company says otherwise. */
+export const usualAssetDefaults: FixedAssetDefaults = {
+  depreciation_method: "LINEAR",
+  useful_life_months: 60,
+  capitalization_threshold: 500,
+};
+
 /** What an asset loses in one stretch of time. */
 export interface DepreciationShare {
   readonly period_start: string;

@@ -7,4 +7,6 @@ export interface Vehicle {
   readonly vehicle_type: VehicleType;
   readonly puissance_cv: number;
   readonly is_electric: boolean;
+  /** False once it was sold: its kilometres stay. */
+  readonly is_active: boolean;
 }

@@ -46,6 +46,7 @@ export const ikAction = {
         vehicle_type: optional(vehicle.vehicle_type),
         puissance_cv: optional(vehicle.puissance_cv),
         is_electric: optional(vehicle.is_electric),
+        is_active: optional(boolean),
       }),
       run: async ({ vehicle_id, ...given }, call) => {
         const told = Object.entries(given).filter(([, value]) => value !== undefined);
@@ -58,7 +59,9 @@ export const ikAction = {
     REMOVE_VEHICLE: changes({
       label: "Véhicule supprimé",
       params: z.object({ vehicle_id: text }),
-      run: ({ vehicle_id }, { tx }) => removeVehicle(tx, vehicle_id),
+      run: async ({ vehicle_id }, { tx, detail }) => {
+        detail(await removeVehicle(tx, vehicle_id));
+      },
     }),
     CREATE: changes({
       label: "Indemnités kilométriques saisies",

@@ -129,6 +129,12 @@ test("vehicles change field by field; an electric one gets a fifth more", async 
   expect(await claims(vehicle_id)).toEqual({ "05": 76.32, "06": 0.08, "07": 152.79 });
   await ik("UPDATE_VEHICLE", { vehicle_id, puissance_cv: 4 });
 
+  expect(await keeper.call("ik_action", "ADD_VEHICLE", { ...clio, puissance_cv: 0 })).toMatchObject(
+    {
+      status: "ERROR",
+      message: expect.stringContaining("au moins 1"),
+    },
+  );
   const { id: spare } = await ik("ADD_VEHICLE", clio);
   await ik("REMOVE_VEHICLE", { vehicle_id: spare });
   const { vehicles } = await keeper.books.done("ik_action", { action: "LIST_VEHICLES" });
@@ -138,6 +144,7 @@ test("vehicles change field by field; an electric one gets a fifth more", async 
     vehicle_type: "auto",
     puissance_cv: 4,
     is_electric: true,
+    is_active: true,
   });
   expect(vehicles).not.toContainEqual(expect.objectContaining({ id: spare }));
 });

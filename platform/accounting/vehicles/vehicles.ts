@@ -4,10 +4,10 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Vehicle } from "../records/vehicles";
 
 export async function loadVehicles(tx: Reader): Promise<readonly Vehicle[]> {
-  const company = await tx.first<{ vehicles: readonly Vehicle[] }>(
+  const company = await tx.first<{ vehicles: readonly (Vehicle | Omit<Vehicle, "is_active">)[] }>(
     "SELECT coalesce(metadata->'vehicles', '[]') AS vehicles FROM company",
   );
-  return company?.vehicles ?? [];
+  return (company?.vehicles ?? []).map((vehicle) => ({ is_active: true, ...vehicle }));
 }
 
 export async function findVehicle(tx: Reader, id: string): Promise<Vehicle> {
@@ -16,9 +16,13 @@ export async function findVehicle(tx: Reader, id: string): Promise<Vehicle> {
   return vehicle;
 }
 
-export async function addVehicle(tx: Transaction, given: Omit<Vehicle, "id">): Promise<string> {
+export async function addVehicle(
+  tx: Transaction,
+  given: Omit<Vehicle, "id" | "is_active">,
+): Promise<string> {
+  refusePowerless(given);
   const id = `veh_${randomUUID().replaceAll("-", "")}`;
-  await store(tx, [...(await loadVehicles(tx)), { id, ...given }]);
+  await store(tx, [...(await loadVehicles(tx)), { id, is_active: true, ...given }]);
   return id;
 }
 
@@ -27,7 +31,7 @@ export async function changeVehicle(
   id: string,
   changes: Partial<Omit<Vehicle, "id">>,
 ): Promise<void> {
-  await findVehicle(tx, id);
+  refusePowerless({ ...(await findVehicle(tx, id)), ...changes });
   const vehicles = await loadVehicles(tx);
   await store(
     tx,
@@ -35,7 +39,16 @@ export async function changeVehicle(
   );
 }
 
-export async function removeVehicle(tx: Transaction, id: string): Promise<void> {
+/** Only the smallest motorcycles have no horsepower for the tax office. */
+function refusePowerless({ vehicle_type, puissance_cv }: Omit<Vehicle, "id" | "is_active">): void {
+  if (puissance_cv > 0 || vehicle_type === "cyclomoteur") return;
+  throw new Refusal(
+    "La puissance fiscale est d’au moins 1\u00a0CV\u00a0: elle figure sur la carte grise, en P.6.",
+  );
+}
+
+/** Gives the name of what is gone. */
+export async function removeVehicle(tx: Transaction, id: string): Promise<string> {
   const { label } = await findVehicle(tx, id);
   const claims = await tx.first<{ count: number }>(
     `SELECT count(*)::int AS count FROM document
@@ -44,13 +57,14 @@ export async function removeVehicle(tx: Transaction, id: string): Promise<void> 
   );
   if (claims?.count) {
     throw new Refusal(
-      `«\u00a0${label}\u00a0» a des indemnités kilométriques et ne peut pas être supprimé.`,
+      `«\u00a0${label}\u00a0» a des indemnités kilométriques et ne peut pas être supprimé. Désactivez-le plutôt.`,
     );
   }
   await store(
     tx,
     (await loadVehicles(tx)).filter((vehicle) => vehicle.id !== id),
   );
+  return label;
 }
 
 async function store(tx: Transaction, vehicles: readonly Vehicle[]): Promise<void> {

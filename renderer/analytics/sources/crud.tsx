@@ -28,9 +28,15 @@ const optionOf = (option: unknown): SelectOption => {
   return { value: textOf(value), label: textOf(label, textOf(value)) };
 };
 
+const isCondition = (
+  condition: unknown,
+): condition is NonNullable<EntityFieldConfig["visibleWhen"]> =>
+  isRecord(condition) && ("equals" in condition || Array.isArray(condition.in));
+
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
+  const { visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -44,6 +50,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(source !== undefined && { source: String(source) }),
     ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
     ...(typeof min === "number" && { min }),
+    ...(isCondition(condition) && { visibleWhen: condition }),
     // It is asked while one types: nothing that changes the books may answer.
     ...(isReading(String(action), textOf(method)) && {
       suggest: suggest as unknown as NonNullable<EntityFieldConfig["suggest"]>,

@@ -129,6 +129,13 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
       })),
       otherLabel: (months) => formatDuration(Number(months)),
     },
+    // Nothing leaves before it is there.
+    {
+      key: "disposal_date",
+      label: "Date de sortie",
+      type: "date",
+      visibleWhen: { key: "status", in: ["ACTIVE", "DISPOSED", "FULLY_DEPRECIATED"] },
+    },
   ],
 };
 

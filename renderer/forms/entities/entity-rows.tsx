@@ -14,6 +14,7 @@ import {
   flattenInitial,
   formatEntityFieldValue,
   hasEntityFieldValue,
+  isFieldVisible,
   thirdPartyFields,
 } from "./form-values";
 import { findSelectOption } from "./select-option";
@@ -122,8 +123,10 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   }
   const shown = () =>
     props.config.fields.filter(
-      ({ key, type }) =>
-        type !== "lines" && (!props.readOnly || hasEntityFieldValue(values()[key])),
+      (field) =>
+        field.type !== "lines" &&
+        isFieldVisible(field, values()) &&
+        (!props.readOnly || hasEntityFieldValue(values()[field.key])),
     );
   return (
     <>

@@ -195,6 +195,12 @@ function createDialogStack() {
     event.stopPropagation();
   }
 
+  function leaveBy(id: string | undefined, way: () => void) {
+    const entry = entries.find((one) => one.id === id);
+    if (entry) leave(entry, way);
+    else way();
+  }
+
   function escapeBy(id: string, back: () => void) {
     const page = { id, back };
     backs = [...backs, page];
@@ -227,7 +233,7 @@ function createDialogStack() {
     clear();
   });
 
-  return { shown, show, push, close, escapeBy, owner: () => entries.at(-1)?.owner };
+  return { shown, show, push, close, escapeBy, leaveBy, owner: () => entries.at(-1)?.owner };
 }
 
 const DialogContext = createContext<ReturnType<typeof createDialogStack>>();
@@ -271,6 +277,8 @@ export function useDialog() {
     push: open(stack.push),
     /** As long as the caller is there, Escape does this in place of closing the dialog around him. */
     escapeBy: (back: () => void) => around && stack.escapeBy(around, back),
+    /** Goes to another page of the dialog around the caller; asks first when something was entered in this one. */
+    leave: (way: () => void) => stack.leaveBy(around, way),
     /** Closes the dialog around the caller, or the last one that he opened: others belong to somebody else. */
     close: () => stack.close((entry) => entry.id === around || entry.caller === caller),
   };

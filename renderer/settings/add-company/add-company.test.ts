@@ -3,7 +3,7 @@ import type { Platform } from "../../foundation/platform/platform";
 import { identityOf } from "../company/identity/books";
 import type { OnboardingPeriod } from "../company-sql";
 import { createCompany, type NewCompany } from "./create-company";
-import { goesWithExercise, periodGroups, periodLabel } from "./periods";
+import { goesWithExercise, periodGroups } from "./periods";
 
 const company: NewCompany = {
   identity: identityOf("123456789", undefined, "Aubry"),
@@ -48,21 +48,12 @@ test("an attempt that failed halfway goes on where it was, without a second regi
 const january: OnboardingPeriod = {
   id: "p",
   type: "TVA",
+  label: "TVA janvier 2025",
   start_date: "2025-01-01",
   end_date: "2025-01-31",
   stage: "open",
   managed_externally: false,
 };
-
-test.each([
-  ["TVA", "2025-01-01", "2025-01-31", "TVA janv. 2025"],
-  ["TVA", "2025-07-01", "2025-09-30", "TVA T3 2025"],
-  ["TVA", "2025-01-01", "2025-12-31", "TVA 2025"],
-  ["IS_ACOMPTE", "2025-03-15", "2025-03-15", "Acompte IS mars 2025"],
-  ["EXERCICE", "2025-01-01", "2025-12-31", "Exercice 2025"],
-] as const)("%s from %s to %s is called %s", (type, start_date, end_date, label) => {
-  expect(periodLabel({ ...january, type, start_date, end_date })).toBe(label);
-});
 
 test("who keeps an exercise keeps its periods", () => {
   const december = { ...january, start_date: "2025-12-01", end_date: "2025-12-31" };

@@ -99,6 +99,7 @@ test("periods that come late leave the focus on the button that ends the wizard,
   const kept: unknown[] = [];
   const rows = [2025, 2026].map((year) => ({
     ...{ id: `p${year}`, type: "EXERCICE", stage: "open", managed_externally: false },
+    label: `Exercice ${year}`,
     ...{ start_date: `${year}-01-01`, end_date: `${year}-12-31` },
   }));
   const others = window.fetch;

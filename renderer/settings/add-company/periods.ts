@@ -1,6 +1,6 @@
 import { groupBy } from "../../foundation/values";
 import type { OnboardingPeriod } from "../company-sql";
-import { containsPeriod, periodTime } from "../tables/periods";
+import { containsPeriod } from "../tables/periods";
 
 const TYPE_LABELS = {
   EXERCICE: "Exercices",
@@ -23,13 +23,3 @@ export function periodGroups(periods: readonly OnboardingPeriod[]) {
     return held ? [{ label, periods: held }] : [];
   });
 }
-
-const NAMES = {
-  EXERCICE: "Exercice",
-  TVA: "TVA",
-  IS_ACOMPTE: "Acompte IS",
-  IS_SOLDE: "Solde IS",
-} as const;
-
-export const periodLabel = (period: OnboardingPeriod) =>
-  `${NAMES[period.type]} ${periodTime(period)}`;

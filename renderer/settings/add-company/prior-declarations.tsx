@@ -11,7 +11,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { goesWithExercise, periodGroups, periodLabel } from "./periods";
+import { goesWithExercise, periodGroups } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 
@@ -83,7 +83,7 @@ export function PriorDeclarations(props: { directory: string }) {
                   <For each={group().periods}>
                     {(period) => (
                       <SettingsSelectRow
-                        title={periodLabel(period)}
+                        title={period.label}
                         description={`${formatDisplay(period.start_date)} → ${formatDisplay(period.end_date)}`}
                         options={MANAGEMENT_OPTIONS}
                         disabled={goesWithExercise(period, list())}

@@ -47,7 +47,7 @@ export function SettingsHeader(props: {
         <Show when={props.onBack}>
           {(back) => (
             <div class="tolvo-dialog-header-leading">
-              <BackButton label="Retour" onClick={() => back()()} />
+              <BackButton label="Retour" onClick={() => dialog.leave(() => back()())} />
             </div>
           )}
         </Show>

@@ -70,7 +70,7 @@ test("vehicles are added, changed and deleted in the company that has them", asy
     newBooks: () => new Records(),
     answer(of, _, { action, params }) {
       const { vehicle_id, ...fields } = (params ?? {}) as Fields;
-      if (action === "ADD_VEHICLE") of.add(fields);
+      if (action === "ADD_VEHICLE") of.add({ ...fields, is_active: true });
       if (action === "UPDATE_VEHICLE") of.change(vehicle_id, fields);
       if (action === "REMOVE_VEHICLE") of.delete(vehicle_id);
       return { vehicles: [...of.values()] };
@@ -89,7 +89,7 @@ test("vehicles are added, changed and deleted in the company that has them", asy
   await button("Créer").click();
 
   await button("Détail").click();
-  (page.getByRole("switch").element() as HTMLElement).focus();
+  (page.getByRole("switch").first().element() as HTMLElement).focus();
   await userEvent.keyboard(" ");
   await textbox("CV").fill("12");
   await textbox("Libellé").fill("Zoé");
@@ -101,7 +101,10 @@ test("vehicles are added, changed and deleted in the company that has them", asy
   await expect
     .poll(() => [...(books[bakery]?.values() ?? [])])
     .toEqual([
-      { id: "new 0", label: "Zoé", vehicle_type: "auto", puissance_cv: 12, is_electric: true },
+      {
+        ...{ id: "new 0", label: "Zoé", vehicle_type: "auto", puissance_cv: 12 },
+        ...{ is_electric: true, is_active: true },
+      },
     ]);
   await button("Détail").click();
   await button("Supprimer").click();
@@ -172,6 +175,7 @@ test("periods are reopened, given away and added, one thing at a time", async ()
   const exercise = {
     id: "2025",
     type: "EXERCICE",
+    label: "Exercice 2025",
     start_date: "2025-01-01",
     end_date: "2025-12-31",
     due_date: null,
@@ -187,7 +191,7 @@ test("periods are reopened, given away and added, one thing at a time", async ()
       if (action === "REOPEN") of.change(period_id, { stage: "open", reopen_count: 1 });
       if (action === "SET_MANAGED_EXTERNALLY") of.change(period_id, { managed_externally: value });
       if (action === "INITIALIZE_PERIOD")
-        return { period_id: of.add({ ...exercise, type: "TVA" }) };
+        return { period_id: of.add({ ...exercise, type: "TVA", label: "TVA 2025" }) };
       return { rows: [...of.values()], contexts: [] };
     },
   });

@@ -2,6 +2,7 @@ import { type Component, createEffect, createSignal, For, onCleanup, onMount } f
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import type { TextKey } from "../../i18n/dictionary";
+import { useDialog } from "../../kit/dialog/stack";
 import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
@@ -121,7 +122,12 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
     const own = books();
     if (own) warmCompany(own);
   });
+  const dialog = useDialog();
+  const [shown, show] = createSignal(props.defaultTab ?? sections[0]?.tabs[0]?.value ?? "");
   const [presses, setPresses] = createSignal(0);
+  /** A press on the open tab leads back to its list. */
+  const press = (tab: string) =>
+    tab === shown() && dialog.leave(() => setPresses((count) => count + 1));
   const textOf = (label: Label) => ("key" in label ? t(label.key) : label.text);
   const langOf = (label: Label) => ("key" in label ? undefined : "fr");
 
@@ -131,7 +137,8 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
         class="settings-dialog"
         orientation="vertical"
         variant="settings"
-        defaultValue={props.defaultTab ?? sections[0]?.tabs[0]?.value}
+        value={shown()}
+        onChange={(tab) => tab !== shown() && dialog.leave(() => show(tab))}
       >
         <Tabs.List>
           <For each={sections}>
@@ -145,7 +152,7 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
                     <Tabs.Trigger
                       value={tab.value}
                       lang={langOf(tab.label)}
-                      onClick={() => setPresses((count) => count + 1)}
+                      onClick={() => press(tab.value)}
                     >
                       <OutlineIcon name={tab.icon} size={20} />
                       {textOf(tab.label)}

@@ -3,9 +3,12 @@ import { shortMonthNames } from "../../../platform/accounting/records/months";
 export const INITIALIZE_PERIOD_TYPE_OPTIONS = [
   { value: "TVA", label: "TVA" },
   { value: "EXERCICE", label: "Exercice" },
-  { value: "IS_ACOMPTE", label: "IS acompte" },
-  { value: "IS_SOLDE", label: "IS solde" },
+  { value: "IS_ACOMPTE", label: "Acompte IS" },
+  { value: "IS_SOLDE", label: "Solde IS" },
 ] as const;
+
+export const typeLabel = (type: string) =>
+  INITIALIZE_PERIOD_TYPE_OPTIONS.find(({ value }) => value === type)?.label ?? type;
 
 export const MANAGEMENT_OPTIONS = [
   { value: "tolvo", label: "Tolvo s'en occupe" },
@@ -26,10 +29,6 @@ interface Span {
   readonly end_date: string | null;
 }
 
-interface DatedPeriod extends Span {
-  readonly id: string;
-}
-
 /** The day of a date; a missing one comes after all others. */
 const isoDateKey = (date: string | null | undefined) => date?.slice(0, 10) ?? "9999-12-31";
 
@@ -47,26 +46,14 @@ export const containsPeriod = (exercise: Span, period: Span) =>
   compareIsoAsc(exercise.start_date, period.end_date) <= 0 &&
   compareIsoAsc(exercise.end_date, period.end_date) >= 0;
 
-const DAY = 86_400_000;
-
-/** When a period is, as its name tells it: "mars 2025", "T1 2025" or "2025". */
-export function periodTime({ type, start_date, end_date }: Span): string {
-  const [start, end] = [new Date(start_date ?? ""), new Date(end_date ?? "")];
-  const year = start.getUTCFullYear();
-  const month = start.getUTCMonth();
-  const days = Math.round((end.getTime() - start.getTime()) / DAY);
-  if (type === "IS_ACOMPTE" || (type === "TVA" && days < 32))
-    return `${shortMonthNames[month]} ${year}`;
-  return type === "TVA" && days < 95 ? `T${Math.floor(month / 3) + 1} ${year}` : String(year);
-}
-
-export function periodLabel(period: DatedPeriod): string {
-  const kind = INITIALIZE_PERIOD_TYPE_OPTIONS.find(({ value }) => value === period.type);
-  return kind ? `${kind.label} ${periodTime(period)}` : period.id;
-}
-
-export const periodListLabel = (period: DatedPeriod) =>
-  period.type === "EXERCICE" ? "Clôture annuelle" : periodLabel(period);
+/** Among the periods of its exercise. */
+export const periodListLabel = ({
+  type,
+  label,
+}: {
+  readonly type: string;
+  readonly label: string;
+}) => (type === "EXERCICE" ? "Clôture annuelle" : label);
 
 export const stageLabel = (stage: string) => (stage === "open" ? "Ouverte" : "Clôturée");
 

@@ -5,7 +5,6 @@ import {
   compareIsoAsc,
   containsPeriod,
   initializePeriodMonthLabel,
-  periodListLabel,
   periodStateManagementLabel,
 } from "./periods";
 
@@ -39,7 +38,6 @@ test("periods stand under their exercise, and say who looks after them", () => {
   const exercise = { id: "1", type: "EXERCICE", start_date: "2025-01-01", end_date: null };
   const vat = { id: "2", type: "TVA", start_date: "2025-04-01", end_date: "2025-06-30" };
   expect([containsPeriod(exercise, vat), containsPeriod(vat, vat)]).toEqual([true, false]);
-  expect([exercise, vat].map(periodListLabel)).toEqual(["Clôture annuelle", "TVA T2 2025"]);
   expect(compareIsoAsc(undefined, "2025-01-01")).toBe(1);
   expect(initializePeriodMonthLabel("2024-03")).toBe("mars 2024");
   const states = [false, true].map((managed_externally) =>

@@ -1,5 +1,8 @@
 import { Show } from "solid-js";
-import type { FixedAssetDefaults } from "../../../../platform/accounting/records/fixed-assets";
+import {
+  type FixedAssetDefaults,
+  usualAssetDefaults as usual,
+} from "../../../../platform/accounting/records/fixed-assets";
 import { createKeptRecord } from "../../../forms/kept-record";
 import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
@@ -11,12 +14,6 @@ import { sirenOf, useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
 import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
 import { WhenRead } from "../record/read-state";
-
-const usual: FixedAssetDefaults = {
-  depreciation_method: "LINEAR",
-  useful_life_months: 60,
-  capitalization_threshold: 500,
-};
 
 /** An emptied field, and nothing, stand for the usual threshold. */
 function readThreshold(text: string): number | undefined {

@@ -84,7 +84,7 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
               options={list()}
               current={current()}
               value={({ id }) => id}
-              label={({ start_date, end_date }) => `${start_date} → ${end_date}`}
+              label={({ label }) => label}
               variant="secondary"
               size="small"
               triggerVariant="settings"

@@ -4,6 +4,7 @@ import type { OpenBooks } from "../../../data/open-books";
 import { tellChange } from "../../../forms/tell-change";
 import { showToast } from "../../../kit/toast/toast";
 import type { CompanyReading } from "../../company-reads";
+import { initializePeriodMonthLabel, typeLabel } from "../../tables/periods";
 import type { NewPeriodType } from "./initialize-period";
 
 export type PeriodAction = "CLOSE" | "REOPEN" | "SET_MANAGED_EXTERNALLY" | "INITIALIZE_PERIOD";
@@ -93,7 +94,7 @@ export function createPeriodActions(reading: CompanyReading) {
           refused: "Initialisation impossible",
           done: ({ noop }) => ({
             title: noop ? "Période déjà initialisée" : "Période initialisée",
-            description: `${type} ${period_month} est disponible dans les paramètres.`,
+            description: `${typeLabel(type)} ${initializePeriodMonthLabel(period_month)} est disponible dans les paramètres.`,
           }),
         },
       ),

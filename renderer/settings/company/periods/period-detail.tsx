@@ -1,5 +1,7 @@
 import { createSignal, onMount, Show } from "solid-js";
+import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { useDialog } from "../../../kit/dialog/stack";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { TextField } from "../../../kit/text-field/text-field";
 import { Tooltip } from "../../../kit/tooltip/tooltip";
@@ -11,7 +13,7 @@ import {
   SettingsSection,
   SettingsValue,
 } from "../../blocks/blocks";
-import { MANAGEMENT_OPTIONS, periodLabel, stageLabel } from "../../tables/periods";
+import { MANAGEMENT_OPTIONS, stageLabel, typeLabel } from "../../tables/periods";
 import type { PeriodAction } from "./period-actions";
 import { canClose, closeHint, type SettingsPeriod } from "./period-list";
 import "./period-detail.css";
@@ -28,11 +30,16 @@ export function PeriodDetailView(props: {
   const [isReopening, setReopening] = createSignal(false);
   const isOpen = () => props.period.stage === "open";
   const isBusy = () => props.running !== undefined;
+  const dialog = useDialog();
+  function showPlan() {
+    dialog.close();
+    announce("tolvo-select-workflow-period", { periodId: props.period.id });
+  }
 
   return (
     <SettingsPage>
       <SettingsHeader
-        title={periodLabel(props.period)}
+        title={props.period.label}
         description="Détail déclaratif, statut et mode de gestion de la période."
         onBack={() => props.onBack()}
         actions={
@@ -61,7 +68,7 @@ export function PeriodDetailView(props: {
       />
       <SettingsSection>
         <SettingsRow title="Type" description="Nature de la période">
-          <SettingsValue mono>{props.period.type}</SettingsValue>
+          <SettingsValue>{typeLabel(props.period.type)}</SettingsValue>
         </SettingsRow>
         <SettingsRow title="Début" description="Premier jour inclus">
           <SettingsValue>{formatDisplay(props.period.start_date)}</SettingsValue>
@@ -80,10 +87,13 @@ export function PeriodDetailView(props: {
             description={
               props.period.closable
                 ? "Suivis non bloquants conservés après clôture"
-                : "À traiter dans la vue Workflow avant clôture"
+                : "À traiter dans « À faire » avant la clôture"
             }
           >
             <SettingsValue>{props.period.blocking_count}</SettingsValue>
+            <TolvoButton variant="secondary" onClick={showPlan}>
+              Ouvrir « À faire »
+            </TolvoButton>
           </SettingsRow>
         </Show>
         <Show when={props.period.reopen_count > 0}>
@@ -142,7 +152,7 @@ function ReopenForm(props: {
       <h3 class="tolvo-canon-section-title">Réouvrir la période</h3>
       <SettingsRow
         title="Raison"
-        description="Les déclarations soumises ou validées passeront en NEEDS_REVISION. Pour un exercice, les acomptes et le solde IS de l'année suivante sont aussi flaggés. La raison est conservée dans l'audit."
+        description="Les déclarations déjà préparées ou déposées seront à revoir ; pour un exercice, les acomptes et le solde d'IS de l'année suivante aussi. La raison reste dans l'historique."
       >
         <TextField
           label="Raison"

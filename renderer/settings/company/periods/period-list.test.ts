@@ -12,6 +12,7 @@ type Row = Parameters<typeof readPeriodRows>[0][number];
 const year = (start: number, more: Partial<Row> = {}): Row => ({
   id: String(start),
   type: "EXERCICE",
+  label: `Exercice ${start}`,
   start_date: `${start}-01-01`,
   end_date: `${start}-12-31`,
   due_date: null,

@@ -8,7 +8,6 @@ import {
   compareIsoDesc,
   containsPeriod,
   FALLBACK_TYPE_ORDER,
-  periodLabel,
   periodStateManagementLabel,
 } from "../../tables/periods";
 
@@ -35,7 +34,7 @@ const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPerio
   compareIsoAsc(left.due_date ?? left.end_date, right.due_date ?? right.end_date) ||
   compareIsoAsc(left.start_date, right.start_date) ||
   (FALLBACK_TYPE_ORDER[left.type] ?? 0) - (FALLBACK_TYPE_ORDER[right.type] ?? 0) ||
-  periodLabel(left).localeCompare(periodLabel(right));
+  left.label.localeCompare(right.label);
 
 interface PeriodGroup {
   readonly title: string;
@@ -57,7 +56,7 @@ export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): Peri
       const exercise = held[0] && exerciseOf(held[0]);
       return {
         start: exercise?.start_date,
-        title: exercise ? periodLabel(exercise) : "Périodes hors exercice",
+        title: exercise?.label ?? "Périodes hors exercice",
         periods: held.sort(comparePeriodsWithinExercise),
       };
     })

@@ -8,7 +8,7 @@ import { createNewRecord } from "../record/new-record";
 import { VehicleForm } from "./vehicle-form";
 import { readPower, type VehiclesReading } from "./vehicle-record";
 
-type NewVehicle = Omit<Vehicle, "id" | "puissance_cv">;
+type NewVehicle = Omit<Vehicle, "id" | "puissance_cv" | "is_active">;
 
 export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () => void }) {
   const [vehicle, setVehicle] = createStore<NewVehicle>({

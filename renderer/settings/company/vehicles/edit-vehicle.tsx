@@ -3,6 +3,8 @@ import { DeleteButton } from "../../../forms/delete-button";
 import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
 import { tellChange } from "../../../forms/tell-change";
+import { SettingsRow } from "../../../kit/settings-row/settings-row";
+import { Switch } from "../../../kit/switch/switch";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { VehicleForm } from "./vehicle-form";
 import { createVehicleRecord, readPower, type VehiclesReading } from "./vehicle-record";
@@ -55,7 +57,20 @@ export function EditVehicleView(props: {
                 onLeave={record.settle}
               />
             }
-          />
+          >
+            <SettingsRow
+              title="Véhicule actif"
+              description="Désactivez un véhicule vendu plutôt que de le supprimer : ses indemnités restent"
+            >
+              <Switch
+                hideLabel
+                checked={vehicle().is_active}
+                onChange={(is_active) => record.choose({ is_active })}
+              >
+                Véhicule actif
+              </Switch>
+            </SettingsRow>
+          </VehicleForm>
         </SettingsPage>
       )}
     </Show>

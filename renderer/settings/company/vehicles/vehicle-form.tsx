@@ -9,6 +9,8 @@ import { VEHICLE_TYPES } from "../../tables/vehicles";
 type VehicleFields = Pick<Vehicle, "label" | "vehicle_type" | "is_electric">;
 
 export function VehicleForm(props: {
+  /** Rows that only a vehicle of the list has. */
+  children?: JSX.Element;
   vehicle: VehicleFields;
   isNew?: boolean;
   /** The field of the horsepower. */
@@ -51,6 +53,7 @@ export function VehicleForm(props: {
           Véhicule électrique
         </Switch>
       </SettingsRow>
+      {props.children}
     </SettingsSection>
   );
 }

@@ -11,11 +11,12 @@ export function readPower(text: string): number | undefined {
   return power >= 0 ? power : undefined;
 }
 
-export const describeVehicle = ({ vehicle_type, puissance_cv, is_electric }: Vehicle) =>
+export const describeVehicle = ({ vehicle_type, puissance_cv, is_electric, is_active }: Vehicle) =>
   [
     vehicleTypeLabel(vehicle_type),
     `${puissance_cv} CV`,
     ...(is_electric ? ["Électrique (+20%)"] : []),
+    ...(is_active ? [] : ["Inactif"]),
   ].join(" — ");
 
 /** One vehicle that saves itself. */
@@ -29,6 +30,6 @@ export const createVehicleRecord = (reading: VehiclesReading, id: () => string) 
         action: "UPDATE_VEHICLE",
         params: { vehicle_id: vehicle.id, ...changed },
       }),
-    undoes: ["vehicle_type", "is_electric"],
+    undoes: ["vehicle_type", "is_electric", "is_active"],
     tidy: (entered, stored) => ({ ...entered, label: entered.label.trim() || stored.label }),
   });
