@@ -40,6 +40,10 @@ DECLARE
   plain jsonb := (SELECT jsonb_agg(word) FROM unnest(words) word WHERE word ~ '^[0-9]');
   excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
 BEGIN
+  IF head !~ '^([DC]\+?|==?|<|\?|[\d.]+%|(base|tax|net)-?|losses|instalment|reduced_rate|paid_before|nothing|due_day)$'
+  THEN
+    RAISE EXCEPTION 'Form % has an unknown rule: %', form, rule;
+  END IF;
   RETURN jsonb_strip_nulls(CASE
     WHEN head = '?' THEN jsonb_build_object('kind', 'input',
       'kept', CASE rest WHEN 'kept' THEN true END)
