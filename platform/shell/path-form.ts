@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
-import { dirname, isAbsolute } from "node:path";
+import { homedir } from "node:os";
+import { dirname, isAbsolute, join } from "node:path";
 import type { PickerRequest } from "./dialogs/requests";
 import type { PageAnswer } from "./page-files";
 import type { Windows } from "./windows";
@@ -14,7 +15,7 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
   let chosen: string[] = [];
   const stop = windows.serve(page, (url) => {
     const typed = url.searchParams.get(FIELD);
-    if (typed === null) return form(request, request.defaultPath ?? "", "");
+    if (typed === null) return form(request, request.defaultPath ?? join(homedir(), "/"), "");
     const isCancelled = url.searchParams.has(CANCEL);
     const paths = isCancelled ? [] : typed.split(/\r?\n/).filter((path) => path.trim() !== "");
     const problem = isCancelled ? "" : problemWith(request, paths);
@@ -59,6 +60,25 @@ function problemWith(request: PickerRequest, paths: readonly string[]): string {
 const escaped = (text: string) =>
   text.replaceAll(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 
+/** The look of the application's own dialogs: their styles are part of its pages. */
+const styles = `
+  body { font: 14px/22px Inter, system-ui, sans-serif; margin: 24px; color: #000; background: #fff }
+  h1 { font-size: 16px; font-weight: 500; margin: 0 0 16px }
+  label { display: block; margin-bottom: 6px; font-size: 12px; color: #6f6f76 }
+  input, textarea { box-sizing: border-box; width: 100%; min-height: 36px; padding: 6px 12px; font: inherit;
+    border: 1px solid rgb(0 0 0 / 15%); border-radius: 10px; resize: none }
+  :is(input, textarea):focus { outline: none; border-color: #2563eb; box-shadow: 0 0 0 3px rgb(37 99 235 / 12%) }
+  p { min-height: 22px; margin: 6px 0 10px; color: #c62a2f; overflow-wrap: anywhere }
+  /* Enter presses the first one, which stands last. */
+  div { display: flex; flex-direction: row-reverse; gap: 8px }
+  button { font: inherit; font-weight: 500; min-height: 36px; padding: 4px 18px; border: 0; border-radius: 10px;
+    background: #2563eb; color: #fff }
+  button[name] { background: none; color: #434343 }
+  button:hover { filter: brightness(.92) }
+  button[name]:hover { background: rgb(0 0 0 / 4%); filter: none }
+  button:focus-visible { outline: 2px solid #2563eb; outline-offset: 2px }
+`;
+
 function form(request: PickerRequest, value: string, problem: string): PageAnswer {
   const field = request.multiple
     ? `<textarea id="p" name="${FIELD}" rows="4" autofocus>${escaped(value)}</textarea>`
@@ -68,23 +88,21 @@ function form(request: PickerRequest, value: string, problem: string): PageAnswe
 <html lang="fr">
 <meta charset="utf-8">
 <title>${escaped(request.title)}</title>
-<style>
-  body { font: 15px/1.5 system-ui, sans-serif; margin: 24px; color: #1f2328; background: #fff }
-  h1 { font-size: 18px; margin: 0 0 16px }
-  label { display: block; margin-bottom: 4px }
-  input, textarea { box-sizing: border-box; width: 100%; padding: 8px; font: inherit }
-  p { min-height: 1.5em; margin: 4px 0 12px; color: #b42318; overflow-wrap: anywhere }
-  button { font: inherit; padding: 8px 20px }
-</style>
+<style>${styles}</style>
 <h1>${escaped(request.title)}</h1>
 <form>
   <label for="p">${hint}</label>
   ${field}
   <p role="alert">${escaped(problem)}</p>
-  <button>Choisir</button>
-  <button id="c" name="${CANCEL}">Annuler</button>
+  <div>
+    <button>Choisir</button>
+    <button id="c" name="${CANCEL}">Annuler</button>
+  </div>
 </form>
-<script>addEventListener("keydown", (event) => event.key === "Escape" && c.click())</script>
+<script>
+  addEventListener("keydown", (event) => event.key === "Escape" && c.click());
+  p.setSelectionRange(p.value.length, p.value.length);
+</script>
 </html>`;
   return {
     status: 200,

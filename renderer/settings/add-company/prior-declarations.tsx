@@ -11,7 +11,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { goesWithExercise, periodGroups } from "./periods";
+import { goesWithExercise, periodGroups, withEarlier } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 
@@ -32,20 +32,21 @@ export function PriorDeclarations(props: { directory: string }) {
   }
   onMount(() => void read());
 
-  async function manage(period_id: string, value: boolean) {
+  async function manage(chosen: OnboardingPeriod, value: boolean) {
+    const list = periods.list ?? [];
     try {
-      const answer = await callToolIn(props.directory, "period_action", {
-        action: "SET_MANAGED_EXTERNALLY",
-        params: { period_id, value },
-      });
-      if (isMcpError(answer)) {
-        fail("Mise à jour impossible", mcpErrorText(answer));
-      } else {
-        await read();
-        announce("tolvo-db-changed", { source: "onboarding-periods" });
+      for (const { id } of value ? withEarlier(chosen, list) : [chosen]) {
+        const answer = await callToolIn(props.directory, "period_action", {
+          action: "SET_MANAGED_EXTERNALLY",
+          params: { period_id: id, value },
+        });
+        if (isMcpError(answer)) return fail("Mise à jour impossible", mcpErrorText(answer));
       }
     } catch (error) {
       fail("Erreur", plainReason(error));
+    } finally {
+      await read();
+      announce("tolvo-db-changed", { source: "onboarding-periods" });
     }
   }
   // Whoever goes through the list quickly is heard each time.
@@ -92,7 +93,7 @@ export function PriorDeclarations(props: { directory: string }) {
                             ? "external"
                             : "tolvo"
                         }
-                        onSelect={(value) => manageNext(period.id, value === "external")}
+                        onSelect={(value) => manageNext(period, value === "external")}
                       />
                     )}
                   </For>
