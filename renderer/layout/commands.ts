@@ -47,7 +47,7 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
   const exportLogs = () =>
     platform.exportDebugLogs().catch((error: unknown) => {
       tellFailure(
-        errorMessage(error, t("common.requestFailed")),
+        errorMessage(error, t("common.requestFailed"), t),
         t("error.page.action.exportLogs"),
       );
     });

@@ -100,6 +100,8 @@ function Heading(props: Drawn<NodeOf<"heading">>) {
   const prompt = () =>
     told.find((info) => info.prompt)?.prompt ??
     `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
+  // Without the name of its button.
+  const name = () => (isExplained ? textOf(node) : undefined);
   const more = () => (
     <Show when={isExplained}>
       <InfoButton prompt={prompt()} />
@@ -110,14 +112,14 @@ function Heading(props: Drawn<NodeOf<"heading">>) {
       return <h1 class="tolvo-canon-page-title">{content()}</h1>;
     case 2:
       return (
-        <h2 class="tolvo-canon-section-title">
+        <h2 class="tolvo-canon-section-title" aria-label={name()}>
           {content()}
           {more()}
         </h2>
       );
     case 3:
       return (
-        <h3 class="tolvo-canon-section-title">
+        <h3 class="tolvo-canon-section-title" aria-label={name()}>
           {content()}
           {more()}
         </h3>

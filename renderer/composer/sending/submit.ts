@@ -15,7 +15,6 @@ import { isCommentItem } from "../../state/prompt/context-items";
 import type { PromptSession } from "../../state/prompt/draft";
 import { clonePrompt, type Prompt, promptText } from "../../state/prompt/parts";
 import { useSDK, useServerSync, useSync } from "../../sync/bundles/contexts";
-import { isTransientError } from "../../sync/requests/retry";
 import { errorMessage } from "../../sync/requests/server-error";
 import type { PromptHistory } from "../history/prompt-history";
 import type { ComposerMode } from "../mode";
@@ -92,10 +91,7 @@ export function createPromptSubmit(input: SubmitInput) {
   removeEmptySession();
 
   const tell = (title: TextKey, description: string) => tellFailure(description, t(title));
-  const reasonOf = (error: unknown) =>
-    isTransientError(error)
-      ? t("prompt.toast.unreachable.description")
-      : errorMessage(error, t("common.requestFailed"));
+  const reasonOf = (error: unknown) => errorMessage(error, t("common.requestFailed"), t);
 
   async function runCommand({ draft, followup, rest }: Departure) {
     const { sessionID, agent, model, prompt: written } = followup;

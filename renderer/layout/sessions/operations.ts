@@ -2,6 +2,7 @@ import { onCleanup } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
+import type { Translate } from "../../i18n/template";
 import { showToast } from "../../kit/toast/toast";
 import { useLayout } from "../../state/layout/context";
 import { useNotification } from "../../state/notifications/context";
@@ -15,12 +16,18 @@ import type { SessionPrefetcher } from "../prefetch/prefetcher";
 import { nextMatching, stepAround } from "./moves";
 
 /** Tells in French how an operation on a session ended. */
-async function told(name: string, done: string, failed: string, work: () => Promise<unknown>) {
+async function told(
+  t: Translate,
+  name: string,
+  done: string,
+  failed: string,
+  work: () => Promise<unknown>,
+) {
   try {
     if ((await work()) === false) return;
     showToast({ variant: "success", title: done, description: name });
   } catch (error) {
-    const description = errorMessage(error, "Erreur inconnue");
+    const description = errorMessage(error, "Erreur inconnue", t);
     tellFailure(description, failed);
   }
 }
@@ -82,13 +89,15 @@ export function createSessionOperations(
       void navigation.openProject(target.worktree);
     },
     archiveSession: (session: Session) =>
-      told(nameOf(session), "Session archivée", "Archivage échoué", () => removal.archive(session)),
+      told(t, nameOf(session), "Session archivée", "Archivage échoué", () =>
+        removal.archive(session),
+      ),
     deleteSession: (session: Session) =>
-      told(nameOf(session), "Session supprimée", "Suppression échouée", () =>
+      told(t, nameOf(session), "Session supprimée", "Suppression échouée", () =>
         removal.remove(session),
       ),
     unarchiveSession: (session: Session) =>
-      told(nameOf(session), "Session restaurée", "Restauration échouée", async () => {
+      told(t, nameOf(session), "Session restaurée", "Restauration échouée", async () => {
         const { directory, id: sessionID } = session;
         await sync
           .client(directory)

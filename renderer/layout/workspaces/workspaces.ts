@@ -59,7 +59,7 @@ export function createWorkspaces(
     try {
       return await work();
     } catch (error) {
-      tellFailure(errorMessage(error, t("common.requestFailed")), failed);
+      tellFailure(errorMessage(error, t("common.requestFailed"), t), failed);
       return undefined;
     } finally {
       setBusy((folders) => folders.toSpliced(folders.indexOf(folder), 1));

@@ -1,6 +1,7 @@
 import { createSignal, Show } from "solid-js";
 import { useMissingModelNotice } from "../../composer/models/missing-model";
 import { tellFailure } from "../../forms/failure";
+import { useLanguage } from "../../foundation/language/context";
 import { ScrollView } from "../../kit/scroll-view/scroll-view";
 import { useShell } from "../../layout/shell";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -17,6 +18,7 @@ import "./start-view.css";
 export function TolvoNewSessionView() {
   const { directory } = useSDK();
   const { requests } = useSessionDesk();
+  const { t } = useLanguage();
   const tellMissingModel = useMissingModelNotice();
   const siren = getSirenFromWorktree(directory);
   const today = followToday();
@@ -30,7 +32,7 @@ export function TolvoNewSessionView() {
       if (await requests.inNewSession(prompt, periodId)) return;
       tellMissingModel();
     } catch (error) {
-      tellFailure(errorMessage(error, "Impossible de créer la session"));
+      tellFailure(errorMessage(error, "Impossible de créer la session", t));
     } finally {
       setSending(undefined);
     }

@@ -40,7 +40,10 @@ export function PriorDeclarations(props: { directory: string }) {
           action: "SET_MANAGED_EXTERNALLY",
           params: { period_id: id, value },
         });
-        if (isMcpError(answer)) return fail("Mise à jour impossible", mcpErrorText(answer));
+        if (isMcpError(answer)) {
+          fail("Mise à jour impossible", mcpErrorText(answer));
+          break;
+        }
       }
     } catch (error) {
       fail("Erreur", plainReason(error));

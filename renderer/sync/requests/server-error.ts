@@ -2,6 +2,7 @@ import { type Fields, isRecord, listOf } from "../../foundation/values";
 import type { TextKey } from "../../i18n/dictionary";
 import { appDictEn } from "../../i18n/en";
 import { resolveTemplate, type TemplateValues, type Translate } from "../../i18n/template";
+import { isTransientError } from "./retry";
 
 const toText = (value: unknown) => (typeof value === "string" ? value.trim() : "");
 
@@ -54,6 +55,7 @@ function parseReadableProviderModelNotFoundError(data: Fields, t?: Translate): s
 
 /** One readable text for whatever a call to the agent server failed with. */
 export function formatServerError(error: unknown, t?: Translate): string {
+  if (isTransientError(error)) return tr(t, "prompt.toast.unreachable.description");
   const body = unwrapNamedError(error);
   if (isRecord(body) && isRecord(body.data)) {
     if (body.name === "ConfigInvalidError") return parseReadableConfigInvalidError(body.data, t);
@@ -73,7 +75,10 @@ export const isNotFound = (error: unknown): boolean =>
 export function errorMessage<Fallback extends string | undefined>(
   error: unknown,
   fallback: Fallback,
+  t?: Translate,
 ): string | Fallback {
+  // What a browser says of a lost connection is in English, and no help.
+  if (t && isTransientError(error)) return tr(t, "prompt.toast.unreachable.description");
   const body = unwrapNamedError(error);
   const data = isRecord(body) && isRecord(body.data) ? body.data : undefined;
   if (typeof data?.message === "string" && data.message !== "") return data.message;

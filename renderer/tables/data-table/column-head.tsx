@@ -73,6 +73,8 @@ export function ColumnHead(props: ColumnHeadProps) {
   return (
     <th
       scope="col"
+      // Without the name of its filter, which voices would say with each cell.
+      aria-label={props.column.label || undefined}
       data-column={props.column.key}
       data-align={props.column.align}
       aria-sort={props.order && directions[props.order]}

@@ -60,8 +60,8 @@ test("of a conversation that isn't loaded whole, its session's record tells the 
     );
   await expect.poll(figures).toMatchObject({
     Messages: "5\u202f000",
-    "Messages de l'utilisateur": "1\u202f900",
-    "Messages de l'assistant": "3\u202f100",
+    "Messages utilisateur": "1\u202f900",
+    "Messages assistant": "3\u202f100",
     "Coût total": "—",
   });
 });

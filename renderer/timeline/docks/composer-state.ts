@@ -60,7 +60,7 @@ export function createSessionComposerState() {
         await client.permission.respond({ sessionID, permissionID, response });
       } catch (error) {
         const title = t("common.requestFailed");
-        tellFailure(errorMessage(error, String(error)), title);
+        tellFailure(errorMessage(error, String(error), t), title);
       } finally {
         setResponding((current) => (current === permissionID ? undefined : current));
       }

@@ -38,7 +38,7 @@ export function TitleEditor(props: TitleEditorProps) {
       mergeSession({ store: sync.data, setStore: sync.set }, data);
       props.onClose();
     } catch (error) {
-      const description = errorMessage(error, t("common.requestFailed"));
+      const description = errorMessage(error, t("common.requestFailed"), t);
       tellFailure(description, t("common.requestFailed"));
       setSaving(false);
       field?.focus();

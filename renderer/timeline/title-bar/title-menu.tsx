@@ -33,7 +33,7 @@ export function TitleMenu(props: TitleMenuProps) {
     try {
       await work();
     } catch (error) {
-      const description = errorMessage(error, t("common.requestFailed"));
+      const description = errorMessage(error, t("common.requestFailed"), t);
       tellFailure(description, t(failed));
     }
   }

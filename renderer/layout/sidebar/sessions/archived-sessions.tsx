@@ -29,7 +29,7 @@ export function DialogArchivedSessions(props: {
         .sort((a, b) => (b.time.archived ?? 0) - (a.time.archived ?? 0));
     } catch (error) {
       tellFailure(
-        errorMessage(error, "Erreur inconnue"),
+        errorMessage(error, "Erreur inconnue", t),
         "Impossible de charger les sessions archivées",
       );
       return [];

@@ -1,6 +1,7 @@
 import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 import type { Session } from "../../../../platform/agent-server/client";
 import { tellFailure } from "../../../forms/failure";
+import { useLanguage } from "../../../foundation/language/context";
 import { useGlobalSDK, useGlobalSync } from "../../../sync/bundles/contexts";
 import { errorMessage } from "../../../sync/requests/server-error";
 
@@ -11,6 +12,7 @@ import { errorMessage } from "../../../sync/requests/server-error";
 export function createSearchedSessions(worktree: string, query: () => string) {
   const sync = useGlobalSync();
   const { event } = useGlobalSDK();
+  const { t } = useLanguage();
   const [sessions, setSessions] = createSignal<readonly Session[]>([]);
   const isSearching = createMemo(() => query() !== "");
 
@@ -37,7 +39,7 @@ export function createSearchedSessions(worktree: string, query: () => string) {
         const { data } = await session.list({ directory: worktree, roots: true });
         if (!isOver) setSessions(withoutChanged(data));
       } catch (error) {
-        const description = errorMessage(error, "Erreur inconnue");
+        const description = errorMessage(error, "Erreur inconnue", t);
         if (!isOver) tellFailure(description, "Impossible de charger les sessions");
       }
     }

@@ -72,7 +72,8 @@ test("the bars that can be pressed are one stop, and arrow keys lead through the
     </>
   ));
   await frames(3);
-  const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
+  const focused = () =>
+    (document.activeElement?.ariaLabel ?? document.activeElement?.textContent)?.split(",")[0];
   const press = async (...keys: string[]) => {
     for (const key of keys) await userEvent.keyboard(`{${key}}`);
     return focused();

@@ -28,6 +28,12 @@ const BAR_INSET = 6;
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
 const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
 
+/** What its place and its colour say. */
+function toldOf(bar: GanttBar): string {
+  const state = legend.find(([tone]) => tone === bar.tone)?.[1].toLowerCase();
+  return `${nameOf(bar)}, ${state}, échéance ${formatDisplay(bar.dueDate)}`;
+}
+
 function hintOf(bar: GanttBar): string {
   const [prep, due, start, end] = [bar.prepDate, bar.dueDate, bar.periodStart, bar.periodEnd].map(
     formatDisplay,
@@ -225,7 +231,12 @@ function Bar(props: {
     <Show
       when={props.bar.action}
       fallback={
-        <div class="tolvo-canon-gantt-bar" data-tone={props.bar.tone}>
+        <div
+          class="tolvo-canon-gantt-bar"
+          data-tone={props.bar.tone}
+          role="img"
+          aria-label={toldOf(props.bar)}
+        >
           <Label />
         </div>
       }
@@ -235,7 +246,7 @@ function Bar(props: {
         class="tolvo-canon-gantt-bar"
         data-tone={props.bar.tone}
         data-sending={props.isSending ? "true" : undefined}
-        aria-label={nameOf(props.bar)}
+        aria-label={toldOf(props.bar)}
         tabIndex={props.isEntry ? 0 : -1}
         onFocus={() => props.onFocus()}
         onClick={() => props.onClick()}

@@ -24,7 +24,7 @@ export function createQuestionReply(requestID: string, onSubmit?: () => void) {
       await call(signal);
       return true;
     } catch (error) {
-      const description = signal.aborted ? NO_ANSWER : errorMessage(error, String(error));
+      const description = signal.aborted ? NO_ANSWER : errorMessage(error, String(error), t);
       tellFailure(description, t("common.requestFailed"));
       return false;
     } finally {
