@@ -20,7 +20,21 @@ export function readChartColours(): ChartColours {
     name,
     root.getPropertyValue(token).trim() || fallback,
   ]);
-  return Object.fromEntries(entries);
+  return { ...Object.fromEntries(entries), ...forcedColours() };
+}
+
+/** Who chose the colours of all programs gets a canvas in them: the page leaves it as it is. */
+function forcedColours(): Partial<ChartColours> {
+  if (!matchMedia("(forced-colors: active)").matches) return {};
+  const probe = document.createElement("i");
+  document.body.append(probe);
+  const read = (name: string) => {
+    probe.style.color = name;
+    return getComputedStyle(probe).color;
+  };
+  const [text, bg] = [read("CanvasText"), read("Canvas")];
+  probe.remove();
+  return { bg, fg: text, textMuted: text, hairline: text };
 }
 
 /** Red, green and blue of "#2563eb", "#fff" or "rgb(37 99 235 / 50%)". */

@@ -42,7 +42,8 @@ function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
       title: {
         ...{ display: Boolean(title), text: title, align: "start", color: fg },
         font: { size: 14, weight: 500 },
-        padding: { top: 0, bottom: 8 },
+        // Half of the axis's upper figure stands in it.
+        padding: { top: 0, bottom: 16 },
       },
       legend: {
         position: "bottom",

@@ -26,6 +26,7 @@ test("a chart follows its rows without being drawn anew, and is a bare frame wit
     ["févr.", 20],
   ]);
   expect(host.querySelector("canvas")).toBe(canvas);
+  await expect.element(page.getByRole("row", { name: "févr. 20" })).toBeInTheDocument();
   setRows([]);
   expect(host.querySelector("canvas")).toBeNull();
 });

@@ -1,10 +1,11 @@
 import type { Chart } from "chart.js";
-import { createEffect, createMemo, createResource, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createResource, For, on, onCleanup, Show } from "solid-js";
 import { isSame } from "../../foundation/values";
 import { prefersReducedMotion } from "../../kit/reduced-motion";
 import { useOptionalSource } from "../sources/contexts";
+import { formatMetricValue } from "../sources/figures";
 import { readChartColours } from "./chart-colours";
-import { type ChartAttributes, chartFigures } from "./chart-data";
+import { type ChartAttributes, type ChartFigures, chartFigures } from "./chart-data";
 import {
   barPicture,
   type ChartPicture,
@@ -82,11 +83,37 @@ function ChartFrame(props: {
           <div>
             <canvas ref={draw} role="img" aria-label={name()} />
           </div>
+          <Figures of={figures()} name={name()} />
         </Show>
       </div>
     </Show>
   );
 }
+
+/** What the pointer reads in the picture, for those who have none. */
+const Figures = (props: { readonly of: ChartFigures; readonly name: string }) => (
+  <table class="sr-only">
+    <caption>{props.name}</caption>
+    <thead>
+      <tr>
+        <td />
+        <For each={props.of.series}>{({ label }) => <th scope="col">{label}</th>}</For>
+      </tr>
+    </thead>
+    <tbody>
+      <For each={props.of.labels}>
+        {(label, index) => (
+          <tr>
+            <th scope="row">{label}</th>
+            <For each={props.of.series}>
+              {({ data }) => <td>{formatMetricValue(data[index()])}</td>}
+            </For>
+          </tr>
+        )}
+      </For>
+    </tbody>
+  </table>
+);
 
 export const MdxBarChart = (
   props: ChartAttributes & { readonly colors?: string; readonly stacked?: string },
