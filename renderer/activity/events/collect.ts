@@ -3,6 +3,7 @@ import type { Day } from "../../../platform/accounting/records/days";
 import { groupBy, recordOf } from "../../foundation/values";
 import type { ActivityEvent, ActivityTone, BookChange } from "../records";
 import { checkText, isCheck, toneOfStatus } from "./checks";
+import { effectsOf } from "./effects";
 import { amountDue, factsOf, fateOf, fileNameIn, returnName } from "./facts";
 import { dayOfWork, readCall, withPresentation } from "./items";
 import { nameOf } from "./names";
@@ -51,9 +52,7 @@ export function collectEvents(
   const keyOf = ({ typology, recordId, madePiece }: Work) =>
     madePiece ? `documents:${madePiece}` : `${typology}:${recordId}`;
   const records = groupBy(works, keyOf);
-  const points = pointsOf(
-    completed.map(({ presentation }) => presentation?._workflow_effects ?? []),
-  );
+  const points = pointsOf(completed.map(({ presentation }) => effectsOf(presentation)));
   const effects = groupBy(points, ({ entityId, order }) => {
     const piece = `documents:${entityId}`;
     const cause = works.find((work) => work.order === order);
@@ -74,9 +73,9 @@ export function collectEvents(
 }
 
 function worksOf(call: ToldCall, order: number): Work[] {
-  const { _correlation_id: correlationId, _workflow_effects } = call.presentation ?? {};
+  const correlationId = call.presentation?._correlation_id;
   const change = correlationId
-    ? { correlationId, periodId: _workflow_effects?.[0]?.period_id ?? null }
+    ? { correlationId, periodId: effectsOf(call.presentation)[0]?.period_id ?? null }
     : undefined;
   const day = dayOfWork(call);
   const { items, mutations } = readCall(call);

@@ -1,4 +1,4 @@
-import type { TableMutations } from "../../../platform/accounting/records/changes";
+import type { RowMutation, TableMutations } from "../../../platform/accounting/records/changes";
 import { type Day, localDay } from "../../../platform/accounting/records/days";
 import {
   type Fields,
@@ -8,6 +8,7 @@ import {
   recordOf,
   textOf,
 } from "../../foundation/values";
+import { recordsIn } from "./effects";
 import { itemsOfRows } from "./row-items";
 import type { Text } from "./text";
 import type { ToldCall, ToldItem } from "./told";
@@ -36,12 +37,11 @@ export function withPresentation(call: ToldCall): ToldCall {
 /** What a call tells, record by record, and which rows it changed. */
 export function readCall({ presentation = {}, mutations: listed, input }: ToldCall) {
   const { _tolvo_activity, _db_mutations, _correlation_id } = presentation;
-  const mutations = (listed.length > 0 ? listed : listOf<TableMutations>(_db_mutations)).map(
-    ({ changes, ...table }) => ({
-      ...table,
-      ...(changes && { changes: changes.filter((change) => isRecord(change?.data)) }),
-    }),
-  );
+  const told = recordsIn<TableMutations>(listed.length > 0 ? listed : _db_mutations);
+  const mutations = told.map(({ changes, ...table }) => ({
+    ...table,
+    ...(changes && { changes: listOf<RowMutation>(changes).filter((one) => isRecord(one?.data)) }),
+  }));
   const common = { reason: reasonOf(input), isAction: Boolean(_correlation_id) };
   const items = listOf(_tolvo_activity).flatMap((group) => {
     const { domain, items } = recordOf(group);

@@ -67,6 +67,7 @@ export function createProjectionDirector(
   const presented = new Map<string, string>();
   let stage: ReturnType<typeof setTimeout> | undefined;
   let isPaused = false;
+  let isDisposed = false;
   /** Events that waited through a pause pass without a stop. */
   let hurried = 0;
   let onStage: StagedActivity | undefined;
@@ -136,6 +137,7 @@ export function createProjectionDirector(
   return {
     /** Shows an event when its turn comes. */
     project(event: ProjectionEvent) {
+      if (isDisposed) return;
       const key = keyOf(event);
       const signature = signatureOf(event);
       const isWaiting = queue.has(key);
@@ -165,6 +167,7 @@ export function createProjectionDirector(
       pump();
     },
     dispose() {
+      isDisposed = true;
       queue.clear();
       clearTimeout(stage);
       clearTimeout(ending);

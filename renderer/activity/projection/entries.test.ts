@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { collectEvents } from "../events/collect";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
 import { agentPhase, projectionEntries } from "./entries";
 
@@ -14,6 +15,14 @@ const payment: MadeCall = {
   ...{ label: "Rapprochement effectué", detail: "PRLV MOBILE · -36,00 €" },
   target: "document://doc_9",
 };
+
+test("badly formed records of calls tell what they can", () => {
+  const badly = { _workflow_effects: {}, _db_mutations: [null], _tolvo_activity: [null, {}] };
+  const call = { key: "a", tool: "", input: {}, output: "", at: 0, status: "completed" } as const;
+  const presentation = badly as never;
+  expect(projectionEntries({ ...call, presentation })).toEqual([]);
+  expect(collectEvents([{ ...call, presentation, mutations: [] }], () => undefined)).toEqual([]);
+});
 
 test("each record that was worked on is shown again, and what it settled", () => {
   const log = logOf({

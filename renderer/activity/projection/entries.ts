@@ -1,4 +1,8 @@
-import type { ActivityDomain } from "../../../platform/accounting/records/changes";
+import type {
+  Activity,
+  ActivityDomain,
+  ActivityItem,
+} from "../../../platform/accounting/records/changes";
 import type { ToolPresentation } from "../../../platform/accounting/records/presentation";
 import {
   PROJECTION_STAGE_LABELS,
@@ -12,6 +16,7 @@ import {
 } from "../../data/agent-views";
 import type { ResolvedKey } from "../../data/workflow/resolved-store";
 import { counted } from "../../foundation/plural";
+import { effectsOf, recordsIn } from "../events/effects";
 import { joinParts } from "../events/text";
 import { declarationPresentationFormCode } from "../form-code";
 import type { BookChange } from "../records";
@@ -70,15 +75,17 @@ export function projectionEntries({
 }
 
 function changeEntries(key: string, at: number, presentation: ToolPresentation): ProjectionEntry[] {
-  const { _correlation_id: correlationId, _tolvo_activity = [] } = presentation;
-  const [effects] = presentation._workflow_effects ?? [];
+  const correlationId = presentation._correlation_id;
+  const [effects] = effectsOf(presentation);
   const periodId = effects?.period_id ?? null;
   const common = { at, ...(correlationId && { change: { correlationId, periodId } }) };
   const resolved = effects?.resolved_blockings ?? [];
   const lifted = resolved.length > 0 ? counted(resolved.length, "blocage levé") : undefined;
   const checked = effects?.messages[0] ?? lifted;
 
-  const actions = _tolvo_activity.flatMap(({ domain, items }, group): ProjectionEntry[] => {
+  const groups = recordsIn<Activity>(presentation._tolvo_activity);
+  const actions = groups.flatMap(({ domain, ...one }, group): ProjectionEntry[] => {
+    const items = recordsIn<ActivityItem>(one.items);
     // What became of the period is told below, in its own words.
     if (domain === "workflow" && checked) return [];
     const told = { ...common, family: "action" as const, domain };

@@ -4,6 +4,7 @@ import { AgentMiniStage } from "../../activity/projection/mini-stage";
 import { ViewActivity } from "../../activity/views/view-activity";
 import { collectAgentViews } from "../agent/views";
 import { useSessionDesk } from "../desk";
+import { viewTarget } from "../review/target";
 import { PieceTab } from "../side-panel/piece-tab";
 import { screens } from "../side-panel/screens";
 import type { AgentProjection } from "./projection";
@@ -12,10 +13,15 @@ import type { AgentProjection } from "./projection";
 export function MiniStage(props: { readonly projection: AgentProjection }) {
   const { calls, review, workflow, openReview } = useSessionDesk();
   const scene = () => props.projection.scene();
-  const view = () => {
+  const viewId = () => {
     const shown = scene();
-    if (shown?.kind !== "view") return undefined;
-    return collectAgentViews(calls(), true).find(({ id }) => id === shown.viewId);
+    return shown?.kind === "view" ? shown.viewId : undefined;
+  };
+  const view = () => {
+    const id = viewId();
+    return id === undefined
+      ? undefined
+      : collectAgentViews(calls(), true).find((shown) => shown.id === id);
   };
   const docId = () => {
     const shown = scene();
@@ -28,7 +34,10 @@ export function MiniStage(props: { readonly projection: AgentProjection }) {
       phase={agentPhase(props.projection.log())}
       remaining={workflow.activePlanProjection()?.counts.subjects_actionable ?? 0}
       pulses={props.projection.pulses()}
-      onOpen={() => openReview("__workflow__")}
+      onOpen={() => {
+        const id = viewId();
+        openReview(id ? viewTarget(id) : "__workflow__");
+      }}
     >
       <Switch>
         <Match when={view()}>{(shown) => <ViewActivity view={shown()} piece={PieceTab} />}</Match>

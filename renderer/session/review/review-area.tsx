@@ -32,7 +32,11 @@ const tabs: readonly TabFace[] = [
 export function ReviewArea() {
   const desk = useSessionDesk();
   const { shown, review, calls, scope, workflow, activity, projection, askAgent, openTab } = desk;
-  const views = createMemo(() => collectAgentViews(calls()).filter((view) => view.shown));
+  const views = createMemo(() =>
+    collectAgentViews(calls()).filter(
+      ({ id, shown }) => shown || id === projection?.replayedView(),
+    ),
+  );
   const eventCount = () => activity.events().length;
   const pulse = createPulse();
   createEffect(

@@ -11,6 +11,8 @@ export type ActivityTab = "actions" | "declarations" | "modifications" | "views"
 const VIEW = "__view__::";
 const TABLE = ".db";
 
+export const viewTarget = (viewId: string) => VIEW + viewId;
+
 export function parseReviewTarget(text: string): ReviewTarget {
   if (text === "__workflow__") return { kind: "plan" };
   if (text.startsWith(VIEW)) {
