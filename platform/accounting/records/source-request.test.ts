@@ -32,6 +32,12 @@ test.each([
   ["the period itself", entries, march, "2025-03-01"],
   ["its exercise", yearly, march, "2025-01-01"],
   ["the period, asked for", { ...yearly, scope: "period" }, march, "2025-03-01"],
+  [
+    "the latest open exercise, without a period",
+    { ...yearly, scope: "period" },
+    global,
+    "2025-01-01",
+  ],
   ["no period", { ...entries, exercice: "entry_date:all" }, march, undefined],
   ["the whole company", entries, global, undefined],
   ["the latest open exercise", yearly, global, "2025-01-01"],

@@ -98,9 +98,12 @@ interface SourceScoping {
   readonly canShowAll: boolean;
 }
 
-/** Whether a source looks at the exercise of what is worked on, which has to be known first. */
-export const readsExercise = ({ exercice = "", scope }: SourceAttributes): boolean =>
-  exercice !== "" && !exercice.endsWith(":all") && scope !== "period";
+/**
+ * Whether a source may look at the exercise of what is worked on, which has to be known first. One that
+ * looks at the period itself does so when none is chosen; saved views then choose by themselves.
+ */
+export const readsExercise = ({ exercice = "", scope, sql }: SourceAttributes): boolean =>
+  exercice !== "" && !exercice.endsWith(":all") && (scope !== "period" || Boolean(sql));
 
 /** By which days a source reads, when the session works on this. */
 export function scopingOf(
@@ -115,8 +118,9 @@ export function scopingOf(
   }
   const isFound = !exercice && isPeriod && dateColumn(sql) !== undefined;
   const own = isPeriod ? scopeOfPeriod(context) : everything;
+  const isOwn = !readsExercise(attributes) || (isPeriod && attributes.scope === "period");
   return {
-    scope: readsExercise(attributes) ? exerciseScope(context, periods) : own,
+    scope: isOwn ? own : exerciseScope(context, periods),
     ...(exercice && { named: exercice }),
     isShown: Boolean(tool || exercice) || isFound,
     canShowAll: !tool && isFound,
