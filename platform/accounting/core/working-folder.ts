@@ -21,10 +21,6 @@ function isInside(root: string, path: string): boolean {
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-/** A text as the name of a file, on every system. */
-export const fileNameOf = (text: string) =>
-  text.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-").replace(/^[. ]+/, "");
-
 /** The place of a new file: where another has its name already, a number comes behind it. */
 export async function freePlace(folder: string, path: string): Promise<string> {
   const { dir, name, ext } = parse(path);

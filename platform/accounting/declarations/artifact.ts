@@ -1,10 +1,10 @@
 import type { Transaction } from "../core/database";
 import { addFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
-import { fileNameOf } from "../core/working-folder";
 import { freeAddress } from "../pieces/storage";
 import type { PrintedDocument } from "../printing/document";
 import { print } from "../printing/print";
+import { fileNameOf } from "../records/names";
 
 const folder = "exports/declarations";
 

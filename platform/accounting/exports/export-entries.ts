@@ -7,8 +7,9 @@ import type { Reader } from "../core/database";
 import { exists, isFolder, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
-import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
+import { freePlace, relativePath } from "../core/working-folder";
 import type { Day } from "../records/days";
+import { fileNameOf } from "../records/names";
 import { Contents, describe } from "./description";
 import { firstRow, type LegalLine, legalName, writeRows } from "./entries-file";
 

@@ -18,3 +18,7 @@ export function sirenIn(number: string | null | undefined): string | undefined {
   const french = /^FR[0-9A-Z]{2}(\d{9})$/i.exec(digits);
   return french?.[1] ?? (/^\d{9}(\d{5})?$/.test(digits) ? digits.slice(0, 9) : undefined);
 }
+
+/** A text as the name of a file, on every system. */
+export const fileNameOf = (text: string) =>
+  text.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-").replace(/^[. ]+/, "");

@@ -1,12 +1,12 @@
-import { basename } from "node:path";
 import { z } from "zod";
 import { writeWhole } from "../../files";
 import { parse, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
-import { fileNameOf, freePlace, relativePath } from "../core/working-folder";
+import { freePlace, relativePath } from "../core/working-folder";
 import { print } from "../printing/print";
 import { formatDay, localDay } from "../records/days";
+import { fileNameOf } from "../records/names";
 import { pdfPayload } from "./pdf-payload";
 import { printedSection } from "./printed-report";
 
@@ -29,7 +29,7 @@ export const reportExportPdf = {
       const moment = new Date(generated_date);
       const madeOn = formatDay(localDay(Number.isNaN(moment.getTime()) ? new Date() : moment));
       const pdf = await print({ title, company, period, madeOn, parts });
-      const name = fileNameOf(basename(filename.replaceAll("\\", "/")).replace(/\.pdf$/i, ""));
+      const name = fileNameOf(filename.replace(/\.pdf$/i, ""));
       const place = await freePlace(folder, `exports/${name || "rapport"}.pdf`);
       await writeWhole(place, pdf);
       return { path: await relativePath(folder, place) };

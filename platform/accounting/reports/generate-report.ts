@@ -6,7 +6,8 @@ import { optional, record, text, verbatim } from "../core/fields";
 import { codeOf, exists } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import { type Call, plain, type SimpleTool } from "../core/tool";
-import { fileNameOf, freePlace, placeInFolder, relativePath } from "../core/working-folder";
+import { freePlace, placeInFolder, relativePath } from "../core/working-folder";
+import { fileNameOf } from "../records/names";
 import {
   type KnownPeriod,
   placeholderValues,

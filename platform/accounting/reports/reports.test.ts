@@ -161,12 +161,12 @@ test("a report becomes a PDF of as many pages as it takes, never over another", 
       { sections: [] },
     ],
   });
-  const call = () => desk.books.done("report_export_pdf", { payload, filename: "../bilan.pdf" });
+  const call = () => desk.books.done("report_export_pdf", { payload, filename: "TVA 31/12/2026" });
   const { path } = await call();
-  expect(path).toBe("exports/bilan.pdf");
+  expect(path).toBe("exports/TVA 31-12-2026.pdf");
   const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, String(path))));
   expect(pdf.getPageCount()).toBeGreaterThan(5);
-  expect((await call()).path).toBe("exports/bilan (2).pdf");
+  expect((await call()).path).toBe("exports/TVA 31-12-2026 (2).pdf");
 });
 
 test("a view of the agent is written once all that it holds can be shown", async () => {

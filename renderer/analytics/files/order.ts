@@ -15,7 +15,8 @@ function inOrder<Item>(
   names: readonly string[],
   nameOf: (item: Item) => string,
 ) {
-  const rank = new Map(names.map((name, index) => [name, index]));
+  // Of a name that stands there twice the first place counts.
+  const rank = new Map(names.map((name, index) => [name, index] as const).reverse());
   const rankOf = (item: Item) => rank.get(nameOf(item)) ?? names.length;
   return [...items].sort((a, b) => rankOf(a) - rankOf(b));
 }

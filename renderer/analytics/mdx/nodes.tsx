@@ -39,7 +39,8 @@ function draw({ node, view }: Drawn): JSX.Element {
     case "heading":
       return <Heading node={node} view={view} />;
     case "paragraph":
-      return <p>{inner()}</p>;
+      // Tags on one line are blocks of their own all the same.
+      return node.children.every(isTagOrBlank) ? inner() : <p>{inner()}</p>;
     case "strong":
       return <strong>{inner()}</strong>;
     case "emphasis":
@@ -84,6 +85,33 @@ function draw({ node, view }: Drawn): JSX.Element {
   }
 }
 
+const isTagOrBlank = (node: MdxNode) =>
+  isElement(node) || (node.type === "text" && node.value.trim() === "");
+
+const phrases = ["text", "strong", "emphasis", "inlineCode", "link", "break", "mdxTextExpression"];
+
+/** Text that stands in a tag without a paragraph gets one: else each of its words would be a block. */
+function inParagraphs(nodes: readonly MdxNode[]): readonly MdxNode[] {
+  const blocks: MdxNode[] = [];
+  let phrase: MdxNode[] = [];
+  const end = () => {
+    if (!phrase.every(isTagOrBlank)) {
+      blocks.push({ type: "paragraph", children: phrase } as MdxNode);
+    }
+    phrase = [];
+  };
+  for (const node of nodes) {
+    if (phrases.includes(node.type)) {
+      phrase.push(node);
+      continue;
+    }
+    end();
+    blocks.push(node);
+  }
+  end();
+  return blocks;
+}
+
 function Heading(props: Drawn<NodeOf<"heading">>) {
   const { node, view } = props;
   const isInfo = (child: MdxNode) => isElement(child) && child.name === "Info";
@@ -100,8 +128,8 @@ function Heading(props: Drawn<NodeOf<"heading">>) {
   const prompt = () =>
     told.find((info) => info.prompt)?.prompt ??
     `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
-  // Without the name of its button.
-  const name = () => (isExplained ? textOf(node) : undefined);
+  /** The button isn't part of its name. */
+  const name = () => (isExplained ? textOf(node, view.values()) : undefined);
   const more = () => (
     <Show when={isExplained}>
       <InfoButton prompt={prompt()} />
@@ -239,7 +267,10 @@ const unknownColumns = (
 
 function Tag(props: Drawn<MdxElement>) {
   const { node, view } = props;
-  const inner = () => <MdxNodes nodes={node.children} view={view} />;
+  const isFrame = node.name === "Col" || node.name === "Center";
+  const inner = () => (
+    <MdxNodes nodes={isFrame ? inParagraphs(node.children) : node.children} view={view} />
+  );
   if (!node.name) return inner();
   const tag = tags.get(node.name);
   if (!tag) {

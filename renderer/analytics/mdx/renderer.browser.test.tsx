@@ -37,6 +37,19 @@ test("what is badly written says so in its place, and the rest goes on", async (
   expect(document.querySelectorAll("img, a")).toHaveLength(0);
 });
 
+test("texts on the lines of their columns stand side by side, each as one", async () => {
+  await openView(
+    view(`<Row>
+<Col size="1/2">Un **gras** ici</Col>
+<Col size="1/2">Deux</Col>
+</Row>`),
+  );
+  await expect.element(text("gras")).toBeVisible();
+  const columns = [...document.querySelectorAll('[data-slot="mdx-row"] > [data-slot="mdx-col"]')];
+  const told = columns.map(({ children }) => [...children].map(({ textContent }) => textContent));
+  expect(told).toEqual([["Un gras ici"], ["Deux"]]);
+});
+
 test("figures stay on show while the books change, and follow the period that is worked on", async () => {
   let answer = (_: { total: number }[]) => {};
   const answers = [

@@ -1,5 +1,6 @@
 import { createEffect, For, type JSX, Show } from "solid-js";
 import { Alert } from "../../forms/alert";
+import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
@@ -78,6 +79,20 @@ function Text(props: { readonly desk: ViewDesk }) {
         {(reason) => (
           <Alert icon="triangle-alert" tone="warning" title="Rapport non disponible">
             {reason()}
+            <div data-slot="mdx-periods">
+              <For each={desk.fittingPeriods()}>
+                {({ periodId, label }) => (
+                  <TolvoButton
+                    size="small"
+                    onClick={() =>
+                      announce("tolvo-work-scope-switch", { kind: "period", periodId })
+                    }
+                  >
+                    {label ?? periodId}
+                  </TolvoButton>
+                )}
+              </For>
+            </div>
           </Alert>
         )}
       </Show>

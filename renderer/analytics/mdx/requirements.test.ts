@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SourceContext } from "../../../platform/accounting/records/source-request";
-import { reportPeriod, unmetRequirement } from "./requirements";
+import { fittingPeriods, reportPeriod, unmetRequirement } from "./requirements";
 
 const periods = [
   { periodId: "2025", label: "Exercice 2025", periodType: "EXERCICE", stage: "open" },
@@ -45,4 +45,15 @@ test.each([
   const period = reportPeriod(context, requires, periods);
   expect(period?.periodId).toBe(id);
   expect(unmetRequirement(requires, period, false)).toBe(refusal);
+});
+
+test("the latest periods that a report takes are offered, but none that is still to come", () => {
+  const year = (end: string) => ({
+    ...{ periodId: end, periodType: "EXERCICE", stage: "open" as const },
+    ...{ startDate: `${end}-01-01`, endDate: `${end}-12-31` },
+  });
+  const all = [...periods, ...["2022", "2026", "2024", "2027", "2023"].map(year)];
+  const offered = fittingPeriods(needs(["EXERCICE"]), all, "2026-12-26");
+  expect(offered.map(({ periodId }) => periodId)).toEqual(["2026", "2024", "2023"]);
+  expect(fittingPeriods(needs(["TVA"], ["open"]), all, "2026-12-26")).toEqual([]);
 });

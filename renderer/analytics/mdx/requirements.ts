@@ -20,6 +20,26 @@ export function reportPeriod(
   return { ...context, stage: find(periodId)?.stage };
 }
 
+const MOST_OFFERED = 3;
+
+/** The latest periods that a template can be filled for. */
+export function fittingPeriods(
+  { period_type: types, period_stage: stages }: ViewHeader["requires"],
+  periods: readonly KnownPeriod[],
+  today: string,
+): readonly KnownPeriod[] {
+  const wanted = types.length > 0 ? types : ["EXERCICE"];
+  return periods
+    .filter(
+      ({ periodType, stage, startDate }) =>
+        wanted.includes(periodType ?? "") &&
+        (stages.length === 0 || stages.includes(stage ?? "")) &&
+        (startDate ?? "") <= today,
+    )
+    .toSorted((a, b) => (b.endDate ?? "").localeCompare(a.endDate ?? ""))
+    .slice(0, MOST_OFFERED);
+}
+
 const names = new Map([
   ["EXERCICE", "Exercice"],
   ["TVA", "TVA"],

@@ -92,6 +92,7 @@ export function createViewActions(desk: ViewDesk) {
         }),
       );
       showToast({ variant: "success", title: "PDF exporté", description: path });
+      place.openTab?.(files.tab(path));
     });
 
   return { save, saving, generate, generating, exportPdf, exporting };

@@ -1,4 +1,5 @@
 import { createDeferred, createEffect, createMemo, createSignal, on } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import {
   placeholderValues,
   type SourceContext,
@@ -11,7 +12,7 @@ import { useDatabase } from "../../data/context";
 import { createShownFile } from "../../state/files/shown-file";
 import { PERIODS_SQL } from "../sources/periods-sql";
 import { createDrawing, type ViewWishes } from "./drawing";
-import { reportPeriod, unmetRequirement } from "./requirements";
+import { fittingPeriods, reportPeriod, unmetRequirement } from "./requirements";
 
 /** What is typed and not yet kept, and the stored text that its author knows. */
 export interface TypedText {
@@ -101,6 +102,11 @@ export function createViewDesk(place: ViewPlace) {
     period,
     work,
     refusal,
+    /** The periods that end the refusal. */
+    fittingPeriods() {
+      const { requires } = header() ?? {};
+      return requires ? fittingPeriods(requires, periods.value() ?? [], todayIso()) : [];
+    },
     drawing,
     /** A text of the header; empty while it waits for a period. */
     told(written = "") {
