@@ -1,7 +1,7 @@
 import { searchedText } from "../kit/plain-text";
 
 /** Amounts and days are typed as they are read: with their cents, and "31/03/2024". */
-function textOf(value: unknown): string {
+export function searchTextOf(value: unknown): string {
   if (typeof value === "object") return JSON.stringify(value);
   const text = String(value);
   if (typeof value === "number") {
@@ -16,14 +16,14 @@ function textOf(value: unknown): string {
 const textOfRow = (row: object) =>
   Object.values(row)
     .filter((value) => value !== undefined && value !== null)
-    .map(textOf)
+    .map(searchTextOf)
     .join(" ");
 
 /** Finds rows by their text, which is made once for each, however much is typed. */
 export function createRowSearch<Row extends object>(describe: (row: Row) => string = textOfRow) {
   const texts = new WeakMap<Row, string>();
   return (rows: readonly Row[], search: string): readonly Row[] => {
-    const query = searchedText(search.trim());
+    const query = searchedText(search.trim().replace(/\s+/g, " "));
     if (query === "") return rows;
     return rows.filter((row) => {
       const text = texts.get(row) ?? searchedText(describe(row));

@@ -11,6 +11,7 @@ import type {
   PdfSection,
 } from "../../../platform/accounting/reports/pdf-payload";
 import { formatAmount } from "../../tables/amount";
+import { hasCellValue } from "../../tables/row";
 import { type ChartAttributes, chartFigures } from "../charts/chart-data";
 import { headText, keyText, pivotOf } from "../charts/pivot";
 import { parseMdxBadgeSpec } from "../sources/badges";
@@ -235,7 +236,11 @@ function dataTable(
   { columns, footer, badges = "" }: Readonly<Record<string, string>>,
   data: MdxReportData,
 ): PdfSection {
-  const shown = shownColumns(columns, data.columns);
+  const says = ({ key }: { readonly key: string }) => {
+    const place = data.columns.indexOf(key);
+    return data.rows.length === 0 || data.rows.some((row) => hasCellValue(row[place]));
+  };
+  const shown = shownColumns(columns, data.columns).filter(says);
   const labels = parseMdxBadgeSpec(badges);
   const shares = shown.flatMap(({ key, type }) => (type === "percent" ? [key] : []));
   // The tool can't add up what it gets as text.

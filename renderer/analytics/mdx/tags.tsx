@@ -1,4 +1,5 @@
 import { type Component, type JSX, type ParentProps, Show, splitProps } from "solid-js";
+import { fill } from "../../../platform/accounting/records/source-sql";
 import type { MdxElement } from "../../../platform/accounting/records/view-file";
 import type { ViewTag } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
@@ -96,7 +97,13 @@ const drawTable: DrawTag = ({ attributes, view }) => {
   ]);
   const { viewKey, openTab } = view;
   return (
-    <MdxTable {...given} tableIndex={view.numberTable()} viewKey={viewKey} openTab={openTab} />
+    <MdxTable
+      {...given}
+      tableIndex={view.numberTable()}
+      viewKey={viewKey}
+      openTab={openTab}
+      title={fill(view.header.title, view.values())}
+    />
   );
 };
 const tableAttributes = [

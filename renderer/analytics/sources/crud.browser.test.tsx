@@ -38,7 +38,7 @@ async function openInvoice(answers: readonly object[] = []) {
 
 test("a form that was taken takes nothing more, whatever is still pressed", async () => {
   const { sent } = await openInvoice();
-  await button("Facture").click();
+  await button("Ajouter : Facture").click();
   await textbox("Client").fill("Bric");
   const form = textbox("Client").element().closest("form");
   const press = () => form?.isConnected && form.requestSubmit();
@@ -71,7 +71,7 @@ test("what others changed since a form opened is shown before it is saved, and n
 
 test("what was entered is lost neither to a click beside the form nor to Escape alone", async () => {
   await openInvoice();
-  await button("Facture").click();
+  await button("Ajouter : Facture").click();
   await textbox("Client").fill("Bric");
   const overlay = document.querySelector('[data-component="dialog-overlay"]');
   await userEvent.click(overlay as Element, { position: { x: 4, y: 4 } });

@@ -2,8 +2,9 @@ import type { ParentProps } from "solid-js";
 import { OutlineIcon } from "../icons/outline-icon";
 
 interface TolvoSearchFieldProps extends ParentProps {
-  /** Says what is searched, in the empty field as to a screen reader. */
+  /** Says what is searched, to a screen reader and, unless it shows another text, in the empty field. */
   readonly label: string;
+  readonly placeholder?: string | undefined;
   readonly value: string;
   readonly onSearch: (text: string) => void;
   readonly density?: "compact" | undefined;
@@ -15,7 +16,7 @@ export const TolvoSearchField = (props: TolvoSearchFieldProps) => (
     <OutlineIcon name="search" />
     <input
       type="search"
-      placeholder={props.label}
+      placeholder={props.placeholder ?? props.label}
       aria-label={props.label}
       value={props.value}
       onInput={({ currentTarget }) => props.onSearch(currentTarget.value)}

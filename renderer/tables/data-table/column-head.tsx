@@ -1,9 +1,9 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoColumnFilter } from "../filters/column-filter";
 import type { ColumnFilterValue } from "../filters/filters";
 import { cellOf } from "../row";
-import type { ColumnShape } from "./columns";
+import { type ColumnShape, labelLines } from "./columns";
 import type { ColumnWidths } from "./use-column-widths";
 
 interface ColumnHeadProps {
@@ -69,7 +69,18 @@ export function ColumnHead(props: ColumnHeadProps) {
     event.preventDefault();
     props.widths.resizeByKey(props.index, event.key === "ArrowLeft" ? -1 : 1);
   }
-  const Label = () => <span data-label="">{props.column.label}</span>;
+  const Label = () => (
+    <span data-label="">
+      <For each={labelLines(props.column.label)}>
+        {(line, index) => (
+          <>
+            {index() > 0 && " "}
+            <span>{line}</span>
+          </>
+        )}
+      </For>
+    </span>
+  );
   return (
     <th
       scope="col"

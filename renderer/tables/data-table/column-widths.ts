@@ -11,6 +11,10 @@ const GROW_COLUMN_MIN_WIDTH = 96;
 /** Of the column with the chevrons. */
 export const GROUP_COLUMN_WIDTH = 24;
 const GROW_COLUMN_WIDTH = 240;
+/** Names are read well on several lines of this width; wider ones would push figures out of sight. */
+const READABLE_TEXT_WIDTH = 120;
+/** What is seen of the next column says that the table goes on. */
+const PEEK = 24;
 /** Less than this is no excess worth another round. */
 const TOLERANCE = 0.5;
 
@@ -49,12 +53,52 @@ export function longestAmount(rows: readonly object[], key: string): number {
 }
 
 export function minColumnWidth(column: ColumnShape): number {
-  // A number that is cut is another number.
-  if (column.key === "__row") return column.width ?? DEFAULT_COLUMN_MIN_WIDTH;
+  // A number that is cut is another number, and buttons can't be cut.
+  if (["__row", "__actions"].includes(column.key)) return column.width ?? DEFAULT_COLUMN_MIN_WIDTH;
   if (isDateColumn(column)) return column.needed ?? DATE_COLUMN_MIN_WIDTH;
   if (isNumericColumn(column)) return column.needed ?? NUMBER_COLUMN_MIN_WIDTH;
   if (isTagColumn(column)) return column.needed ?? TAG_COLUMN_MIN_WIDTH;
+  if (column.whole) return column.needed ?? DEFAULT_COLUMN_MIN_WIDTH;
   return column.grow ? GROW_COLUMN_MIN_WIDTH : DEFAULT_COLUMN_MIN_WIDTH;
+}
+
+/** The least in which one reads a column well, whose cells want a width. */
+export function readableColumnWidth(column: ColumnShape, wanted: number): number {
+  const most = column.grow
+    ? READABLE_TEXT_WIDTH
+    : column.shrink
+      ? GROW_COLUMN_WIDTH
+      : DEFAULT_COLUMN_WIDTH;
+  return column.needed ?? Math.max(minColumnWidth(column), Math.min(wanted, most));
+}
+
+/** Of a table that scrolls sideways: texts take the room that the last whole column in sight leaves. */
+export function widenTexts(
+  columns: readonly ColumnShape[],
+  widths: readonly number[],
+  wanted: readonly number[],
+  available: number,
+): readonly number[] {
+  let [end, spare] = [0, available - PEEK];
+  while (end < widths.length && (widths[end] ?? 0) <= spare) spare -= widths[end++] ?? 0;
+  const rooms = widths.map((width, index) =>
+    index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
+  );
+  const share = Math.min(1, Math.max(0, spare) / Math.max(1, sumWidths(rooms)));
+  return widths.map((width, index) => width + Math.floor((rooms[index] ?? 0) * share));
+}
+
+/** Without a column that takes the rest, all get their share of it. */
+export function spreadWidths(
+  columns: readonly ColumnShape[],
+  wanted: readonly number[],
+  available: number,
+): readonly number[] {
+  const spare = available - sumWidths(wanted);
+  const takesPart = columns.map(({ grow, width }) => !grow && width === undefined);
+  const shared = sumWidths(wanted.filter((_, index) => takesPart[index]));
+  if (spare <= 0 || shared === 0 || columns.some(({ grow }) => grow)) return wanted;
+  return wanted.map((width, index) => width * (takesPart[index] ? 1 + spare / shared : 1));
 }
 
 export function preferredColumnWidth(column: ColumnShape, measured: number | undefined): number {
@@ -108,7 +152,8 @@ function shrinkColumnWidths(
   let excess = sumWidths(widths) - available;
   // Days, amounts, tags and what takes the rest have room to spare before any text has to be cut.
   const needed = columns.map(
-    (column, index) => column.needed ?? (column.grow ? GROW_COLUMN_WIDTH : widths[index]),
+    (column, index) =>
+      column.needed ?? (column.grow || column.shrink ? GROW_COLUMN_WIDTH : widths[index]),
   );
   excess = shrinkColumnWidthsForPriority(next, needed, excess, () => true);
   for (const priority of [...new Set(priorities)].sort()) {

@@ -17,6 +17,8 @@ export interface ColumnShape {
   /** Gives up width before others do. */
   readonly shrink?: boolean | undefined;
   readonly tag?: boolean | undefined;
+  /** Holds short texts that say nothing once they are cut, such as numbers of invoices. */
+  readonly whole?: boolean | undefined;
   readonly align?: "right" | "center" | undefined;
   /** Of its cells. */
   readonly class?: string | undefined;
@@ -27,6 +29,18 @@ export interface ColumnShape {
 export interface DataTableColumn<Row extends object = TableRow> extends ColumnShape {
   /** Writes the cell: amounts, dates and badges. Without it the raw value stands there. */
   readonly render?: ((row: Row) => JSX.Element) | undefined;
+}
+
+/** Shorter ones gain nothing by a second line. */
+const SHORT_LABEL = 9;
+
+/** The lines of a label where room is scarce: two at most, and as short as may be. */
+export function labelLines(label: string): readonly string[] {
+  const blanks = [...label.matchAll(/ /g)].map(({ index }) => index);
+  if (label.length <= SHORT_LABEL || blanks.length === 0) return [label];
+  const longest = (blank: number) => Math.max(blank, label.length - blank - 1);
+  const best = blanks.reduce((one, other) => (longest(other) < longest(one) ? other : one));
+  return [label.slice(0, best), label.slice(best + 1)];
 }
 
 export const normalizedColumnName = ({ key, label }: ColumnShape) => plainText(`${key} ${label}`);

@@ -212,6 +212,42 @@ test("a row that opens doesn't do what others do, and keys reach them all", asyn
   expect(onRowClick).toHaveBeenCalledExactlyOnceWith(rows[1]);
 });
 
+test("the wheel over a table that has nothing to scroll moves what is around it", async () => {
+  show(() => (
+    <div data-testid="view" style={{ height: "200px", overflow: "auto" }}>
+      <TolvoDataTable columns={columns} rows={rows} />
+      <div style={{ height: "600px" }} />
+    </div>
+  ));
+  await userEvent.wheel(page.getByText("Farine"), { delta: { y: 100 } });
+  await expect.poll(() => page.getByTestId("view").element().scrollTop).toBeGreaterThan(0);
+});
+
+test("a table that is too wide shows its amount before its texts have all the room they want", async () => {
+  const open = Array.from({ length: 4 }, (_, id) => ({
+    ...{ id, client: "Mairie de Saint-Aubin-du-Cormier", state: "En retard", amount: 1540.33 },
+    ...{ due: "2026-01-31", note: "Relancer par téléphone avant la fin du mois" },
+  }));
+  const wide: DataTableColumn<(typeof open)[number]>[] = [
+    { key: "client", label: "Client", grow: true },
+    { key: "state", label: "Statut", tag: true },
+    { key: "due", label: "Échéance" },
+    { key: "amount", label: "Montant restant dû", align: "right" },
+    { key: "note", label: "Note", grow: true },
+    { key: "id", label: "Total", align: "right" },
+  ];
+  show(() => (
+    <Sized width={480}>
+      <TolvoDataTable columns={wide} rows={open} />
+    </Sized>
+  ));
+  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+  const table = document.querySelector(".tolvo-table-scroll") as HTMLElement;
+  expect(table.scrollWidth).toBeGreaterThan(table.clientWidth);
+  const amount = head("Montant restant dû").element().getBoundingClientRect();
+  expect(amount.right).toBeLessThanOrEqual(table.getBoundingClientRect().right);
+});
+
 test("pages turn to both sides as far as there are any", async () => {
   const [current, setCurrent] = createSignal(5);
   show(() => (

@@ -125,6 +125,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
           <table
             class="tolvo-table"
             data-layout={widths.isMeasured() ? "fixed" : undefined}
+            data-tight={widths.isTight() ? "true" : undefined}
             style={{ "min-width": widths.minWidth() && `${widths.minWidth()}px` }}
             aria-rowcount={isLong() ? props.rows.length + 1 : undefined}
             aria-busy={props.loading || undefined}

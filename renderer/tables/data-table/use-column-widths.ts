@@ -15,8 +15,10 @@ import {
   isNumericColumn,
   longestAmount,
   minColumnWidth,
-  preferredColumnWidth,
+  readableColumnWidth,
+  spreadWidths,
   sumWidths,
+  widenTexts,
 } from "./column-widths";
 import type { ColumnShape } from "./columns";
 
@@ -25,6 +27,8 @@ const ROUNDING = 8;
 /** A press of Shift and an arrow key. */
 const KEY_STEP = 16;
 const SIGN_WIDTH = 8;
+/** What a cell gives up at each side in a table whose columns hardly fit. */
+const TIGHTER = 4;
 
 /** Everything that new widths are measured for; new rows aren't. */
 const signature = (columns: readonly ColumnShape[], hasExpansion: boolean) =>
@@ -48,27 +52,30 @@ function neededWidth(cell: HTMLElement): number {
 }
 
 interface Measures {
-  /** In the table as it is. */
-  readonly usual: readonly number[];
+  /** With every text on one line. */
+  readonly wanted: readonly number[];
   /** As narrow as the drawn cells let them be. */
   readonly needed: readonly number[];
   /** How many signs the longest amount among these cells takes. */
   readonly signs: readonly number[];
 }
 
-const nothing: Measures = { usual: [], needed: [], signs: [] };
+const nothing: Measures = { wanted: [], needed: [], signs: [] };
 
 function measureHeads(scroller: HTMLElement) {
   const heads = [...scroller.querySelectorAll<HTMLElement>("th[data-column]")];
   // Rounded up: a hair less would cut the last sign.
   const widths = () => heads.map((head) => Math.ceil(head.getBoundingClientRect().width));
-  const usual = widths();
-  const sized = [scroller.querySelector("table"), ...heads].filter((element) => element !== null);
+  const table = scroller.querySelector("table");
+  const sized = table ? [table, ...heads] : heads;
   const before = sized.map(({ style }) => style.width);
+  for (const { style } of heads) if (style.width === "100%") style.width = "";
+  if (table) table.style.width = "max-content";
+  const wanted = widths();
   for (const { style } of sized) style.width = "0";
   const needed = widths();
   for (const [index, { style }] of sized.entries()) style.width = before[index] ?? "";
-  return { usual, needed };
+  return { wanted, needed };
 }
 
 /** Measures the columns once, fits them into the table, and keeps the widths that the user set. */
@@ -82,14 +89,13 @@ export function useColumnWidths(options: {
 }) {
   const { scroller } = options;
   const [measures, setMeasures] = createSignal(nothing);
-  const measured = () => measures().usual;
-  const isMeasured = () => measured().length > 0;
-  const columns = createMemo(() => {
+  const isMeasured = () => measures().wanted.length > 0;
+  const described = createMemo(() => {
     const rows = options.allRows();
     const { needed, signs } = measures();
     return options.columns().map((column, index) => {
       const width = needed[index];
-      const isWhole = column.tag || isDateColumn(column) || isNumericColumn(column);
+      const isWhole = column.tag || column.whole || isDateColumn(column) || isNumericColumn(column);
       if (!rows || width === undefined || !isWhole) return column;
       // Longer ones may come into sight later, and none may be cut.
       const more = longestAmount(rows, column.key) - (signs[index] ?? 0);
@@ -98,8 +104,25 @@ export function useColumnWidths(options: {
   });
   const [locks, setLocks] = createSignal<ReadonlyMap<number, number>>(new Map());
   const [containerWidth, setContainerWidth] = createSignal(0);
-  const shape = createMemo(() => signature(options.columns(), options.hasExpansion()));
   const reserved = () => (options.hasExpansion() ? GROUP_COLUMN_WIDTH : 0);
+  const available = () => containerWidth() - reserved();
+  const readable = (columns: readonly ColumnShape[]) =>
+    columns.map((column, index) => readableColumnWidth(column, measures().wanted[index] ?? 0));
+  /** Cells stand closer before a figure gets out of sight, or a text breaks at each word. */
+  const isTight = createMemo(
+    () => isMeasured() && available() > 0 && sumWidths(readable(described())) > available(),
+  );
+  const columns = createMemo(() =>
+    described().map((column, index, { length }) => {
+      if (!isTight() || column.needed === undefined) return column;
+      // The table's own edges stay.
+      const sides = index === 0 || index === length - 1 ? 1 : 2;
+      return { ...column, needed: column.needed - TIGHTER * sides };
+    }),
+  );
+  const shape = createMemo(() => signature(options.columns(), options.hasExpansion()));
+
+  const measured = createMemo(() => spreadWidths(columns(), measures().wanted, available()));
 
   const cells = (selector: string) => [
     ...(scroller()?.querySelectorAll<HTMLElement>(selector) ?? []),
@@ -147,15 +170,13 @@ export function useColumnWidths(options: {
       locks(),
     );
     if (sumWidths(fitted) + reserved() <= containerWidth()) return fitted;
-    // It scrolls sideways anyway: columns may then be as wide as one reads them well.
-    return columns().map((column, index) => {
-      const width = fitted[index] ?? 0;
-      const most = preferredColumnWidth(column, undefined);
-      // Squeezed into the table, names were measured at a word to the line.
-      const least = column.grow ? DEFAULT_COLUMN_WIDTH : 0;
-      const readable = Math.min(Math.max(measured()[index] ?? 0, least), most);
-      return locks().has(index) ? width : Math.max(width, readable);
-    });
+    // It scrolls sideways anyway: texts may then be as wide as one reads them well.
+    const widths = readable(columns()).map((width, index) =>
+      locks().has(index) ? (fitted[index] ?? 0) : width,
+    );
+    return locks().size > 0
+      ? widths
+      : widenTexts(columns(), widths, measures().wanted, available());
   });
   const total = createMemo(() => sumWidths(widths()) + reserved());
   const widthOf = (index: number) =>
@@ -181,6 +202,7 @@ export function useColumnWidths(options: {
 
   return {
     isMeasured,
+    isTight,
     widths,
     /** Set when the columns don't fit: the table scrolls sideways. */
     minWidth: () => (containerWidth() > 0 && total() > containerWidth() ? total() : undefined),

@@ -22,7 +22,8 @@ export function TableToolbar(props: TableToolbarProps) {
       <Show when={props.search !== undefined}>
         <TolvoSearchField
           density="compact"
-          label={props.placeholder ?? "Rechercher..."}
+          label="Rechercher dans le tableau"
+          placeholder={props.placeholder ?? "Rechercher..."}
           value={props.search ?? ""}
           onSearch={props.onSearch}
         />

@@ -3,7 +3,8 @@ import { TolvoTag } from "../../../kit/tag/tag";
 import { MissingValue } from "../../../tables/data-table/cell";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { withHyphens } from "../../../tables/long-words";
-import { cellOf, hasCellValue } from "../../../tables/row";
+import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
+import { searchTextOf } from "../../../tables/search";
 import { type MdxBadge, mdxBadgeColorToVariant } from "../../sources/badges";
 import type { ColumnSpec } from "../../sources/column-spec";
 import { formatTableValue, isDate, isNumberType, toNumber } from "./values";
@@ -15,7 +16,7 @@ export interface ColumnShape extends ColumnSpec {
   readonly isVaried: boolean;
   /** Takes the width that is left. */
   readonly grows: boolean;
-  /** Nothing is gained by cutting its texts. */
+  /** Nothing is gained by cutting or breaking its texts. */
   readonly isShort: boolean;
   /** Of accounts and the like: texts that only look like numbers. */
   readonly holdsCodes: boolean;
@@ -31,9 +32,8 @@ function isVaried(values: readonly unknown[]): boolean {
 
 const isCode = (text: string) => /^\d+$/.test(text);
 
-const SHORT_TEXT = 12;
-/** From here on a text is a name or a sentence. */
-const LONG_TEXT = 16;
+/** Words, and the numbers of invoices. */
+const isShortText = (text: string) => text.length <= (text.includes(" ") ? 12 : 16);
 
 /** Codes that look like numbers are texts where the books keep them as such. */
 function typeIn(values: readonly unknown[], kind: ColumnKind | undefined): string {
@@ -65,13 +65,34 @@ export function columnShape(
     ...spec,
     type,
     isVaried: isText && isVaried(values),
-    grows: !isTold && holds((text) => text.length > LONG_TEXT),
-    isShort: !holds((text) => text.length > SHORT_TEXT),
+    grows: !isTold && holds((text) => !isShortText(text)),
+    isShort: !holds((text) => !isShortText(text)),
     holdsCodes: holds(isCode) && !holds((text) => !isCode(text)),
   };
 }
 
 type Badges = ReadonlyMap<string, MdxBadge> | undefined;
+
+/** What one reads in a cell, for the search; amounts are found with and without their spaces. */
+export function searchTextOfCell({ key, type }: ColumnShape, badges: Badges, row: TableRow) {
+  const value = cellOf(row, key);
+  if (!hasCellValue(value)) return "";
+  switch (type) {
+    case "badge":
+      return badges?.get(String(value))?.label ?? String(value);
+    case "date":
+      return `${value} ${formatTableValue(value, type)}`;
+    case "percent":
+    case "days":
+    case "km":
+      return formatTableValue(value, type).replace(/\s/g, " ");
+    case "euro":
+    case "currency":
+      return `${searchTextOf(value)} €`;
+    default:
+      return searchTextOf(value);
+  }
+}
 
 export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColumn {
   const { key, label, type, grows, isShort, holdsCodes } = shape;
@@ -96,7 +117,7 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
   const filter = type === "date" ? "date" : shape.isVaried ? "text" : "select-auto";
   return {
     ...common,
-    ...(type === "text" && !isShort && { shrink: true }),
+    ...(type === "text" && (isShort ? { whole: true } : { shrink: true })),
     ...(type === "id" && { class: "font-mono" }),
     // A code that is cut is another code: its column keeps its width as amounts do.
     ...(type === "text" && holdsCodes && { class: "tabular-nums" }),

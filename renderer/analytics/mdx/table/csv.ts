@@ -1,3 +1,4 @@
+import { fileNameOf } from "../../../../platform/accounting/records/names";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { cellOf, type TableRow } from "../../../tables/row";
 
@@ -12,3 +13,6 @@ export function tableCsv(columns: readonly DataTableColumn[], rows: readonly Tab
   const lines = rows.map((row) => columns.map(({ key }) => written(cellOf(row, key))).join(","));
   return `\ufeff${head}\n${lines.join("\n")}`;
 }
+
+/** What the dialog proposes: the view's title. */
+export const csvName = (title = "") => `${fileNameOf(title) || "export"}.csv`;

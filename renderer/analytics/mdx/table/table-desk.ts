@@ -6,7 +6,7 @@ import {
   onCleanup,
   untrack,
 } from "solid-js";
-import { isSame } from "../../../foundation/values";
+import { isSame, sameList } from "../../../foundation/values";
 import {
   type DataTableExpansion,
   expansionOf,
@@ -25,7 +25,7 @@ import {
   shownColumns,
 } from "../../sources/column-spec";
 import type { MdxSourceData } from "../../sources/contexts";
-import { buildColumn, type ColumnShape, columnShape } from "./columns";
+import { buildColumn, type ColumnShape, columnShape, searchTextOfCell } from "./columns";
 import { createPrefixGroups, createValueGroups, keysOf, parseGroupBy, sortGroups } from "./groups";
 import { buildInitialColumnFilters } from "./initial-filters";
 import { createTableRows } from "./rows";
@@ -103,6 +103,30 @@ export function createTableDesk(
     shownColumns(attributes.columns, source.columns()),
   );
 
+  const childSlots = (attributes.childColumns ?? "")
+    .split(",")
+    .map((slot) => parseColumnSpec(slot.replaceAll("+", ",")))
+    .filter(({ length }) => length > 0);
+  const { shapes: childShapes, columns: childColumns } = createColumns(() => childSlots.flat());
+
+  const filledKeys = createMemo(
+    () =>
+      columns()
+        .map(({ key }) => key)
+        .filter((key) => valuesOf(key).some(hasCellValue)),
+    undefined,
+    { equals: sameList },
+  );
+  /** A column that says nothing of any row only takes room, unless it hides them all. */
+  const filledColumns = createMemo(
+    () =>
+      rows().length === 0
+        ? columns()
+        : columns().filter(({ key }) => filledKeys().includes(key) || state.columnFilters[key]),
+    undefined,
+    { equals: sameList },
+  );
+
   const [chosenPage, setPage] = createSignal(0);
   const shapeOf = (key: string) => shapes().find((shape) => shape.key === key);
   const sorted = createMemo(() => {
@@ -110,16 +134,15 @@ export function createTableDesk(
     if (!sortCol) return rows();
     return sortRows(rows(), sortCol, sortOrder, shapeOf(sortCol)?.holdsCodes);
   });
-  const findRows = createRowSearch<TableRow>();
+  const findRows = createRowSearch<TableRow>((row) =>
+    [...shapes(), ...childShapes()]
+      .map((shape) => searchTextOfCell(shape, badges.get(shape.key), row))
+      .join(" "),
+  );
   const found = createMemo(() => findRows(sorted(), state.searchQuery));
   const filtered = createMemo(() => applyColumnFilters(found(), state.columnFilters, columns()));
 
   const grouping = parseGroupBy(attributes.groupBy);
-  const childSlots = (attributes.childColumns ?? "")
-    .split(",")
-    .map((slot) => parseColumnSpec(slot.replaceAll("+", ",")))
-    .filter(({ length }) => length > 0);
-  const { columns: childColumns } = createColumns(() => childSlots.flat());
   const saysSomething = (row: TableRow) =>
     (childSlots.length > 0 ? childColumns() : columns()).some(({ key }) =>
       hasCellValue(cellOf(row, key)),
@@ -171,7 +194,7 @@ export function createTableDesk(
 
   return {
     state,
-    columns,
+    columns: filledColumns,
     /** With what is told of each row below its group: other programs get the rows alone. */
     allColumns() {
       const keys = new Set(columns().map(({ key }) => key));

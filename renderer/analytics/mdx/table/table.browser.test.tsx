@@ -19,7 +19,7 @@ const entries: SourceRow[] = [
 
 let views = 0;
 
-const saveTextFile = vi.fn((_text: string) =>
+const saveTextFile = vi.fn((_text: string, _name: string) =>
   Promise.reject(new Error("Fichier ouvert dans un autre programme")),
 );
 
@@ -90,6 +90,30 @@ test("a table is searched, sorted and summed; its rows lead to their pieces and 
   await expect.poll(() => shown()[0]).toContain("Banque");
 });
 
+test("what one reads is found, and a column that says nothing of any row takes no room", async () => {
+  const { setRows } = showTable({
+    columns: "compte:Compte, tiers:Tiers:badge, montant:Montant:euro, fichier:Pièce",
+    badges: "tiers:Alma=Cliente fidèle:green",
+  });
+  const search = page.getByRole("searchbox");
+  for (const [text, found] of [
+    ["fidele", 1],
+    ["alma", 0],
+    ["−4,50 €", 1],
+    ["id 3", 0],
+  ] as const) {
+    await search.fill(text);
+    await expect.poll(shown).toHaveLength(found);
+  }
+  await search.fill("");
+  const piece = page.getByRole("columnheader", { name: "Pièce" });
+  await expect.element(piece).toBeVisible();
+  setRows(entries.map((row) => row.with(4, null)));
+  await expect.element(piece).not.toBeInTheDocument();
+  setRows([]);
+  await expect.element(piece).toBeVisible();
+});
+
 test("while the books change, rows, open groups and place stay", async () => {
   const { setRows, setLoading } = showTable({
     columns,
@@ -128,11 +152,14 @@ test("rows go out with what stands below their groups, and say when they couldn'
     columns: "compte:Compte, montant:Montant:euro",
     groupBy: "compte",
     childColumns: "tiers:Tiers, montant:Montant:euro",
+    title: "Cash à encaisser / payer",
   });
   show(() => <Toast.Region />);
   await page.getByRole("button", { name: "Exporter CSV" }).click();
   await expect.element(page.getByText("Fichier ouvert dans un autre programme")).toBeVisible();
-  expect(saveTextFile.mock.lastCall?.[0]).toContain("Compte,Montant,Tiers\n401,10,Alma\n");
+  const [text, name] = saveTextFile.mock.lastCall ?? [];
+  expect(text).toContain("Compte,Montant,Tiers\n401,10,Alma\n");
+  expect(name).toBe("Cash à encaisser - payer.csv");
 });
 
 test("invoices that the agent received keep their numbers", async () => {

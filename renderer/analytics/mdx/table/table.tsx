@@ -14,7 +14,7 @@ import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
 import { type MdxCrudContext, useCrud, useSource } from "../../sources/contexts";
 import { toneStyle } from "../../sources/figures";
 import { SourceContent } from "../../sources/source-content";
-import { tableCsv } from "./csv";
+import { csvName, tableCsv } from "./csv";
 import { linkOf } from "./link";
 import { parseTableRules, toneOfRow } from "./row-rules";
 import {
@@ -27,6 +27,8 @@ import { formatTableValue, sumOf } from "./values";
 import "./table.css";
 
 interface MdxTableProps extends TableAttributes, TablePlace {
+  /** Of the view, for the name of an export. */
+  readonly title?: string | undefined;
   /** Opens a tab of the side panel by its id. */
   readonly openTab?: ((tab: string) => void) | undefined;
 }
@@ -101,11 +103,12 @@ export function MdxTable(props: MdxTableProps) {
                 onClick={desk.closeAll}
               />
             </Show>
-            <ExportButton desk={desk} />
+            <ExportButton desk={desk} title={props.title} />
             <Show when={crud}>
               {(records) => (
                 <TolvoButton variant="primary" size="small" onClick={() => records().openCreate()}>
                   <OutlineIcon name="plus" size={14} />
+                  <span class="sr-only">Ajouter : </span>
                   {records().config.label}
                 </TolvoButton>
               )}
@@ -159,12 +162,15 @@ const ToolButton = (props: ToolButtonProps) => (
   />
 );
 
-function ExportButton(props: { readonly desk: TableDesk }) {
+function ExportButton(props: { readonly desk: TableDesk; readonly title: string | undefined }) {
   const platform = usePlatform();
   // The file of that name may be open in another program, which then goes on showing the former rows.
   const exporting = createTask("Export impossible");
   const save = () =>
-    platform.saveTextFile(tableCsv(props.desk.allColumns(), props.desk.filtered()), "export.csv");
+    platform.saveTextFile(
+      tableCsv(props.desk.allColumns(), props.desk.filtered()),
+      csvName(props.title),
+    );
   return (
     <ToolButton icon="download" title="Exporter CSV" onClick={() => void exporting.start(save)} />
   );
@@ -190,9 +196,14 @@ const Pencil = (props: { readonly crud: MdxCrudContext; readonly row: TableRow }
   </Show>
 );
 
+/** The pencil stands over the columns before it: of its own it has but the table's edge. */
+const PENCIL_COLUMN_WIDTH = 14;
+
 const pencilColumn = (crud: MdxCrudContext): DataTableColumn => ({
   key: "__actions",
   label: "",
+  sortable: false,
+  width: PENCIL_COLUMN_WIDTH,
   align: "right",
   class: "mdx-table-pencil",
   render: (row) => <Pencil crud={crud} row={row} />,
