@@ -43,9 +43,9 @@ function meaningsFor(
   company: CompanyFacts | undefined,
 ): ReadonlyMap<string, string> {
   const meanings = new Map<string, string>();
-  // What is paid to the State and the funds settles what payslips owe, if there are any.
-  if (employer?.since) meanings.set("prelevement_obligatoire", accounts.withheldTax);
-  else if (employer?.selfEmployed) meanings.set("urssaf", accounts.managerContributions);
+  if (employer?.selfEmployed && !employer.since) {
+    meanings.set("urssaf", accounts.managerContributions);
+  }
   if (company?.soleTrader) {
     const own = company.paysIncomeTax ? [...ownersMoney, ...ownersIncome] : ownersMoney;
     for (const category of own) meanings.set(category, ownerAccount(company));

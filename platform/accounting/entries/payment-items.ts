@@ -1,6 +1,11 @@
 import { amountDue } from "../reconciliation/settlement";
 import { type Cents, toCents } from "../records/money";
-import { contributionsAccount } from "./rules/employer";
+import {
+  type CompanyPayment,
+  contributionsAccount,
+  type Employer,
+  levyAccount,
+} from "./rules/employer";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
 import { debtPaid, isOfFormerBooks, vatOfDebt } from "./rules/written-debt";
@@ -69,6 +74,19 @@ function categoryOf(item: SettledItem, { direct_category }: Settlement): string 
   return item.direct_category ?? direct_category ?? undefined;
 }
 
+/** Some categories mean one account or another, as the bank words the payment. */
+function told(category: string | undefined, paid: CompanyPayment, employer: Employer): PaymentItem {
+  const { amount } = paid;
+  switch (category) {
+    case "urssaf":
+      return { kind: "account", amount, account: contributionsAccount(paid, employer) };
+    case "prelevement_obligatoire":
+      return { kind: "account", amount, account: levyAccount(paid, employer) };
+    default:
+      return { kind: "direct", amount, category };
+  }
+}
+
 function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
@@ -85,10 +103,6 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      if (category === "urssaf") {
-        const paid = { date: date ?? "", amount, text: label ?? "" };
-        return { kind: "account", amount, account: contributionsAccount(paid, books.employer) };
-      }
-      return { kind: "direct", amount, category };
+      return told(category, { date: date ?? "", amount, text: label ?? "" }, books.employer);
   }
 }

@@ -13,7 +13,8 @@ export interface Employer {
   readonly ownPayments: ReadonlySet<string>;
 }
 
-interface Contribution {
+/** To the funds or the State. */
+export interface CompanyPayment {
   readonly date: Day;
   readonly amount: Cents;
   /** As the bank or the notice words it. */
@@ -30,13 +31,25 @@ export function hasStaff({ since }: Employer, day: Day): boolean {
  * The funds write the same name for staff and manager: his own are told by other words, by the sum
  * that he pays each time, or by there being no staff.
  */
-export function contributionsAccount(paid: Contribution, employer: Employer): string {
+export function contributionsAccount(paid: CompanyPayment, employer: Employer): string {
   if (!employer.selfEmployed) return accounts.socialSecurity;
   const own =
     !hasStaff(employer, paid.date) ||
     ownWords.test(plainName(paid.text)) ||
     employer.ownPayments.has(paymentKey(paid.text, paid.amount));
   return own ? accounts.managerContributions : accounts.socialSecurity;
+}
+
+const wagesTax = /\b(source|pas|pasdsn)\b/;
+
+/** A levy without a category of its own: the tax withheld from wages, as payslips owe it, or another one. */
+export function levyAccount(
+  { date, text }: Omit<CompanyPayment, "amount">,
+  employer: Employer,
+): string {
+  return hasStaff(employer, date) && wagesTax.test(plainName(text))
+    ? accounts.withheldTax
+    : accounts.otherTaxes;
 }
 
 /** Without the numbers and dates that the bank adds. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PayslipFacts, TaxNoticeFacts } from "../../pieces/facts";
 import { readFacts } from "../../pieces/read-facts";
+import { levyAccount } from "./employer";
 import { balanceOf, type Line } from "./entry";
 import { bookPayslip } from "./payslip";
 import { bookTaxNotice } from "./tax-notice";
@@ -34,6 +35,11 @@ test.each([
     },
     ["641 2000", "431 -440", "425 -300", "421 -1260"],
   ],
+  [
+    "tips of customers, which the till's sales left with the staff",
+    { salaire_brut: 2000, pourboires: 300, prelevement_source: 60, net_a_payer: 1800 },
+    ["641 2000", "431 -440", "4421 -60", "421 300", "421 -1800"],
+  ],
 ])("%s", (_, data, expected) => {
   const lines = bookPayslip(readFacts("BULLETIN_PAIE", data) as PayslipFacts, "tp");
   expect(shown(lines)).toEqual(expected);
@@ -42,6 +48,15 @@ test.each([
 
 const january = "2026-01-01";
 const employer = { since: january, selfEmployed: false, ownPayments: new Set<string>() };
+
+test.each([
+  ["DGFIP IMPOT PAS-DSN", "4421"],
+  ["DGFIP PRELEVEMENT SOURCE", "4421"],
+  ["DGFIP CFE", "447"],
+])("a levy of a company with staff, as the bank words it: %s", (text, account) => {
+  expect(levyAccount({ date: "2026-02-15", text }, employer)).toBe(account);
+});
+
 const company = { employer, soleTrader: false, ownerAccount: "455" };
 const soleTrader = {
   employer: { ...employer, since: undefined, selfEmployed: true },
