@@ -106,8 +106,20 @@ test.each<[string, string, number, number, boolean]>([
     if (!isAsked) return;
     await desk.correct(id, { acomptes_verses: withheld });
     expect((await desk.entriesOf(id))[0]?.lines).toContain(`425 ${-withheld}`);
+    // What was paid ahead is no claim any more.
+    await desk.approveAll();
+    expect(await boxes("EXERCICE", "2033A:072")).toEqual({});
   },
 );
+
+test("tips that a payslip pays on without a word are asked for, and are no charge", async () => {
+  const id = await payslip("07", 1860);
+  expect(await missing(id)).toEqual([expect.stringContaining("pourboires")]);
+  await desk.correct(id, { pourboires: 300 });
+  expect((await desk.entriesOf(id))[0]?.lines).toEqual([
+    ...["641 2000", "645 800", "431 -1240", "421 300", "421 -1860"],
+  ]);
+});
 
 test("an advance that is read after its payslip raises the same question", async () => {
   const id = await payslip("06", 1440);

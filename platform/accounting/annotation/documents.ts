@@ -197,6 +197,11 @@ export const documentSchemas = {
     net_imposable: number,
     prelevement_source: number,
     acomptes_verses: number,
+    pourboires: {
+      ...number,
+      description:
+        "Tips of customers that are paid on with the wages, in `net_a_payer` and not in `salaire_brut`.",
+    },
     net_a_payer: must(number),
     heures_travaillees: number,
     taux_horaire: number,

@@ -3,26 +3,31 @@ import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { withheldBesides } from "../entries/rules/payslip";
 import type { Piece } from "../pieces/facts";
-import { formatAmount, toEuros } from "../records/money";
+import { formatAmount, negate, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
 
-/** In cents: an employee's part of a month's meal vouchers stays below. */
-const mostForVouchers = 15_000;
+/** In cents: an employee's part of a month's meal vouchers stays below, and so does travel that is paid back. */
+const mostUnsaid = 15_000;
 
 const paidAhead = "avances_acomptes_personnel";
 
 /**
  * What a payslip takes off without saying why is an employee's part of meal vouchers, unless it is more
- * than that, or just what was paid ahead.
+ * than that, or just what was paid ahead. What it adds is travel, unless it is more.
  */
 export async function unexplainedPay(
   tx: Reader,
   { facts, data }: Piece,
 ): Promise<ValidationError[]> {
-  if (facts.kind !== "payslip" || data?.acomptes_verses != null) return [];
+  if (facts.kind !== "payslip") return [];
+  const withheld = withheldBesides(facts);
+  if (withheld < -mostUnsaid && data?.pourboires == null) {
+    const msg = `${formatAmount(negate(withheld))} ajoutés sans explication. Sont-ce des pourboires de clients\u00a0? Sinon, indiquez 0`;
+    return [{ loc: ["pourboires"], msg }];
+  }
+  if (data?.acomptes_verses != null) return [];
   // It may be the tax, which is asked first.
   if (data?.prelevement_source == null) return [];
-  const withheld = withheldBesides(facts);
   if (withheld <= 0) return [];
   const isAdvance = await tx.first(
     `SELECT 1 FROM reconciliation_item WHERE amount = $1 AND metadata->>'direct_category' = '${paidAhead}'
@@ -31,7 +36,7 @@ export async function unexplainedPay(
        WHERE account_code = '${accounts.staffAdvance}' AND credit = $1 AND decision <> 'REJECTED')`,
     [toEuros(withheld)],
   );
-  if (withheld <= mostForVouchers && !isAdvance) return [];
+  if (withheld <= mostUnsaid && !isAdvance) return [];
   const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé\u00a0? Sinon, indiquez 0`;
   return [{ loc: ["acomptes_verses"], msg }];
 }

@@ -98,6 +98,8 @@ export interface PayslipFacts extends Dated {
   readonly withheldTax: Cents;
   /** Paid ahead, and taken off now. */
   readonly advances: Cents;
+  /** Of customers: the company only passes them on. */
+  readonly tips: Cents;
   readonly net: Cents;
 }
 

@@ -102,6 +102,7 @@ const payslip = z.object({
   cotisations_patronales: amounts,
   prelevement_source: amounts,
   acomptes_verses: amounts,
+  pourboires: amounts,
   net_a_payer: amounts,
 });
 
@@ -181,6 +182,7 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
         employerContributions: given.cotisations_patronales,
         withheldTax: given.prelevement_source,
         advances: given.acomptes_verses,
+        tips: given.pourboires,
         net: given.net_a_payer,
       };
     }

@@ -118,6 +118,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   taux_horaire: "Taux horaire",
   conges_acquis: "Congés acquis",
   conges_pris: "Congés pris",
+  pourboires: "Pourboires",
   // Tax notices
   type_impot: "Type d'impôt",
   numero_fiscal: "N° fiscal",

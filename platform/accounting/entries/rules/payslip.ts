@@ -5,25 +5,24 @@ import { credit, debit, type Line, mergeLines } from "./entry";
 
 /** What changes the pay without being a contribution, a tax or an advance: above zero for what is taken off. */
 export function withheldBesides(facts: PayslipFacts): Cents {
-  const { gross, withheldTax, advances, net } = facts;
-  return subtract(gross, add(net, withheldTax, advances, contributionsOf(facts)));
+  const { gross, tips } = facts;
+  return subtract(add(gross, tips), add(paidOrTaken(facts), contributionsOf(facts)));
+}
+
+function paidOrTaken({ net, withheldTax, advances }: PayslipFacts): Cents {
+  return add(net, withheldTax, advances);
 }
 
 /** Those that are not printed follow from the pay. */
-function contributionsOf({
-  gross,
-  net,
-  withheldTax,
-  advances,
-  employeeContributions,
-}: PayslipFacts) {
-  const withheld = subtract(gross, add(net, withheldTax, advances));
+function contributionsOf(facts: PayslipFacts): Cents {
+  const { gross, tips, employeeContributions } = facts;
+  const withheld = subtract(add(gross, tips), paidOrTaken(facts));
   return employeeContributions || (Math.max(withheld, 0) as Cents);
 }
 
 /** Gross pay and the employer's share are charges; they are owed to employee, funds and State. */
 export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): Line[] {
-  const { gross, employerContributions, withheldTax, advances, net } = facts;
+  const { gross, employerContributions, withheldTax, advances, tips, net } = facts;
   const contributions = contributionsOf(facts);
   // Mostly the employee's part of meal vouchers is taken off, and travel is paid back.
   const other = withheldBesides(facts);
@@ -34,7 +33,10 @@ export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): L
     debit(otherAccount, negate(other)),
     credit(accounts.socialSecurity, add(contributions, employerContributions)),
     credit(accounts.withheldTax, withheldTax),
-    credit(accounts.staffAdvance, advances, { thirdPartyId }),
+    // The bank doesn't tell whom it was paid to: by name the balance sheet would show it as owed both ways.
+    credit(accounts.staffAdvance, advances),
+    // Owed since the sales that brought them, to nobody by name.
+    debit(accounts.staff, tips),
     credit(accounts.staff, net, { thirdPartyId }),
   ]);
 }
