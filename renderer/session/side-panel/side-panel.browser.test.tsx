@@ -11,6 +11,9 @@ import { SessionSidePanel } from "./side-panel";
 
 const tab = "file://notes.md";
 
+/** Books that know none of the files. */
+const noPiece = { "/database/mcp-call": () => ({ rows: [], presentation: {} }) };
+
 /** The panel with a viewer that draws nothing but height. */
 const Panel = (props: ParentProps) => (
   <FileComponentProvider component={() => <div style={{ height: "2000px" }} />}>
@@ -39,7 +42,7 @@ test("a text file comes back to where it was left in its session", async () => {
 
 test("the Tab key gets past tabs that don't all fit", async () => {
   await page.viewport(1000, 600);
-  const { state } = await openDesk("ses_1", { screens: Panel });
+  const { state } = await openDesk("ses_1", { screens: Panel, answers: noPiece });
   for (const place of Array(8).keys()) state.openTab(`file://note-de-frais-${place}.txt`);
   const strip = () => document.querySelector('[data-slot="session-tabs"]');
   await vi.waitFor(() =>
@@ -58,7 +61,7 @@ test("a scan of several pages, which comes as a PDF, shows them all", async () =
   const { state } = await openDesk("ses_1", {
     screens: Panel,
     answers: {
-      "/database/mcp-call": () => ({ rows: [], presentation: {} }),
+      ...noPiece,
       "file.read": () => ({ type: "binary", mimeType: "application/pdf", content }),
     },
   });
