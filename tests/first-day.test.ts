@@ -65,7 +65,7 @@ async function lookAround(page: Page) {
   await page.setViewportSize({ width: 1440, height: 900 });
   await page.getByRole("treeitem", { name: "Relevés bancaires" }).waitFor();
   await button(page, "Nouvelle session").click();
-  await page.getByText("CA exercice").waitFor();
+  await page.getByText(/^CA \d{4}$/).waitFor();
   await page.getByText("Échéances fiscales").waitFor();
 }
 
@@ -88,7 +88,7 @@ test("from an empty machine to booked pieces, and back the next day", async () =
 
   const next = await startApplication({ home, env: french });
   onTestFinished(() => void next.stop());
-  await next.page.getByText("CA exercice").waitFor();
+  await next.page.getByText(/^CA \d{4}$/).waitFor();
   await open(next.page, /^Sessions/, "Mes premières pièces");
   await next.page.getByText("Elles concernent toutes votre activité.").waitFor();
   expect(await next.stop()).toBe(0);

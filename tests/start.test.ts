@@ -67,7 +67,7 @@ test("a page creates a company, opens its books, saves and restores them", async
   }, backup);
   expect(answers).toMatchObject({
     address: expect.stringMatching(/^postgresql:\/\/postgres:[^@]+@localhost:54\d\d\/tolvo$/),
-    refused: expect.stringContaining("Une entreprise existe deja pour le SIREN 123456789"),
+    refused: expect.stringContaining("Une entreprise existe déjà pour le SIREN 123456789"),
     restored: { status: "restored" },
     version: expect.stringContaining("PostgreSQL 18.3"),
     wsl: { available: false },

@@ -100,7 +100,7 @@ test("a company opened in a second window is closed in the first, and stays away
   await second.evaluate(() => window.platform.deleteCompany("552100554"));
   await expect.poll(() => toolServers().length).toBe(1);
   const refusal = page.evaluate(() => window.platform.bootDatabase("552100554").catch(String));
-  expect(await refusal).toContain("Aucune entreprise trouvee pour le SIREN 552100554");
+  expect(await refusal).toContain("Aucune entreprise trouvée pour le SIREN 552100554");
 
   const health = await page.evaluate(async () => {
     const { platform, __TOLVO__: server } = window;

@@ -28,10 +28,10 @@ test("a company of another channel is copied with its books and files, and stays
   const [candidate] = await companies.listChannelImportCandidates("prod");
   expect(candidate).toMatchObject({ siren, name: "Atelier", sourceChannel: "prod" });
   await expect(companies.importChannelCompany("prod", "987654321")).rejects.toThrow(
-    "Societe 987654321 introuvable dans prod",
+    "Société 987654321 introuvable dans prod",
   );
   await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(
-    "Fermez l'autre version de Tolvo avant d'importer ses donnees.",
+    "Fermez l'autre version de Tolvo avant d'importer ses données.",
   );
   expect(await companies.registry.listCompanies()).toEqual([]);
 
@@ -74,5 +74,5 @@ test("a deleted company leaves nothing but its automatic backups", async () => {
     expect.not.arrayContaining(["current-work-session.json"]),
   );
   expect(await readdir(backups)).toEqual([]);
-  await expect(companies.deleteCompany(siren)).rejects.toThrow("Aucune entreprise trouvee");
+  await expect(companies.deleteCompany(siren)).rejects.toThrow("Aucune entreprise trouvée");
 });

@@ -49,7 +49,7 @@ export async function importChannelCompany(
   checkSiren(siren);
   const { companies } = await readRegistry(folders);
   const source = companies.find((entry) => entry.siren === siren);
-  if (!source) throw new Error(`Societe ${siren} introuvable dans ${channel}`);
+  if (!source) throw new Error(`Société ${siren} introuvable dans ${channel}`);
 
   return withDumpFile(async (dump) => {
     const { databases } = target;

@@ -29,7 +29,7 @@ test("a company is created once, with its folders, and listed", async () => {
   const entry = await registry.createCompanyEntry(siren, "Atelier Œuvres");
   expect(existsSync(join(entry.workdir, "pieces"))).toBe(true);
   await expect(registry.createCompanyEntry(siren)).rejects.toThrow(
-    `Une entreprise existe deja pour le SIREN ${siren}`,
+    `Une entreprise existe déjà pour le SIREN ${siren}`,
   );
   expect(await registry.listCompanies()).toEqual([entry]);
   expect(await readFile(folders.registry, "utf8")).toBe(
@@ -41,7 +41,7 @@ test.each(["12345678", "1234567890", "12345678 ", "١٢٣٤٥٦٧٨٩", "../../e
   "%j is no SIREN",
   async (text) => {
     await expect(registry.createCompanyEntry(text as string)).rejects.toThrow(
-      "SIREN invalide: doit contenir exactement 9 chiffres",
+      "SIREN invalide : doit contenir exactement 9 chiffres",
     );
     expect(existsSync(folders.root)).toBe(false);
   },

@@ -41,7 +41,7 @@ export class CompanyRegistry {
     return this.change(async ({ companies }) => {
       const workdir = this.folders.workdir(siren);
       if (companies.some((entry) => entry.siren === siren)) {
-        throw new Error(`Une entreprise existe deja pour le SIREN ${siren}`);
+        throw new Error(`Une entreprise existe déjà pour le SIREN ${siren}`);
       }
       for (const folder of ["pieces", "exports"]) {
         await mkdir(join(workdir, folder), { recursive: true });
@@ -148,7 +148,7 @@ export async function checkListed(folders: CompanyFolders, siren: string): Promi
 
 function findEntry({ companies }: Registry, siren: string): StoredEntry {
   const entry = companies.find((entry) => entry.siren === siren && entry.state !== "deleted");
-  if (!entry) throw new Error(`Aucune entreprise trouvee pour le SIREN ${siren}`);
+  if (!entry) throw new Error(`Aucune entreprise trouvée pour le SIREN ${siren}`);
   return entry;
 }
 

@@ -1,7 +1,7 @@
 import { createRoot, createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { announce } from "../foundation/window-events";
-import { createReading } from "./reading";
+import { booksVersion, createReading } from "./reading";
 
 const pause = () => new Promise((done) => setTimeout(done));
 const bakery = { directory: "/bakery" };
@@ -74,4 +74,19 @@ test("a failed read keeps what is shown, and is made again", async () => {
   waiting[3]?.answer(["LCL"]);
   await pause();
   expect([first.value(), first.failure()]).toEqual([["LCL"], undefined]);
+});
+
+test("a window that stays open over midnight reads the books again: a new year began in them", () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 59) });
+  onTestFinished(() => void vi.useRealTimers());
+  window.dispatchEvent(new Event("focus"));
+  vi.runAllTimers();
+  const before = booksVersion();
+  vi.setSystemTime(new Date(2027, 0, 1, 0, 1));
+  window.dispatchEvent(new Event("focus"));
+  expect(booksVersion()).toBe(before + 1);
+  window.dispatchEvent(new Event("focus"));
+  expect(booksVersion()).toBe(before + 1);
+  vi.runAllTimers();
+  expect(booksVersion()).toBe(before + 2);
 });

@@ -10,7 +10,7 @@ import {
 } from "solid-js";
 import { todayIso } from "../../platform/accounting/records/days";
 import { createPace } from "../foundation/pace";
-import { listen } from "../foundation/window-events";
+import { announce, listen } from "../foundation/window-events";
 import { plainReason } from "./plain-reason";
 
 /** Some answers are whole tables: the oldest go. */
@@ -23,11 +23,24 @@ const [version, setVersion] = createSignal(0);
 /** Grows with each change of the books. */
 export const booksVersion = version;
 
+const LOOK_MS = 60_000;
+
 function forgetAnswers() {
   answers.clear();
   setVersion((count) => count + 1);
 }
 listen("tolvo-db-changed", forgetAnswers);
+/** The books begin a new day by themselves, and a new year with its exercise: they tell nobody. */
+let lastDay = todayIso();
+function lookAtDay() {
+  if (lastDay === todayIso()) return;
+  lastDay = todayIso();
+  announce("tolvo-db-changed", {});
+  // They may need a minute for it.
+  setTimeout(() => announce("tolvo-db-changed", {}), 1.5 * LOOK_MS);
+}
+window.addEventListener("focus", lookAtDay);
+setInterval(lookAtDay, LOOK_MS);
 // Its server stops meanwhile: whoever comes back to a company asks anew.
 listen("tolvo-company-scope-changed", forgetAnswers);
 

@@ -3,9 +3,12 @@ import type { DocumentDetail } from "../../platform/accounting/records/document-
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { remarksOf } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
+import { DeleteDialog } from "../forms/entities/delete-question";
+import type { SaveResult } from "../forms/entities/entity-editor";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
 import { tellDone } from "../forms/tell-done";
+import { counted, thisOne } from "../foundation/plural";
 import { announce } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
 import { showToast } from "../kit/toast/toast";
@@ -77,14 +80,25 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     const { commitments = [], fixed_assets = [] } = desk.detail() ?? {};
     return leaf === "annotation-engagements" ? commitments : fixed_assets;
   };
-  /** Takes all contracts or all equipment from the piece. */
-  async function detach(leaf: RecordsLeaf) {
-    const { entity, removed } = attachable[leaf];
-    for (const { id } of recordsOf(leaf)) {
-      const result = await database.deleteEntity(entity, id);
-      if (!result.ok) return tellFailure(result.error);
+  /** Takes all contracts or all equipment from the piece, once the user has confirmed it. */
+  function askToDetach(leaf: RecordsLeaf) {
+    const { entity, removed, config } = attachable[leaf];
+    const records = recordsOf(leaf);
+    const name = config.label.toLowerCase();
+    async function remove(): Promise<SaveResult> {
+      for (const { id } of records) {
+        const result = await database.deleteEntity(entity, id);
+        if (!result.ok) return result;
+      }
+      return { ok: true };
     }
-    showToast({ variant: "success", title: removed });
+    dialog.show(() => (
+      <DeleteDialog
+        what={records.length > 1 ? `ces ${counted(records.length, name)}` : thisOne(name)}
+        remove={remove}
+        onDeleted={() => showToast({ variant: "success", title: removed })}
+      />
+    ));
   }
 
   const run = (work: (detail: DocumentDetail) => Promise<unknown>) => {
@@ -100,7 +114,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     },
     /** Begins a record of the piece, or takes those that are there from it. */
     attach(leaf: RecordsLeaf) {
-      if (recordsOf(leaf).length > 0) run(() => detach(leaf));
+      if (recordsOf(leaf).length > 0) askToDetach(leaf);
       else if (desk.isAdded(leaf)) desk.dropRecord(leaf);
       else desk.addRecord(leaf);
     },

@@ -7,8 +7,8 @@ export function decideDraft(
   isRejected: boolean,
 ) {
   const reason = isRejected
-    ? "Brouillon rejeté par l'utilisateur."
-    : "Brouillon confirmé par l'utilisateur.";
+    ? "Rejet du brouillon depuis l'interface document."
+    : "Confirmation du brouillon depuis l'interface document.";
   const context = { reason, blocking_ref: `document:${document_id}:draft_pending_confirmation` };
   return isRejected
     ? callAction(

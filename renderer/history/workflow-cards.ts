@@ -100,7 +100,11 @@ function titleOf(entries: Entries): string {
     case "document_action":
       return documentsTitle(details.join(" · "));
     case "qualification_action":
-      return "Qualifications validées";
+      // Rules of the settings are changed by the same tool.
+      return title.startsWith("Règle") &&
+        entries.every((entry) => readSummary(entry).title === title)
+        ? title
+        : "Qualifications validées";
     case "accounting_action":
       return "Validations comptables";
     case "period_action":

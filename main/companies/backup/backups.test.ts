@@ -440,7 +440,7 @@ test("a failed backup leaves the one that it would have replaced", async () => {
   await writeFile(zip, "earlier");
   await rm(companies.folders.workdir(siren), { recursive: true });
   await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow(
-    "Dossier societe introuvable:",
+    "Dossier de la société introuvable :",
   );
   expect(await readFile(zip, "utf8")).toBe("earlier");
 });

@@ -101,15 +101,15 @@ test.each([
     "another company",
     "manifest.json",
     '{"siren": "987654321", "company_name": "Garage"}',
-    /est pour Garage, mais la societe active est Actuelle$/,
+    /est pour Garage, mais la société active est Actuelle$/,
   ],
   [
     "another company of the same name",
     "manifest.json",
     '{"siren": "987654321", "company_name": "Actuelle"}',
-    /est pour 987654321, mais la societe active est 123456789$/,
+    /est pour 987654321, mais la société active est 123456789$/,
   ],
-  ["a file outside its folder", "files/../../x", "", /^Archive invalide: chemin de fichier/],
+  ["a file outside its folder", "files/../../x", "", /^Archive invalide : chemin de fichier/],
   ["a shell command of the client", "database.sql", "\\! touch TOUCHED", /est refusée/],
   [
     "a shell command of the server",

@@ -172,7 +172,7 @@ export async function checkOwner(
   // Only their numbers tell two companies of one name apart.
   const [theirs, ours] = company_name === name ? [] : [company_name, name];
   throw new Error(
-    `Cette sauvegarde est pour ${theirs || saved}, mais la societe active est ${ours || active.siren}`,
+    `Cette sauvegarde est pour ${theirs || saved}, mais la société active est ${ours || active.siren}`,
   );
 }
 
@@ -182,7 +182,7 @@ function placeOf(entry: ArchiveEntry, waiting: string) {
   if (!name) return [];
   const path = resolve(waiting, localPath(name));
   if (!isWithin(waiting, path)) {
-    throw new Error("Archive invalide: chemin de fichier hors dossier societe");
+    throw new Error("Archive invalide : chemin de fichier hors du dossier de la société");
   }
   // No backup of ours holds the folder's repository, whose settings could start programs.
   if (/^\.git([\\/]|$)/i.test(relative(waiting, path))) return [];

@@ -28,7 +28,7 @@ const serverPid = async (siren: string) => {
 test("one company's database runs at a time and keeps its rows", async () => {
   await home.addCluster(second);
   const { databases, folders } = home.open();
-  expect(() => databases.current()).toThrow("PostgreSQL n'est pas demarre");
+  expect(() => databases.current()).toThrow("PostgreSQL n'est pas démarré");
   vi.stubEnv("LC_ALL", "fr_RE.ISO-8859-15");
   const address = await databases.start(first);
   vi.unstubAllEnvs();
@@ -45,7 +45,7 @@ test("one company's database runs at a time and keeps its rows", async () => {
   expect(databases.status()?.siren).toBe(second);
   expect(await query(other, "SELECT name FROM company")).toEqual([]);
   expect(() => databases.current(first)).toThrow(
-    `PostgreSQL est demarre pour ${second}, pas pour ${first}`,
+    `PostgreSQL est démarré pour ${second}, pas pour ${first}`,
   );
 
   const again = await databases.start(first);
@@ -111,7 +111,7 @@ test("pages hear of a database that fails and of one that was closed, and none r
     { status: "closed", siren: second },
   ]);
   // As a window asks that has not heard of it yet.
-  await expect(databases.start(second)).rejects.toThrow("Aucune entreprise trouvee");
+  await expect(databases.start(second)).rejects.toThrow("Aucune entreprise trouvée");
   expect(await readdir(folders.clusters)).toEqual([first]);
 });
 

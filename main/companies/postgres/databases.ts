@@ -91,9 +91,9 @@ export class CompanyDatabases {
 
   /** The running database, which must be this company's when one is named. */
   current(siren?: string): Readonly<Running> {
-    if (!this.running) throw new Error("PostgreSQL n'est pas demarre");
+    if (!this.running) throw new Error("PostgreSQL n'est pas démarré");
     if (siren !== undefined && siren !== this.running.siren) {
-      throw new Error(`PostgreSQL est demarre pour ${this.running.siren}, pas pour ${siren}`);
+      throw new Error(`PostgreSQL est démarré pour ${this.running.siren}, pas pour ${siren}`);
     }
     return this.running;
   }
@@ -130,7 +130,7 @@ export class CompanyDatabases {
       const cluster = new Cluster(this.options.tools, folder);
       if (!cluster.exists) throw new Error("Base source introuvable");
       if (cluster.inUse) {
-        throw new Error("Fermez l'autre version de Tolvo avant d'importer ses donnees.");
+        throw new Error("Fermez l'autre version de Tolvo avant d'importer ses données.");
       }
       try {
         await work(await cluster.start(ports));

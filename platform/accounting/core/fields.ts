@@ -103,6 +103,10 @@ export function clearable<Schema extends z.ZodType>(schema: Schema) {
   );
 }
 
+/** "Taux de TVA inconnu" goes on a sentence; "IBAN attendu" keeps its capitals. */
+const inSentence = (reason: string) =>
+  reason.replace(/^\p{Lu}(?=\P{Lu})/u, (letter) => letter.toLowerCase());
+
 /** Checks loosely typed data; a refusal names each field that does not fit. */
 export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {
   const result = schema.safeParse(data, {
@@ -113,7 +117,7 @@ export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): 
     loc: issue.path.map((step) => (typeof step === "symbol" ? String(step) : step)),
     msg: issue.message,
   }));
-  const reasons = [...new Set(errors.map((error) => error.msg.toLowerCase()))].join(", ");
+  const reasons = [...new Set(errors.map((error) => inSentence(error.msg)))].join(", ");
   throw new Refusal(`Les informations transmises ne conviennent pas\u00a0: ${reasons}.`, {
     validation_errors: errors,
   });

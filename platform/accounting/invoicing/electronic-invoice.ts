@@ -1,13 +1,7 @@
 import type { Day } from "../records/days";
+import { lineNet, totalsOf } from "../records/invoice-lines";
 import { type Cents, toEuros } from "../records/money";
-import {
-  type Buyer,
-  lineNet,
-  type SalesInvoice,
-  type Seller,
-  totalsOf,
-  vatNumberOf,
-} from "./invoice";
+import { type Buyer, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
 
 type Content = string | readonly (Content | undefined)[];
 

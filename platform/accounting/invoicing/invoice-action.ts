@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { fiscalCategories } from "../annotation/categories";
 import { countryCode } from "../core/country";
 import { day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
@@ -7,6 +8,12 @@ import { saveInvoice } from "./save-invoice";
 
 /** Of a thousand copies each may cost 3.5 cents. */
 const price = number.transform((value) => Number(value.toFixed(4)));
+
+const vatRate = percentage.pipe(
+  z.number().refine((rate) => fiscalCategories.taux_tva.some((known) => Number(known) === rate), {
+    message: "Ce taux de TVA n’existe pas en France",
+  }),
+);
 
 const order = z.object({
   buyer_name: text,
@@ -31,7 +38,7 @@ const order = z.object({
         description: text,
         quantity: optional(number),
         unit_price: price,
-        vat_rate: optional(percentage),
+        vat_rate: optional(vatRate),
       }),
     )
     .min(1, "Au moins une ligne attendue"),

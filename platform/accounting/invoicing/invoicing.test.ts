@@ -115,7 +115,7 @@ test("an invoice that the law or the books don't allow is refused", async () => 
     ["CREATE", { issue_date: `${keeper.year}-03-01` }, "dans l’ordre de leurs dates"],
     ["CREATE", { due_date: `${keeper.year}-03-01` }, "échéance"],
     ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "avoir"],
-    ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "valeurs"],
+    ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "taux de TVA"],
     ["UPDATE", { id: printed }, "vient d’un fichier"],
   ];
   for (const [action, change, reason] of cases) {

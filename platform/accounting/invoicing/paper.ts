@@ -1,7 +1,8 @@
 import type { PrintedDocument, TableRow } from "../printing/document";
 import { formatDay } from "../records/days";
+import { lineNet, totalsOf } from "../records/invoice-lines";
 import { formatAmount, toCents } from "../records/money";
-import { lineNet, type SalesInvoice, totalsOf, vatNumberOf } from "./invoice";
+import { type SalesInvoice, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
 const price = new Intl.NumberFormat("fr-FR", {
@@ -12,7 +13,7 @@ const price = new Intl.NumberFormat("fr-FR", {
 /** The invoice for people, with everything that French law wants on it. */
 export function invoicePaper(
   invoice: SalesInvoice,
-  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
+  head: Pick<PrintedDocument, "company" | "madeOn">,
 ): PrintedDocument {
   const { seller, buyer, lines, notes, issue_date, due_date } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
@@ -36,6 +37,8 @@ export function invoicePaper(
   ];
   return {
     ...head,
+    // The seller's years say nothing to a customer.
+    period: "",
     title: `Facture ${invoice.number}`,
     parts: [
       [

@@ -8,16 +8,14 @@ import { checkedData, type Data, findPiece } from "../pieces/data";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
+import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { toEuros } from "../records/money";
 import {
   type Buyer,
   checkInvoice,
   exemptionOf,
-  type InvoiceLine,
-  lineNet,
   type SalesInvoice,
   type Seller,
-  totalsOf,
   vatNumberOf,
 } from "./invoice";
 import { writeInvoice } from "./write-invoice";

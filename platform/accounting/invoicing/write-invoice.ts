@@ -7,7 +7,7 @@ import { invoicePaper } from "./paper";
 /** The paper with the electronic invoice inside. */
 export function writeInvoice(
   invoice: SalesInvoice,
-  head: Pick<PrintedDocument, "company" | "period" | "madeOn">,
+  head: Pick<PrintedDocument, "company" | "madeOn">,
 ): Promise<Uint8Array> {
   return print(invoicePaper(invoice, head), electronicInvoice(invoice));
 }

@@ -1,14 +1,20 @@
 /** Space between two columns. */
 export const gap = 8;
 
+const sumOf = (needed: readonly number[]) => needed.reduce((total, one) => total + one, 0);
+const roomIn = (width: number, columns: number) => width - gap * (columns - 1);
+
+export const fitIn = (needed: readonly number[], width: number) =>
+  sumOf(needed) <= roomIn(width, needed.length);
+
 /**
  * Shares a line's width among columns: each gets what its texts need while that fits, else the
  * widest ones give way first.
  */
 export function columnWidths(needed: readonly number[], width: number): number[] {
-  const room = width - gap * (needed.length - 1);
-  const sum = needed.reduce((total, one) => total + one, 0);
-  if (sum <= room) {
+  const room = roomIn(width, needed.length);
+  const sum = sumOf(needed);
+  if (fitIn(needed, width)) {
     const widest = needed.indexOf(Math.max(...needed));
     return needed.map((one, index) => (index === widest ? one + room - sum : one));
   }

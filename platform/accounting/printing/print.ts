@@ -1,5 +1,5 @@
 import type { PDFDocument, PDFPage } from "@cantoo/pdf-lib";
-import { columnWidths, gap } from "./columns";
+import { columnWidths, fitIn, gap } from "./columns";
 import type { PrintedDocument, Section, Table, TableRow } from "./document";
 import { wrap } from "./letters";
 import { Typeface } from "./typeface";
@@ -131,13 +131,9 @@ class Press {
       ...(columns[index]?.quiet && { grey: 0.45 }),
     });
     const indent = (index: number, row?: TableRow) => (index === 0 ? (row?.depth ?? 0) * 8 : 0);
-    const needed = columns.map(({ label }, index) =>
+    const content = columns.map((_, index) =>
       Math.max(
-        // Long names of columns are set in lines; amounts never are.
-        ...inkOf(index)
-          .face.printable(label)
-          .split(" ")
-          .map((word) => this.widthOf(word, inkOf(index))),
+        0,
         ...rows.map((row) =>
           row.style === "heading"
             ? 0
@@ -145,7 +141,17 @@ class Press {
         ),
       ),
     );
-    const widths = columnWidths(needed, width);
+    const withNames = (partsOf: (name: string) => readonly string[]) =>
+      content.map((needed, index) => {
+        const name = inkOf(index).face.printable(columns[index]?.label ?? "");
+        return Math.max(needed, ...partsOf(name).map((part) => this.widthOf(part, inkOf(index))));
+      });
+    // Where there is little room, long names of columns are set in lines; amounts never are.
+    const whole = withNames((name) => [name]);
+    const widths = columnWidths(
+      fitIn(whole, width) ? whole : withNames((name) => name.split(" ")),
+      width,
+    );
     const places = widths.map(
       (_, index) => margin + widths.slice(0, index).reduce((sum, one) => sum + one + gap, 0),
     );

@@ -23,7 +23,7 @@ interface OpenMatter extends Omit<MissingWork, "kind" | "code"> {
 export type Matter = BlockingMatter | OpenMatter;
 
 export interface CompanyRecord {
-  readonly siren: string;
+  readonly siren: string | null;
   readonly has_address: boolean;
   readonly legal_form: string | null;
   /** A sole trader whose own name isn't known: his invoices must bear it. */

@@ -152,7 +152,8 @@ const company = `
     coalesce(jsonb_array_length(company.metadata->'vehicles'), 0) AS vehicles,
     (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
        'annual_return', regime_fiscal) FROM fiscal_settings) AS regime
-  FROM company`;
+  -- The regime may be known before the company's own record is there.
+  FROM (SELECT) AS always LEFT JOIN company ON true`;
 
 const declarations = `
   SELECT declaration.id, form_code, form.label AS form_label, period_id, state, visible_forms,

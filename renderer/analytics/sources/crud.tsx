@@ -6,6 +6,7 @@ import type {
   FieldWidget,
   SelectOption,
 } from "../../forms/entities/entity-config";
+import { COMMITMENT_CONFIG, THIRD_PARTY_CONFIG } from "../../forms/entities/entity-configs";
 import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
 import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
 import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
@@ -36,7 +37,7 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { visibleWhen: condition } = field;
+  const { known, visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -48,6 +49,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(placeholder !== undefined && { placeholder: String(placeholder) }),
     ...(Array.isArray(options) && { options: options.map(optionOf) }),
     ...(source !== undefined && { source: String(source) }),
+    ...(known !== undefined && { known: String(known) }),
     ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
     ...(typeof min === "number" && { min }),
     ...(isCondition(condition) && { visibleWhen: condition }),
@@ -62,6 +64,9 @@ function fieldOf(field: Fields): EntityFieldConfig {
 function buildEntityConfig(crud: Fields): EntityConfig {
   const { entity, action, label, deletable, searchCompany } = crud;
   const name = textOf(entity ?? action);
+  const existing = [THIRD_PARTY_CONFIG, COMMITMENT_CONFIG].find(
+    ({ entityType }) => entityType === entity,
+  )?.searchExisting;
   const isAsset = entity === "fixed_asset";
   const preview = crud.preview ?? (isAsset ? "depreciation" : undefined);
   const defaults = crud.defaultsQuery ?? (isAsset ? FIXED_ASSET_DEFAULTS_SQL : undefined);
@@ -75,7 +80,8 @@ function buildEntityConfig(crud: Fields): EntityConfig {
     fields: listOf(crud.fields).filter(isRecord).map(fieldOf),
     deletable: deletable === true,
     searchCompany: searchCompany === true,
-    ...(preview === "depreciation" && { preview }),
+    ...(existing && { searchExisting: existing }),
+    ...((preview === "depreciation" || preview === "invoice") && { preview }),
     ...(defaults !== undefined && { defaultsQuery: String(defaults) }),
   };
   return config as EntityConfig;

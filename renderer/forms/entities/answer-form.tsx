@@ -44,7 +44,7 @@ export function AnswerForm(props: {
   async function submit() {
     const fields = props.config.fields.filter((field) => isFieldVisible(field, values()));
     const problem = validateFields(fields, values());
-    setError(problem);
+    setError(problem?.text);
     if (problem) return;
     setSending(true);
     const refused = await props.onSubmit(collectData(fields, values())).catch(plainReason);

@@ -17,8 +17,12 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   const { config } = source;
   const database = useDatabase();
   const editor = createEntityEditor({ ...source, isNew: true });
+  function problem() {
+    const found = editor.problem();
+    return found?.missing ? { ...found, text: `« ${found.missing} » est obligatoire.` } : found;
+  }
   const submission = createSubmission(
-    { problem: editor.problem, send: () => saveEntity(database, config, editor.data()) },
+    { problem, send: () => saveEntity(database, config, editor.data()) },
     ({ id = "" }) => {
       showToast({ variant: "success", title: told(config.label, "créé") });
       source.onCreated(id);

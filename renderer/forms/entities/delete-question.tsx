@@ -1,13 +1,36 @@
-import { thisOne } from "../../foundation/plural";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { TolvoDialogActions, TolvoDialogQuestion } from "../../kit/dialog/tolvo-dialog";
+import {
+  TolvoDialog,
+  TolvoDialogActions,
+  TolvoDialogQuestion,
+} from "../../kit/dialog/tolvo-dialog";
 import { FormRefusal } from "../form-refusal";
-import type { createSubmission } from "./submission";
+import type { SaveResult } from "./entity-editor";
+import { createSubmission } from "./submission";
+
+/** Asks before records are deleted that no form shows. */
+export function DeleteDialog(props: {
+  readonly what: string;
+  readonly remove: () => Promise<SaveResult>;
+  readonly onDeleted: () => void;
+}) {
+  const dialog = useDialog();
+  const deletion = createSubmission({ problem: () => undefined, send: props.remove }, () => {
+    dialog.close();
+    props.onDeleted();
+  });
+  return (
+    <TolvoDialog lang="fr" title="Supprimer" fit variant="form">
+      <DeleteQuestion what={props.what} deletion={deletion} onBack={dialog.close} />
+    </TolvoDialog>
+  );
+}
 
 /** Takes the place of a record's form until it is answered. */
 export function DeleteQuestion(props: {
-  readonly name: string;
+  /** "ce tiers", "ces 2 engagements" */
+  readonly what: string;
   readonly deletion: ReturnType<typeof createSubmission>;
   readonly onBack: () => void;
 }) {
@@ -15,7 +38,7 @@ export function DeleteQuestion(props: {
   return (
     <>
       <TolvoDialogQuestion>
-        <p>Voulez-vous vraiment supprimer {thisOne(props.name)} ?</p>
+        <p>Voulez-vous vraiment supprimer {props.what} ?</p>
         <p>
           Cette action est irréversible. Si cette entité est utilisée par d'autres éléments
           (documents, écritures...), la suppression sera refusée.

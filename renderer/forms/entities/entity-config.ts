@@ -19,7 +19,8 @@ interface FormConfig {
   /** Offers the public register of companies. */
   readonly searchCompany?: boolean;
   readonly searchExisting?: ExistingSource;
-  readonly preview?: "depreciation";
+  /** What follows from the fields, shown while they are filled in. */
+  readonly preview?: "depreciation" | "invoice";
   /** Query whose first row fills what is empty in a new record. */
   readonly defaultsQuery?: Sql;
 }
@@ -57,6 +58,8 @@ export interface EntityFieldConfig {
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
   readonly source?: Sql<SelectOption>;
+  /** Query for what a text may be already: a column for each field that a choice fills, and a `hint`. */
+  readonly known?: Sql<Fields>;
   /** Least number of rows of "lines". */
   readonly min?: number;
   /** Columns of "lines". */

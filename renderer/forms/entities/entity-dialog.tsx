@@ -1,18 +1,21 @@
-import { createSignal, Show } from "solid-js";
+import { createEffect, createSignal, on, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { newOne, told } from "../../foundation/plural";
+import { newOne, thisOne, told } from "../../foundation/plural";
 import { type Fields, isSame } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
+import { firstFocusable } from "../../kit/focusable";
 import { showToast } from "../../kit/toast/toast";
 import { FormRefusal } from "../form-refusal";
 import { changeRecord } from "./change-record";
 import { DeleteQuestion } from "./delete-question";
 import { EditorHelpers } from "./editor-helpers";
 import type { EntityConfig } from "./entity-config";
-import { createEntityEditor, saveEntity } from "./entity-editor";
+import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor";
 import { FormFields } from "./form-fields";
+import { InvoiceTotal } from "./invoice-total";
 import { createSubmission } from "./submission";
 
 interface StoredRecord {
@@ -41,9 +44,14 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const [isDeletionAsked, askDeletion] = createSignal(false);
 
   const finish =
-    (done: Parameters<typeof told>[1]) => (result: { readonly remarks?: string | undefined }) => {
-      const { remarks: description } = result;
-      showToast({ variant: "success", title: told(config.label, done), description });
+    (done: Parameters<typeof told>[1]) => (result: Extract<SaveResult, { ok: true }>) => {
+      const { id: doc_id, remarks: description } = result;
+      const open = () => announce("tolvo-open-document", { doc_id: doc_id ?? "" });
+      showToast({
+        ...{ variant: "success", title: told(config.label, done), description },
+        // What a tool of its own writes is a piece.
+        ...(config.action && doc_id && { actions: [{ label: "Ouvrir", onClick: open }] }),
+      });
       dialog.close();
       props.onSuccess();
     };
@@ -64,6 +72,8 @@ export function EntityCrudDialog(props: EntityDialogProps) {
     },
     finish("supprimé"),
   );
+  // What was wrong is being put right.
+  createEffect(on(editor.values, saving.forgetRefusal, { defer: true }));
   const isUnchanged = () => record !== undefined && isSame(editor.data(), editor.knownData());
   return (
     <TolvoDialog
@@ -78,12 +88,17 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       <Show
         when={!isDeletionAsked()}
         fallback={
-          <DeleteQuestion name={name} deletion={deletion} onBack={() => askDeletion(false)} />
+          <DeleteQuestion
+            what={thisOne(name)}
+            deletion={deletion}
+            onBack={() => askDeletion(false)}
+          />
         }
       >
         <form
           class="entity-form"
           data-entered={Object.keys(editor.entered()).length > 0}
+          ref={(form) => focusRefused(form, saving.refused)}
           onSubmit={(event) => {
             event.preventDefault();
             saving.submit();
@@ -103,6 +118,9 @@ export function EntityCrudDialog(props: EntityDialogProps) {
               </TolvoButton>
             </Show>
             <FormRefusal reason={saving.refused()?.error} />
+            <Show when={config.preview === "invoice" && !saving.refused()}>
+              <InvoiceTotal values={editor.values()} />
+            </Show>
             <TolvoButton
               type="submit"
               variant="primary"
@@ -115,6 +133,19 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       </Show>
     </TolvoDialog>
   );
+}
+
+/** Where the control of a row or a cell of a line stands that was refused. */
+const MARKED = `.tolvo-canon-fieldrow:has(.field-row-name[data-tone="critical"]) .tolvo-canon-fieldrow-control,
+  td:has([data-tone="critical"])`;
+
+/** The keyboard goes on in the field that was refused. */
+function focusRefused(form: HTMLFormElement, refused: () => unknown) {
+  createEffect(() => {
+    if (!refused()) return;
+    const marked = form.querySelector(MARKED) ?? undefined;
+    firstFocusable(marked)?.focus();
+  });
 }
 
 function submitLabel(isThere: boolean, isRunning: boolean): string {

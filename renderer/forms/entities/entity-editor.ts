@@ -9,6 +9,7 @@ import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
   buildInitialValues,
+  choiceAfter,
   collectData,
   formatEntityFieldValue,
   hasEntityFieldValue,
@@ -21,7 +22,11 @@ import {
 } from "./form-values";
 
 export type SaveResult =
-  | { readonly ok: true; readonly id?: string; readonly remarks?: string | undefined }
+  | {
+      readonly ok: true;
+      readonly id?: string | undefined;
+      readonly remarks?: string | undefined;
+    }
   | {
       readonly ok: false;
       readonly error: string;
@@ -70,7 +75,10 @@ export async function saveEntity(
           known && { as_of: known.as_of },
         ) as Promise<{ readonly ok: true } | ({ readonly ok: false } & Partial<ToolRefusal>)>,
     });
-    if (answer.ok) return { ok: true, remarks: remarksOf(answer) };
+    if (answer.ok) {
+      const { id } = recordOf(answer);
+      return { ok: true, id: textOf(id) || undefined, remarks: remarksOf(answer) };
+    }
     const { error = "Échec", code, validation_errors: validationErrors } = answer;
     return { ok: false, error, ...(code && { code }), validationErrors };
   }
@@ -157,6 +165,9 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     fill({ [lines.key]: proposed });
   }
 
+  /** What the public register filled in last. */
+  let registered: Fields = {};
+
   function setValue(key: string, value: unknown) {
     fill({ [key]: value });
     const field = config.fields.find((one) => one.key === key);
@@ -197,7 +208,11 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
         validationErrors: news.map(({ key }) => ({ loc: [key], msg: "" })),
       };
     },
-    selectCompany: (found: CompanySearchResult) => void fill(thirdPartyFields(found)),
+    selectCompany(found: CompanySearchResult) {
+      const chosen = thirdPartyFields(found);
+      fill(choiceAfter(registered, chosen, values()));
+      registered = chosen;
+    },
     existing: {
       options: () =>
         (candidates.latest ?? []).map(recordOf).map((row) => {

@@ -11,6 +11,7 @@ import { CompanySelector } from "./company-selector";
 import type { EntityFieldConfig, RecordConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
 import {
+  choiceAfter,
   flattenInitial,
   formatEntityFieldValue,
   hasEntityFieldValue,
@@ -108,8 +109,11 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       } else await save(changed);
     });
   }
+  let registered: Fields = {};
   function choose(company: CompanySearchResult) {
-    const changed = thirdPartyFields(company);
+    const chosen = thirdPartyFields(company);
+    const changed = choiceAfter(registered, chosen, values());
+    registered = chosen;
     enter(changed, () => save(changed));
   }
 

@@ -11,6 +11,7 @@ import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
 import { hasEntityFieldValue } from "./form-values";
+import { KnownText } from "./known-text";
 import { findSelectOption } from "./select-option";
 
 export interface FieldControlProps {
@@ -22,6 +23,8 @@ export interface FieldControlProps {
   readonly onCommit?: ((value: unknown) => void) | undefined;
   /** All values of the form, for fields that draw themselves. */
   readonly values?: Fields | undefined;
+  /** Told of all that a choice among known texts fills in. */
+  readonly onFill?: ((values: Fields) => void) | undefined;
   readonly disabled?: boolean | undefined;
   readonly tone?: Extract<Tone, "critical" | "warning"> | undefined;
   /** Id of the text that names it, or its name where none is in sight. */
@@ -65,6 +68,21 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
           })
         }
       </Match>
+      <Match when={props.onFill && props.field.known}>
+        {(source) => (
+          <KnownText
+            source={source()}
+            column={props.field.key}
+            value={textOf(props.value)}
+            onType={props.onChange}
+            onTake={(row) => props.onFill?.(row)}
+            naming={naming()}
+            placeholder={props.field.placeholder}
+            disabled={props.disabled}
+            tone={props.tone}
+          />
+        )}
+      </Match>
       <Match when={choices()}>
         {(options) => (
           <Select
@@ -81,6 +99,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
             size="small"
             triggerVariant="settings"
             triggerProps={naming()}
+            tone={props.tone}
           />
         )}
       </Match>

@@ -1,7 +1,7 @@
-import { For, type JSX, Show } from "solid-js";
+import { batch, For, type JSX, Show } from "solid-js";
 import { type Fields, listOf } from "../../foundation/values";
 import { DepreciationPreview } from "./depreciation-preview";
-import type { EntityConfig } from "./entity-config";
+import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
 import { isFieldVisible } from "./form-values";
 import { InstalmentsGenerator } from "./instalments-generator";
@@ -17,49 +17,74 @@ export function FormFields(props: {
   /** Messages by the key of their field. */
   readonly messages?: ReadonlyMap<string, readonly string[]> | undefined;
 }): JSX.Element {
-  const visible = () => props.config.fields.filter((field) => isFieldVisible(field, props.values));
-  const plain = () => visible().filter(({ type }) => type !== "lines");
-  const lines = () => visible().filter(({ type }) => type === "lines");
-  return (
-    <>
-      <Show when={plain().length > 0}>
-        <div class="tolvo-canon-fieldrows">
-          <For each={plain()}>
-            {(field) => (
-              <FieldRow
-                field={field}
-                value={props.values[field.key]}
-                values={props.values}
-                disabled={props.disabled}
-                messages={props.messages?.get(field.key)}
-                onChange={(value) => props.setValue(field.key, value)}
-              />
-            )}
-          </For>
-        </div>
-      </Show>
-      <Show when={props.config.preview === "depreciation"}>
-        <DepreciationPreview values={props.values} />
-      </Show>
-      <Show when={lines().some(({ key }) => key === "echeances")}>
+  /** Fields that stand together; lines have a place of their own among them. */
+  const groups = () => {
+    const all: EntityFieldConfig[][] = [];
+    for (const field of props.config.fields) {
+      const last = all.at(-1);
+      const isRow = (one?: EntityFieldConfig) => one !== undefined && one.type !== "lines";
+      if (isRow(field) && isRow(last?.[0])) last?.push(field);
+      else all.push([field]);
+    }
+    return all;
+  };
+  const isVisible = (field: EntityFieldConfig) => isFieldVisible(field, props.values);
+  const fill = (row: Fields) =>
+    batch(() => {
+      const own = props.config.fields.filter(({ key }) => key in row);
+      for (const { key } of own) props.setValue(key, row[key]);
+    });
+  const Rows = (own: { readonly fields: readonly EntityFieldConfig[] }) => (
+    <Show when={own.fields.some(isVisible)}>
+      <div class="tolvo-canon-fieldrows">
+        <For each={own.fields.filter(isVisible)}>
+          {(field) => (
+            <FieldRow
+              field={field}
+              value={props.values[field.key]}
+              values={props.values}
+              disabled={props.disabled}
+              messages={props.messages?.get(field.key)}
+              onChange={(value) => props.setValue(field.key, value)}
+              onFill={fill}
+            />
+          )}
+        </For>
+      </div>
+    </Show>
+  );
+  const Lines = (own: { readonly field: EntityFieldConfig }) => (
+    <Show when={isVisible(own.field)}>
+      <Show when={own.field.key === "echeances"}>
         <InstalmentsGenerator
           values={props.values}
           onGenerate={(rows) => props.setValue("echeances", rows)}
         />
       </Show>
-      <For each={lines()}>
-        {(field) => (
-          <LinesField
-            field={field}
-            rows={listOf<Fields>(props.values[field.key])}
-            onChange={(rows) => props.setValue(field.key, rows)}
-            // What is wrong with all of them together is said beside the button.
-            messages={(place) =>
-              (place.length > 0 && props.messages?.get([field.key, ...place].join("."))) || []
-            }
-          />
+      <LinesField
+        field={own.field}
+        values={props.values}
+        rows={listOf<Fields>(props.values[own.field.key])}
+        onChange={(rows) => props.setValue(own.field.key, rows)}
+        // What is wrong with all of them together is said beside the button.
+        messages={(place) =>
+          (place.length > 0 && props.messages?.get([own.field.key, ...place].join("."))) || []
+        }
+      />
+    </Show>
+  );
+  return (
+    <>
+      <For each={groups()}>
+        {(fields) => (
+          <Show when={fields[0]?.type === "lines" && fields[0]} fallback={<Rows fields={fields} />}>
+            {(field) => <Lines field={field()} />}
+          </Show>
         )}
       </For>
+      <Show when={props.config.preview === "depreciation"}>
+        <DepreciationPreview values={props.values} />
+      </Show>
     </>
   );
 }

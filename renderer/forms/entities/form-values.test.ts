@@ -4,6 +4,7 @@ import { FIXED_ASSET_CONFIG } from "./entity-configs";
 import {
   addressFields,
   buildInitialValues,
+  choiceAfter,
   collectData,
   flattenInitial,
   formatEntityFieldValue,
@@ -44,7 +45,7 @@ test.each<[Record<string, unknown>, string | undefined]>([
   [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
   [{ name: "A", amount: 0, lignes: two }, undefined],
 ])("%o is told what is wrong with it first", (values, problem) => {
-  expect(validateFields(fields, values)).toBe(problem);
+  expect(validateFields(fields, values)?.text).toBe(problem);
 });
 
 test("only what was filled is sent, as numbers where these are meant", () => {
@@ -97,6 +98,15 @@ test("addresses of the register are cut at their postal code", () => {
     "address.city": "PARIS 2",
   });
   expect(addressFields("Lieu-dit Kervao")).toEqual({ "address.line1": "Lieu-dit Kervao" });
+});
+
+test("of a company chosen by mistake nothing stays in the next one's record", () => {
+  const first = { name: "Aubry", registration_number: "1", "address.city": "Brest" };
+  const values = { ...first, "address.city": "Quimper", email: "a@b.fr" };
+  expect(choiceAfter(first, { name: "Morel" }, values)).toEqual({
+    name: "Morel",
+    registration_number: null,
+  });
 });
 
 test("a stored value finds its option however it is spelt", () => {

@@ -51,44 +51,60 @@ export function buildInitialValues(fields: readonly EntityFieldConfig[], record:
 
 export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Fields): boolean {
   if (!visibleWhen) return true;
-  const value = values[visibleWhen.key];
+  const value = values[visibleWhen.key] ?? null;
   return "equals" in visibleWhen ? value === visibleWhen.equals : visibleWhen.in.includes(value);
 }
 
 const isUnreadable = ({ type }: EntityFieldConfig, value: unknown) =>
   type === "number" && typeof value === "string" && parseTypedAmount(value) === undefined;
 
+/** What is wrong with a form, and in which field: ["lignes", "1", "compte"] is a cell of a line. */
+export interface FieldProblem {
+  readonly text: string;
+  readonly place: readonly string[];
+  /** The name of a field that nobody filled. */
+  readonly missing?: string;
+}
+
 /** What is wrong with the first field that can't be sent so. */
 export function validateFields(
   fields: readonly EntityFieldConfig[],
   values: Fields,
-): string | undefined {
+): FieldProblem | undefined {
   for (const field of fields) {
+    const { key, label } = field;
     if (field.submit === false) continue;
     if (field.type === "lines") {
-      const problem = lineProblem(field, listOf<Fields>(values[field.key]));
+      const problem = lineProblem(field, listOf<Fields>(values[key]));
       if (problem) return problem;
     } else {
-      const value = values[field.key];
+      const value = values[key];
       const isGiven = hasEntityFieldValue(value);
-      if (field.required && !isGiven) return `Le champ "${field.label}" est requis`;
-      if (isGiven && isUnreadable(field, value)) return `"${field.label}" : nombre invalide`;
+      if (field.required && !isGiven) {
+        return { text: `Le champ "${label}" est requis`, place: [key], missing: label };
+      }
+      if (isGiven && isUnreadable(field, value)) {
+        return { text: `"${label}" : nombre invalide`, place: [key] };
+      }
     }
   }
   return undefined;
 }
 
-function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): string | undefined {
+function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldProblem | undefined {
   if (rows.length < (field.min ?? 0)) {
-    return `"${field.label}" : minimum ${field.min} ligne(s)`;
+    return { text: `"${field.label}" : minimum ${field.min} ligne(s)`, place: [field.key] };
   }
   for (const column of field.fields ?? []) {
     for (const [index, row] of rows.entries()) {
       const value = row[column.key];
       const isGiven = hasEntityFieldValue(value);
-      if (column.required && !isGiven) return `"${column.label}" requis (ligne ${index + 1})`;
+      const place = [field.key, String(index), column.key];
+      if (column.required && !isGiven) {
+        return { text: `"${column.label}" requis (ligne ${index + 1})`, place };
+      }
       if (isGiven && isUnreadable(column, value)) {
-        return `"${column.label}" : nombre invalide (ligne ${index + 1})`;
+        return { text: `"${column.label}" : nombre invalide (ligne ${index + 1})`, place };
       }
     }
   }
@@ -179,6 +195,12 @@ export const thirdPartyFields = ({
   country_code: "FR",
   ...(adresse && addressFields(adresse)),
 });
+
+/** A second choice takes back what the first one filled in, but for what was corrected since. */
+export function choiceAfter(former: Fields, chosen: Fields, values: Fields): Fields {
+  const stale = Object.keys(former).filter((key) => isSame(values[key], former[key]));
+  return { ...Object.fromEntries(stale.map((key) => [key, null])), ...chosen };
+}
 
 /** "12 rue de la Paix 75001 Paris", by its parts. */
 export function addressFields(text: string): Fields {

@@ -1,11 +1,11 @@
-import { For, Show } from "solid-js";
-import type { Fields } from "../../foundation/values";
+import { createMemo, For, Show } from "solid-js";
+import { type Fields, sameList } from "../../foundation/values";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
-import { emptyLine, hasEntityFieldValue } from "./form-values";
+import { emptyLine, hasEntityFieldValue, isFieldVisible } from "./form-values";
 
 /** In pixels; amounts and choices need less than words. */
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
@@ -30,12 +30,20 @@ const isPaid = (row: Fields) => hasEntityFieldValue(row.paid_at);
 export function LinesField(props: {
   readonly field: EntityFieldConfig;
   readonly rows: readonly Fields[];
+  /** Of the whole form: columns may depend on them. */
+  readonly values?: Fields | undefined;
   readonly onChange: (rows: readonly Fields[]) => void;
   /** What is wrong with the list, or with a cell of it: ["2", "amount"]. */
   readonly messages?: ((place: readonly string[]) => readonly string[]) | undefined;
 }) {
+  /** Cells stay as they are while one types beside them. */
+  const shown = createMemo(
+    () => (props.field.fields ?? []).filter((column) => isFieldVisible(column, props.values ?? {})),
+    undefined,
+    { equals: sameList },
+  );
   const columns = () =>
-    (props.field.fields ?? []).map((field) => ({
+    shown().map((field) => ({
       ...field,
       field,
       align: field.type === "number" ? ("right" as const) : undefined,
@@ -51,7 +59,7 @@ export function LinesField(props: {
     return { ...row, ...Object.fromEntries(stale.map(({ key }) => [key, null])) };
   };
   const messagesOf = (position: number) =>
-    (props.field.fields ?? []).flatMap(({ key }) => cellMessages(position, key));
+    (props.field.fields ?? []).flatMap(({ key }) => cellMessages(position, key)).filter(Boolean);
   const cellMessages = (position: number, key: string) =>
     props.messages?.([String(position), key]) ?? [];
   return (

@@ -1,6 +1,7 @@
 import { createSignal } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
 import { type Refused, refusedBy, type SaveResult } from "./entity-editor";
+import type { FieldProblem } from "./form-values";
 
 type Taken = Extract<SaveResult, { readonly ok: true }>;
 
@@ -8,7 +9,7 @@ type Taken = Extract<SaveResult, { readonly ok: true }>;
 export function createSubmission(
   form: {
     /** What keeps it from being sent. */
-    readonly problem: () => string | undefined;
+    readonly problem: () => FieldProblem | undefined;
     readonly send: () => Promise<SaveResult>;
   },
   onTaken: (result: Taken) => void,
@@ -19,7 +20,8 @@ export function createSubmission(
   async function submit() {
     if (state() !== "open") return;
     const problem = form.problem();
-    setRefused(problem ? refusedBy(problem) : undefined);
+    // It is said beside the button: the field is only marked.
+    setRefused(problem && refusedBy(problem.text, [{ loc: problem.place, msg: "" }]));
     if (problem) return;
     setState("sending");
     const result = await form

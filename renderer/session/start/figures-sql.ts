@@ -1,6 +1,8 @@
 import { sql } from "../../foundation/sql";
 
 interface CompanyFigures {
+  /** In which the exercise ends: in January its figures begin anew. */
+  readonly year: string | null;
   readonly revenue: number | null;
   readonly expenses: number | null;
   readonly result: number | null;
@@ -36,12 +38,13 @@ approved_lines AS (
       SELECT id FROM document WHERE metadata->>'type_od' = 'cloture_resultat'))) IS NOT TRUE
 ),
 financial_stats AS (
-  SELECT COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code LIKE '70%'), 0) AS revenue,
+  SELECT to_char(current_exercise.end_date, 'YYYY') AS year,
+    COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code LIKE '70%'), 0) AS revenue,
     COALESCE(SUM(l.debit - l.credit) FILTER (WHERE l.account_code LIKE '6%'), 0) AS expenses,
     COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code ~ '^[67]'), 0) AS result
   FROM current_exercise
   LEFT JOIN approved_lines l ON true
-  GROUP BY current_exercise.id
+  GROUP BY current_exercise.end_date
 ),
 bank AS (
   SELECT SUM(amount) AS balance
@@ -74,7 +77,7 @@ tva_slot AS (
 due_slot AS (
   SELECT min(due_date) AS due_date FROM open_declarations
 )
-SELECT f.revenue, f.expenses, f.result, b.balance AS bank_balance, t.payable AS tva_payable, t.form_code AS tva_form_code,
+SELECT f.year, f.revenue, f.expenses, f.result, b.balance AS bank_balance, t.payable AS tva_payable, t.form_code AS tva_form_code,
   d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true

@@ -16,10 +16,11 @@ export function CompanyFigures(props: { today: string }) {
       ? `TVA ${tva_form_code}`
       : formatCompactAmount(tva_payable ?? undefined, reading.isWaiting());
   };
+  const ofYear = (name: string) => [name, figures()?.year].filter(Boolean).join(" ");
   const due = () => figures()?.next_due_date ?? undefined;
   const cells = (): readonly (readonly [value: string, label: string])[] => [
-    [amount("revenue"), "CA exercice"],
-    [amount("expenses"), "Charges exercice"],
+    [amount("revenue"), ofYear("CA")],
+    [amount("expenses"), ofYear("Charges")],
     [amount("result"), "Résultat provisoire"],
     [amount("bank_balance"), "En banque"],
     [tva(), "TVA à préparer"],

@@ -128,6 +128,12 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   };
   const onKeyDown: Handler<KeyboardEvent> = (event) => {
     own.onKeyDown?.(event);
+    // The first Enter is for the day: the form isn't sent with the calendar open over it.
+    if (event.key === "Enter" && isOpen() && !event.defaultPrevented) {
+      event.preventDefault();
+      commitDraft();
+      changeOpen(false);
+    }
     if (event.key !== "ArrowDown" || event.defaultPrevented) return;
     event.preventDefault();
     changeOpen(true);

@@ -1,0 +1,48 @@
+import { Show } from "solid-js";
+import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
+import { formatAmount } from "../../../platform/accounting/records/money";
+import { type Fields, listOf } from "../../foundation/values";
+import { parseTypedAmount } from "../../tables/amount";
+import { hasEntityFieldValue } from "./form-values";
+
+/** An amount, what stands for an empty field, or nothing for half a number. */
+const read = (value: unknown, usual: number) =>
+  hasEntityFieldValue(value) ? parseTypedAmount(String(value)) : usual;
+
+/** What an invoice comes to by its lines as they are typed; nothing while one of them can't be read. */
+export function invoiceTotals({ lines, charges_vat }: Fields) {
+  const rows = listOf<Fields>(lines).map((row) => ({
+    description: "",
+    quantity: read(row.quantity, 1),
+    unit_price: read(row.unit_price, 0),
+    vat_rate: read(row.vat_rate, charges_vat === false ? 0 : 20),
+  }));
+  const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>
+    Object.values(row).every((value) => value !== undefined);
+  const known = rows.filter(isRead);
+  const isPossible = known.every(
+    ({ quantity, unit_price }) => Math.abs(quantity * unit_price) < 1e9,
+  );
+  return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
+}
+
+/** Stands beside the button that sends the invoice. */
+export const InvoiceTotal = (props: { readonly values: Fields }) => (
+  <output class="invoice-total">
+    <Show when={invoiceTotals(props.values)}>
+      {(totals) => (
+        <>
+          <Show when={totals().vat !== 0}>
+            <small>
+              {formatAmount(totals().net)} HT + {formatAmount(totals().vat)} de TVA
+            </small>
+          </Show>
+          <strong>
+            {formatAmount(totals().gross)}
+            {totals().vat !== 0 && " TTC"}
+          </strong>
+        </>
+      )}
+    </Show>
+  </output>
+);

@@ -1,0 +1,123 @@
+import { createMemo, createSignal, createUniqueId, For, type JSX, Show } from "solid-js";
+import { useDatabase } from "../../data/context";
+import type { Sql } from "../../foundation/sql";
+import { type Fields, textOf } from "../../foundation/values";
+import { tolvoMenuRowClass } from "../../kit/menu/classes";
+import { AnchoredPopover } from "../../kit/popover/popover";
+import { searchFor } from "../../kit/select/options";
+import type { Tone } from "../../kit/tone";
+import { TypedInput } from "../typed-input";
+import "./known-text.css";
+
+const MOST = 6;
+
+/** A text that the books may know already: choosing it fills in what is known besides. */
+export function KnownText(props: {
+  /** Rows with a column for each field that they fill, and a `hint` that tells equal names apart. */
+  readonly source: Sql<Fields>;
+  /** The column of the text itself. */
+  readonly column: string;
+  readonly value: string;
+  readonly onType: (text: string) => void;
+  readonly onTake: (row: Fields) => void;
+  readonly naming: Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
+  readonly placeholder?: string | undefined;
+  readonly disabled?: boolean | undefined;
+  readonly tone?: Tone | undefined;
+}) {
+  const known = useDatabase().rows(() => props.source);
+  const listId = createUniqueId();
+  const [isOpen, setOpen] = createSignal(false);
+  const [marked, mark] = createSignal(-1);
+  let box: HTMLElement | undefined;
+  const nameOf = (row: Fields) => textOf(row[props.column]);
+  const found = createMemo(() => {
+    const rows = known.value() ?? [];
+    const isMeant = searchFor<Fields>(props.value, (row) => [nameOf(row)]);
+    return (isMeant ? rows.filter(isMeant) : rows).slice(0, MOST);
+  });
+  const isShown = () => isOpen() && found().length > 0 && !props.disabled;
+
+  function open(next: boolean) {
+    setOpen(next);
+    mark(-1);
+  }
+  function take(row: Fields) {
+    open(false);
+    props.onTake(row);
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const chosen = found()[marked()];
+    if (step) {
+      if (isShown()) mark((now) => Math.min(Math.max(now + step, -1), found().length - 1));
+      else open(true);
+    } else if (event.key === "Enter" && isShown() && chosen) take(chosen);
+    else return;
+    event.preventDefault();
+  }
+  return (
+    <>
+      <span
+        class="known-text"
+        ref={(element) => {
+          box = element;
+        }}
+      >
+        <TypedInput
+          {...props.naming}
+          role="combobox"
+          autocomplete="off"
+          aria-autocomplete="list"
+          aria-expanded={isShown()}
+          aria-controls={isShown() ? listId : undefined}
+          aria-activedescendant={isShown() && marked() >= 0 ? `${listId}-${marked()}` : undefined}
+          value={props.value}
+          placeholder={props.placeholder}
+          disabled={props.disabled}
+          tone={props.tone}
+          onClick={() => open(true)}
+          onKeyDown={onKeyDown}
+          onType={(text) => {
+            props.onType(text);
+            open(true);
+          }}
+          onLeave={() => open(false)}
+        />
+      </span>
+      <AnchoredPopover
+        open={isShown()}
+        onOpenChange={open}
+        anchorRef={() => box}
+        placement="bottom-start"
+        sameWidth
+        class="tolvo-canon-menu known-text-list"
+      >
+        <div id={listId} role="listbox" aria-label="Déjà connus">
+          <For each={found()}>
+            {(row, place) => (
+              <div
+                role="option"
+                tabIndex={-1}
+                id={`${listId}-${place()}`}
+                class={tolvoMenuRowClass()}
+                aria-selected={place() === marked()}
+                data-highlighted={place() === marked() ? "" : undefined}
+                onPointerMove={() => mark(place())}
+                // The field keeps the focus until the choice is made.
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={() => take(row)}
+                onKeyDown={(event) => event.key === "Enter" && take(row)}
+              >
+                <span>{nameOf(row)}</span>
+                <Show when={row.hint}>
+                  <small>{textOf(row.hint)}</small>
+                </Show>
+              </div>
+            )}
+          </For>
+        </div>
+      </AnchoredPopover>
+    </>
+  );
+}
