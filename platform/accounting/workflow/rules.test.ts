@@ -113,9 +113,7 @@ test("a yearly return waits until the year before is closed, a monthly one doesn
     period("2024", { start_date: "2024-01-01", end_date: "2024-12-31" }),
     period("tva-12", { ...year, start_date: "2025-12-01", obligations: due("CA3") }),
   ];
-  const balances = [
-    { exercise_id: "2024", account: "512", amount: 100, ...{ moved: true, nameless: 0 } },
-  ];
+  const balances = [{ exercise_id: "2024", account: "512", amount: 100, moved: true, nameless: 0 }];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const subjects = (bucket: "soon" | "blocked") =>
     action_plan[bucket].map(({ subject_key }) => subject_key);
@@ -171,9 +169,7 @@ test.each([
       },
       accounts: [],
       periods: [period("2026", { start_date })],
-      balances: [
-        { exercise_id: "2026", account: "706", amount: -sold, ...{ moved: true, nameless: 0 } },
-      ],
+      balances: [{ exercise_id: "2026", account: "706", amount: -sold, moved: true, nameless: 0 }],
     }),
     undefined,
   );
@@ -274,7 +270,7 @@ test.each([
     }),
   ];
   const balances = [
-    { exercise_id: "2026", account: "44571", amount: -300, ...{ moved: true, nameless: 0 } },
+    { exercise_id: "2026", account: "44571", amount: -300, moved: true, nameless: 0 },
   ];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
   const families = Object.values(action_plan).flatMap((bucket) =>

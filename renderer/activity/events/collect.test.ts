@@ -152,7 +152,7 @@ test.each<[string, Partial<MadeCall>, object]>([
         fiscal_declaration: [
           {
             ...{ type: "update", before: { state: "SUBMITTED" } },
-            data: { ...{ id: "decl_2", form_code: "DAS2", period_id: "per_1" }, ...revised },
+            data: { id: "decl_2", form_code: "DAS2", period_id: "per_1", ...revised },
           },
         ],
       },
@@ -201,7 +201,7 @@ test.each<[string, Partial<MadeCall>, object]>([
         fiscal_declaration: [
           {
             ...{ type: "update", before: { state: "SUBMITTED" } },
-            data: { ...{ id: "decl_1", form_code: "CA3", period_id: "per_1" }, ...revised },
+            data: { id: "decl_1", form_code: "CA3", period_id: "per_1", ...revised },
           },
         ],
       },

@@ -25,7 +25,7 @@ test.each([
   ],
   [
     { ...invoice, amount: 90, original_currency: "USD" },
-    [payment("APPROVED", 90, { ...{ original_amount: 100, exchange_rate: 0.88 }, ...dollars })],
+    [payment("APPROVED", 90, { original_amount: 100, exchange_rate: 0.88, ...dollars })],
     ["1 rapprochement validé", `${euros(88)} EUR / ${euros(100)} USD`, "taux 0,88"],
   ],
 ])(
