@@ -9,7 +9,8 @@ test("a company gets every file once, and keeps what its user made of them", asy
   const platform = folderInMemory(files, (path) => written.push(path));
   await provisionFactoryAnalyses(platform, "/c");
   const [views, reports] = [await loadFactoryRows("views"), await loadFactoryRows("reports")];
-  expect([views.length, reports.length]).toEqual([33, 3]);
+  const documents = written.filter((path) => path.endsWith(".mdx"));
+  expect(documents).toHaveLength(views.length + reports.length);
   expect(files["/c/views/tiers.mdx"]).toBe(views.find(({ name }) => name === "tiers")?.content);
   expect(files["/c/views/.order.json"]).toContain('{"folders":["Pilotage",');
   expect(files["/c/reports/.order.json"]).toBe('{"folders":[]}');
