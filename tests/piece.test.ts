@@ -64,11 +64,10 @@ const button = (name: string | RegExp) => page.getByRole("button", { name });
 const stage = (name: string) => page.getByRole("heading", { name: `Facture fournisseur ${name}` });
 
 async function write(field: string | RegExp, value: string) {
-  await press(button(/^Montants \d/));
   await reach(page.getByRole("textbox", { name: field }));
   await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.type(value);
-  await press(button("Sauvegarder"));
+  await page.keyboard.press("Enter");
 }
 
 async function approve() {
@@ -87,7 +86,7 @@ test("an invoice read wrongly is corrected, booked, taken back and booked anew b
   await page.keyboard.press("Enter");
 
   await press(button(/^Document : Le total TTC/));
-  await write(/^TTC/, "228");
+  await write(/^Montant TTC/, "228");
   // Keys go on at the next question.
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
   await expect.poll(focused, { timeout: 30_000 }).toMatch(/^(Rapprochements|Écritures) : /);
@@ -96,9 +95,11 @@ test("an invoice read wrongly is corrected, booked, taken back and booked anew b
 
   await press(button("Actions du document"), "Shift+Tab");
   await press(page.getByRole("menuitem", { name: "Contrepasser la pièce" }), "ArrowDown");
+  await press(button(/^Contrepasser$/));
   await stage("Contrepassé").waitFor();
   expect(await balances(id)).toEqual({});
 
+  await press(button(/^Montants \d/));
   await write("Montant HT, ligne 1", "200");
   await approve();
   expect(await balances(id)).toEqual({ 401: -240, 445: 40, 615: 200 });

@@ -22,7 +22,7 @@ const parts = (name: string) => new URL(`/pdf/${name}/`, location.origin).href;
 /** 96 pixels of the page to 72 points of the paper: never larger than it is. */
 const NATURAL = 96 / 72;
 const MOST_DENSITY = 2;
-const MARGIN = 32;
+const MARGIN = 20;
 const RESIZE_PAUSE = 150;
 
 const reasonOf = (error: unknown) =>
