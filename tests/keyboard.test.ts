@@ -81,7 +81,7 @@ test("two companies are kept by keyboard alone, and the next day all is where it
   await page.keyboard.press("Control+k");
   await page.getByRole("dialog").waitFor();
   await type("facture-mars");
-  await page.getByRole("dialog").getByText("facture-mars.txt").first().waitFor();
+  await page.getByRole("option", { name: "facture-mars" }).waitFor();
   await page.keyboard.press("Enter");
   await page.getByRole("tab", { name: "facture-mars.txt" }).waitFor();
 
