@@ -95,6 +95,12 @@ export function analyticsFromTab(
   return { path, label: label || filename || path, icon: icon || undefined };
 }
 
+/** The tab in which a view is open already, maybe under the name or the icon that it had then. */
+export function openTabOfView(open: readonly string[], tab: string): string | undefined {
+  const path = analyticsFromTab(tab)?.path;
+  return path && open.find((other) => analyticsFromTab(other)?.path === path);
+}
+
 /** The address is a path of a file, or "document://" and the id of a piece. */
 export const docTab = (address: string, label?: string) => labelled(DOC_PREFIX, address, label);
 

@@ -1,5 +1,6 @@
 import { useNavigate, useParams } from "@solidjs/router";
 import { createMemo } from "solid-js";
+import { openTabOfView } from "../../data/tabs";
 import { base64Encode } from "../../foundation/base64";
 import { SessionStateKey } from "../../foundation/storage/keys";
 import { useLayout } from "../../state/layout/context";
@@ -36,6 +37,11 @@ export function createSidebarTarget(worktree: string, folder: DirectoryReader) {
     slug,
     sessionID: () => target().sessionID,
     activeTab: () => tabs.active(),
+    /** An open view goes by its present name and icon. */
+    nameView(tab: string) {
+      const open = openTabOfView(tabs.all(), tab);
+      if (open && open !== tab) tabs.rename(open, tab);
+    },
     async openTab(tab: string) {
       const { href, sessionID } = target();
       await tabs.open(tab);

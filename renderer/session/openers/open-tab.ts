@@ -1,5 +1,5 @@
 import { useDatabase } from "../../data/context";
-import { analyticsFromTab, docFromTab, docTab } from "../../data/tabs";
+import { analyticsFromTab, docFromTab, docTab, openTabOfView } from "../../data/tabs";
 import { announce } from "../../foundation/window-events";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
@@ -26,6 +26,8 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
   function openTab(asked: string) {
     if (handToParent({ type: "tab", tab: asked })) return;
     const tab = canonicalTab(file, asked);
+    const former = openTabOfView(shown.tabs().all(), tab);
+    if (former) shown.tabs().rename(former, tab);
     const address = addressOf(tab);
     // A piece has one tab, whatever it was called when it was opened.
     const open =

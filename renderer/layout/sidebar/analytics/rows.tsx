@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js";
+import { createEffect, For, Show } from "solid-js";
 import { type AnalyticsDirectory, loadFactoryRows } from "../../../analytics/factory/factory";
 import { type AnalyticsEntry, analyticsDisplayTitle } from "../../../analytics/files/files";
 import { IconPicker } from "../../../analytics/files/icon-picker";
@@ -33,6 +33,11 @@ export function createAnalyticsRows(input: {
   const { files, listed } = documents;
   const dialog = useDialog();
   const newFolder = `new-folder:${directory}`;
+  const tabOf = (entry: AnalyticsEntry) =>
+    analyticsTab(entry.path, analyticsDisplayTitle(entry), entry.icon);
+  createEffect(() => {
+    for (const entry of listed().entries) target.nameView(tabOf(entry));
+  });
 
   const chooseIcon = (entry: AnalyticsEntry) =>
     dialog.show(() => (
@@ -102,7 +107,7 @@ export function createAnalyticsRows(input: {
   function entryRow(entry: AnalyticsEntry, level: number): TreeRow {
     const id = `entry:${entry.path}`;
     const title = analyticsDisplayTitle(entry);
-    const tab = analyticsTab(entry.path, title, entry.icon);
+    const tab = tabOf(entry);
     return {
       id,
       level,
