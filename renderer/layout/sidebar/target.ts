@@ -7,6 +7,7 @@ import { useLayout } from "../../state/layout/context";
 import { resolveTolvoSidebarSessionTarget } from "../../state/sessions/remembered-routes";
 import { useServer } from "../../sync/connections/context";
 import type { DirectoryReader } from "../../sync/stores/directory-store";
+import { followIntoPanel } from "../panel-focus";
 import { useShell } from "../shell";
 
 /** The session in which the sidebar opens what is chosen: the shown one, else the one left last. */
@@ -44,11 +45,13 @@ export function createSidebarTarget(worktree: string, folder: DirectoryReader) {
     },
     async openTab(tab: string) {
       const { href, sessionID } = target();
+      const follow = followIntoPanel();
       await tabs.open(tab);
       tabs.setActive(tab);
       if (!reviewPanel.opened()) reviewPanel.open();
       if (params.dir !== slug || params.id !== sessionID) navigate(href);
       layout.mobileSidebar.hide();
+      follow();
     },
   };
 }

@@ -1,6 +1,7 @@
 import { useDatabase } from "../../data/context";
 import { analyticsFromTab, docFromTab, docTab, openTabOfView } from "../../data/tabs";
 import { announce } from "../../foundation/window-events";
+import { followIntoPanel } from "../../layout/panel-focus";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
 import type { Panes } from "../panes";
@@ -36,18 +37,22 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
         .tabs()
         .all()
         .find((other) => addressOf(other) === address);
+    const follow = followIntoPanel();
     void shown.tabs().open(open || tab);
     panes.openPanel();
+    follow();
   }
 
   async function openPiece(docId: string, section?: string) {
     if (handToParent({ type: "document", docID: docId, ...(section && { section }) })) return;
     const session = shown.sessionKey();
+    const follow = followIntoPanel();
     await database.loadDocument(docId);
     // Whoever went on to another session doesn't want it there.
     if (shown.sessionKey() !== session) return;
     const { document, source_file } = database.documentDetail(docId) ?? {};
     openTab(docTab(PIECE + docId, source_file?.filename ?? document?.id ?? "Document"));
+    follow();
     if (!section) return;
     setTimeout(
       () => announce("tolvo-document-focus-section", { doc_id: docId, section }),
