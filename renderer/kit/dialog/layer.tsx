@@ -149,7 +149,7 @@ const nameOf = (element: Element) => element.ariaLabel ?? element.textContent;
 
 /**
  * The control kit gives the focus back to a trigger; here that is whatever had it before, what took its
- * place under the same id, or the next one of its kind in a list that is worked off.
+ * place under the same id, the next one of its kind in a list that is worked off, or what comes after it.
  */
 function FocusReturn(props: { to: Element | null }) {
   const dialog = KitDialog.useDialogContext();
@@ -159,11 +159,26 @@ function FocusReturn(props: { to: Element | null }) {
     (one) => nameOf(one) === nameOf(to),
   );
   const next = kind.slice(kind.indexOf(to));
+  const controls = focusables(document.body);
+  const place = controls.indexOf(to);
+  const [before, after] = [controls.slice(0, Math.max(place, 0)), controls.slice(place + 1)];
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
-    if (to.isConnected) return;
+    const isFree = (one: HTMLElement) =>
+      one.isConnected && !one.matches(":disabled") && one.checkVisibility();
+    if (to.isConnected) {
+      // It rests while its work runs, and may go then: what stands before it stays.
+      const stays = to.matches(":disabled") && before.findLast(isFree);
+      if (stays) dialog.setTriggerRef(stays);
+      return;
+    }
     const isThere = (one: Element) => one.isConnected;
-    const successor = document.getElementById(to.id) ?? next.find(isThere) ?? kind.find(isThere);
+    const successor =
+      document.getElementById(to.id) ??
+      next.find(isThere) ??
+      kind.find(isThere) ??
+      after.find(isFree) ??
+      before.findLast(isFree);
     if (successor) dialog.setTriggerRef(successor);
   });
   return null;
