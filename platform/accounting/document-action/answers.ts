@@ -15,6 +15,7 @@ import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
+import { takeToldPayment } from "../reconciliation/told-payments";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { natureLabels } from "../records/labels";
@@ -127,7 +128,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   duplicate_suspect: async (call, id, resolution) => {
     const { nature } = await findPiece(call.tx, id);
     if (!isStatement(nature)) {
-      return keepOrReject("duplicate_suspect")(call, id, resolution);
+      if (chosen(resolution, ["keep", "reject", "paid"]) !== "paid") {
+        return keepOrReject("duplicate_suspect")(call, id, resolution);
+      }
+      const [piece] = await loadPieces(call.tx, [id]);
+      return piece && takeToldPayment(call, piece);
     }
     // Of a statement only the movements that another one holds too.
     const answer = chosen(resolution, ["drop", "keep"]);

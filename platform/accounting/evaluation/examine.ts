@@ -19,12 +19,19 @@ import {
   settlementQuestions,
   statementQuestions,
 } from "../reconciliation/settlement";
+import { findToldPayment } from "../reconciliation/told-payments";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { recordLoan } from "./loans";
 import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
-import { dataQuestions, duplicateQuestion, isReadable, listQuestion } from "./questions";
+import {
+  dataQuestions,
+  duplicateQuestion,
+  isReadable,
+  listQuestion,
+  toldPaymentQuestion,
+} from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
@@ -115,7 +122,9 @@ export async function examine(
 
 async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
   const twin = duplicateQuestion(piece.facts, await findTwin(tx, piece));
-  return twin.length > 0 ? twin : listQuestion(await findListedBills(tx, piece));
+  if (twin.length > 0) return twin;
+  const list = listQuestion(await findListedBills(tx, piece));
+  return list.length > 0 ? list : toldPaymentQuestion(await findToldPayment(tx, piece));
 }
 
 /** Whoever keeps both of two statements still says what happened once. */

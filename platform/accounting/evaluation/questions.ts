@@ -2,6 +2,7 @@ import { lastDeduction } from "../periods/locks";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { add, type Cents, formatAmount, subtract } from "../records/money";
@@ -135,6 +136,25 @@ export function listQuestion(bills: readonly string[]): Raised[] {
         ...choices(
           { value: "reject", label: "Oui, l’écarter" },
           { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** Booked beside a payment that tells the same by its category, a piece would count twice. */
+export function toldPaymentQuestion(payment: ToldPayment | undefined): Raised[] {
+  if (!payment) return [];
+  const { id, statement, label, date, toldAs } = payment;
+  return [
+    raise(
+      "duplicate_suspect",
+      `Le mouvement «\u00a0${label}\u00a0» du ${formatDay(date)}, du même montant, compte déjà comme «\u00a0${toldAs}\u00a0». Est-ce le règlement de cette pièce\u00a0?`,
+      {
+        details: { context: { movement_id: id, statement_id: statement } },
+        ...choices(
+          { value: "paid", label: "Oui" },
+          { value: "keep", label: "Non, elle reste à payer" },
         ),
       },
     ),

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import type { RowChange } from "../core/recorded";
-import type { TiesOf } from "../core/ties";
+import { inWork, type TiesOf } from "../core/ties";
 import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
 import { toCents, toEuros } from "../records/money";
@@ -62,20 +62,25 @@ function dropsStatement(change: RowChange): boolean {
   );
 }
 
-/** Pieces wait for a payment that is free: it may come, go, or be given to another piece. */
+/** Pieces wait for a payment: it may come, go, be told without them, or be given to another piece. */
 export const candidateTies: TiesOf = (changed) => [
   [
     changed.where(changesMovement).rows.map(({ amount }) => Math.abs(Number(amount))),
-    "SELECT id FROM document WHERE stage = 'qualified' AND amount = ANY ($)",
+    `SELECT id FROM document WHERE ${inWork} AND amount = ANY ($)`,
   ],
   [
     changed.in("reconciliation_group").values("txn_id"),
     `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
-     WHERE txn.id = ANY ($) AND stage = 'qualified'`,
+     WHERE txn.id = ANY ($) AND ${inWork}`,
+  ],
+  [
+    changed.in("reconciliation_item").values("group_id"),
+    `SELECT document.id FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+     JOIN document ON document.amount = abs(txn.amount) WHERE recon.id = ANY ($) AND ${inWork}`,
   ],
   [
     changed.where(dropsStatement).ids,
     `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = abs(txn.amount)
-     WHERE txn.document_id = ANY ($) AND stage = 'qualified'`,
+     WHERE txn.document_id = ANY ($) AND ${inWork}`,
   ],
 ];

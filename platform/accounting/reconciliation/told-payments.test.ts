@@ -1,0 +1,70 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const insurance = (month: string, ttc: number) =>
+  desk.invoice({
+    ...{ numero_facture: `A-${month}`, date_facture: `${desk.year}-${month}-12` },
+    ...{ accounting_category: "assurance", montants: { ttc, has_taxes: false } },
+  });
+const propertyTax = (month: string, montant_a_payer: number) =>
+  desk.bring("AVIS_FISCAL", {
+    ...{ type_impot: "CFE", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
+  });
+/** A payment that its category alone explains. */
+const tell = async (month: string, amount: number, category: string) => {
+  const { txn_id } = await desk.movement(month, -amount);
+  const params = { txn_id, category, justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+};
+
+const codes = async (id: string) =>
+  (
+    await desk.books.rows<{ code: string }>(
+      `SELECT reason->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS reason
+       WHERE id = $1`,
+      [id],
+    )
+  ).map(({ code }) => code);
+
+test.each<[string, typeof insurance, string, string, string, boolean]>([
+  ["an invoice that comes late", insurance, "03", "assurance", "616", true],
+  ["a notice that comes late", propertyTax, "05", "prelevement_obligatoire", "63511", true],
+  ["an invoice that was overlooked", insurance, "07", "assurance", "616", false],
+])(
+  "%s counts once beside the payment that told the same",
+  async (_, bring, month, category, account, isLate) => {
+    const amount = 100 * Number(month);
+    const early = isLate ? undefined : await bring(month, amount);
+    await tell(month, amount, category);
+    if (isLate) await desk.approveAll();
+    const id = early ?? (await bring(month, amount));
+    expect(await codes(id)).toEqual(["duplicate_suspect"]);
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: id, code: "duplicate_suspect", resolution: { action: "paid" } },
+    });
+    await desk.approveAll();
+    const booked = await desk.books.rows(
+      `SELECT account_code AS account, sum(debit - credit) AS amount
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE to_char(entry_date, 'MM') = $1 GROUP BY account_code
+       HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
+      [month],
+    );
+    expect(booked).toEqual([
+      { account: "512", amount: -amount },
+      { account, amount },
+    ]);
+  },
+);
+
+test("a payment that nobody told yet goes before one that was told", async () => {
+  await tell("09", 900, "assurance");
+  await desk.movement("10", -900);
+  expect(await codes(await insurance("09", 900))).toContain("no_match");
+});
