@@ -150,6 +150,7 @@ export function createDatabase(road: BooksRoad) {
 
     ...actions,
     anyPending: runner.anyPending,
+    areSentTaken: runner.areSentTaken,
     workflowInvalidationKey,
     workflowInvalidationKeys: (periodId?: string | null) => [workflowInvalidationKey(periodId)],
   };

@@ -170,6 +170,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       ),
     /** Not while a correction waits, in whichever window it was typed: the old amounts would be final. */
     async mayBeApproved() {
+      if (!(await database.areSentTaken())) return false;
       const isWaiting = !facts()?.isLocked && (await findUnsaved([docId])).has(docId);
       if (isWaiting) await data.takeUp();
       return !isWaiting;
@@ -190,6 +191,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       focus(leaf);
     },
     refresh: () => void database.loadDocument(docId),
+    readAgain: () => database.loadDocument(docId, { force: true }),
   };
 }
 

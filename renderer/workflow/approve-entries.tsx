@@ -3,6 +3,7 @@ import type { WorkflowAction } from "../../platform/accounting/records/workflow-
 import { useDatabase } from "../data/context";
 import type { WorkContextOption } from "../data/work-context/options";
 import { getWorkflowActionPeriodContext } from "../data/workflow/actions";
+import { SAVE_FIRST } from "../forms/blocking-banner";
 import { tellFailure } from "../forms/failure";
 import { tellChange } from "../forms/tell-change";
 import { counted } from "../foundation/plural";
@@ -76,6 +77,7 @@ export function useEntryApproval(periods: Accessor<readonly WorkContextOption[]>
     });
 
   return async (actions: readonly WorkflowAction[]): Promise<void> => {
+    if (!(await database.areSentTaken())) return void tellFailure(SAVE_FIRST);
     const unsaved = await findUnsaved(entriesOf(actions).map(({ piece }) => piece));
     const ready = approvableIn(actions, unsaved);
     const names = namesOf(actions, unsaved);

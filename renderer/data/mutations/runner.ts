@@ -1,6 +1,7 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { untrack } from "solid-js";
 import { keepBooksOpen } from "../../foundation/database/changes-under-way";
+import { untilRead } from "../../foundation/pause";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
@@ -45,6 +46,8 @@ export function createMutationRunner(
   page: Page,
 ) {
   const pending = new ReactiveMap<string, number>();
+  /** What was sent and isn't answered yet, with whether the books took it; a refusal stays until it is read. */
+  const sent = new Set<Promise<boolean>>();
   /** The name that calls of the running change go out under. */
   let currentChange: string | undefined;
 
@@ -59,7 +62,18 @@ export function createMutationRunner(
   function start<Result>(run: () => Promise<Result>, change: string) {
     currentChange = change;
     try {
-      return keepBooksOpen(run());
+      const answer = keepBooksOpen(run());
+      const taken = answer.then(
+        (result) => refusalOf(result) === undefined,
+        () => false,
+      );
+      sent.add(taken);
+      void taken.then(async (isTaken) => {
+        // The same click may have sent it, by leaving its field.
+        if (!isTaken) await untilRead();
+        sent.delete(taken);
+      });
+      return answer;
     } finally {
       currentChange = undefined;
     }
@@ -99,6 +113,8 @@ export function createMutationRunner(
     runMutation,
     isPending: (key: QueryKey) => pending.has(JSON.stringify(key)),
     anyPending: () => pending.size > 0,
+    /** Whether the books took all that is on its way: what becomes final waits for that. */
+    areSentTaken: async () => (await Promise.all(sent)).every(Boolean),
     currentChange: () => currentChange,
   };
 }

@@ -100,7 +100,8 @@ export function QualificationSection(props: QualificationSectionProps) {
   /** Sends what is chosen: as the answer to the open question, or as a correction. */
   async function send() {
     const percent = parseTypedAmount(typedRate() || "0");
-    if (!isBracket() && percent === undefined) return tellFailure("Taux invalide");
+    const isWrong = !isBracket() && percent === undefined;
+    if (isWrong && props.isPending) return tellFailure("Taux invalide");
     const choice = {
       rule_key: ruleKey(),
       ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
@@ -113,8 +114,11 @@ export function QualificationSection(props: QualificationSectionProps) {
         })
       : await database.runMutation({
           key: ["mutation", "qualification", id],
-          run: () =>
-            database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
+          // A refused change like any other: entries don't become final over it.
+          run: async () =>
+            isWrong
+              ? ({ status: "ERROR", error: "Taux invalide" } as const)
+              : database.callAction("qualification_action", "SET_RATE", { doc_id: id, ...choice }),
         });
     if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
     if (props.isPending) showToast({ variant: "success", title: "Qualification validée" });

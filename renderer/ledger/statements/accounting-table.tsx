@@ -63,9 +63,10 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
 
   const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
     task.start(async () => {
-      if (kind === "approve" && (await findUnsaved([props.detail.document.id])).size > 0) {
-        return tellFailure(SAVE_FIRST);
-      }
+      const isReady = async () =>
+        (await database.areSentTaken()) &&
+        (await findUnsaved([props.detail.document.id])).size === 0;
+      if (kind === "approve" && !(await isReady())) return tellFailure(SAVE_FIRST);
       const answer = await tellChange(database, async ({ callAction }) =>
         kind === "approve"
           ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
