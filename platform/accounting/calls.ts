@@ -86,7 +86,12 @@ export type EntityPatch<Entity extends EntityName> = Fields<Entity, "patchFields
 
 export interface EntityParams<Entity extends EntityName> {
   readonly CREATE: NewEntity<Entity>;
-  readonly PATCH: { readonly id: string; readonly patch: EntityPatch<Entity> };
+  readonly PATCH: {
+    readonly id: string;
+    readonly patch: EntityPatch<Entity>;
+    /** Of the record as the page shows it: refused when the books have something else there. */
+    readonly known?: Readonly<Record<string, unknown>> | undefined;
+  };
   readonly DELETE: { readonly id: string };
   readonly RECLASSIFY_DOCUMENT: ToolParams<"entity_action", "RECLASSIFY_DOCUMENT">;
 }

@@ -50,18 +50,43 @@ test("what is typed outlives its folded row, its window and others' changes, and
   await button("Sauvegarder").click();
   await expect.element(page.getByText("Modifié entre-temps : C3")).toBeVisible();
   await expect.element(number()).toHaveValue("B2");
+  // Whoever presses on hasn't read that.
+  await number().click();
+  await userEvent.keyboard("{Enter}{Enter}");
   expect(changes).toEqual([]);
 
-  await number().click();
+  await expect.element(button("Sauvegarder")).toBeEnabled();
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() =>
     expect(changes).toEqual([
       {
         name: "entity_action PATCH",
-        params: { id: "f1", patch: { extract_json: { numero_facture: "B2" } } },
+        params: {
+          id: "f1",
+          patch: { extract_json: { numero_facture: "B2" } },
+          known: { extract_json: { numero_facture: "C3" } },
+        },
       },
     ]),
   );
+});
+
+test("a correction that hasn't come to the screen yet isn't written over either", async () => {
+  const { changes, rewrite } = await openPiece({
+    tools: {
+      "entity_action PATCH": () => {
+        if (changes.length > 1) return { status: "OK" };
+        rewrite({ numero_facture: "C3", montants: { ttc: 120 } });
+        return { status: "ERROR", error: "Trop tard", code: "outdated" };
+      },
+    },
+  });
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText("Modifié entre-temps : C3")).toBeVisible();
+  await expect.element(number()).toHaveValue("B2");
+  expect(changes).toHaveLength(1);
 });
 
 test.each([
@@ -160,6 +185,26 @@ test("a field that saves itself when it is left writes over nobody's unseen eith
   await vi.waitFor(() =>
     expect(changes).toMatchObject([{ params: { id: "t1", patch: { email: "a@moulins.fr" } } }]),
   );
+});
+
+test("Enter saves such a field, but not over what the screen doesn't show yet", async () => {
+  const party = { id: "t1", name: "Moulins", role: "SUPPLIER", piece_count: 1, address: {} };
+  const { changes, rewrite } = await openPiece({
+    linked: { third_party: party },
+    tools: {
+      "entity_action PATCH": () => {
+        rewrite({}, { third_party: { ...party, email: "b@moulins.fr" } });
+        return { status: "ERROR", error: "Trop tard", code: "outdated" };
+      },
+    },
+  });
+  await button(/^Tiers/).click();
+  const email = page.getByRole("textbox", { name: "Email" });
+  await email.fill("a@moulins.fr");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Modifié entre-temps : b@moulins.fr")).toBeVisible();
+  await expect.element(email).toHaveFocus();
+  expect(changes).toMatchObject([{ params: { known: { email: null } } }]);
 });
 
 test("what is changed in a record while an earlier change is saved builds on that one", async () => {
@@ -532,6 +577,42 @@ test("a deductible rate that the books refuse isn't shown as theirs", async () =
   const sent = () => changes.filter(({ name }) => name.endsWith("SET_RATE"));
   await vi.waitFor(() => expect(sent()).toMatchObject([{ params: { rate: 80 } }]));
   await expect.element(rate).toHaveValue("60");
+});
+
+test.each([
+  ["is refused", "80", "ERROR", []],
+  ["can't be read", "8o", "OK", []],
+  ["was taken", "80", "OK", ["SET_RATE", "RESOLVE_BLOCKING"]],
+])("entries that are approved while a typed rate %s", async (_, typed, status, expected) => {
+  const taken: string[] = [];
+  await openPiece({
+    qualification,
+    blockings: [
+      question("accounting_validation_pending", "accounting", {
+        resolution_schema: { layout: "acknowledge" },
+      }),
+    ],
+    tools: {
+      "qualification_action LIST_RULES": () => ({ status: "OK", rules: [rule("gift", "Cadeaux")] }),
+      "qualification_action SET_RATE": async () => {
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        if (status === "OK") taken.push("SET_RATE");
+        return { status, error: "Non" };
+      },
+      "document_action RESOLVE_BLOCKING": () => {
+        taken.push("RESOLVE_BLOCKING");
+        return { status: "OK" };
+      },
+    },
+  });
+  show(() => <Toast.Region />);
+  await button(/^Déductibilité/).click();
+  await button(/Une question/).click();
+  await page.getByRole("textbox", { name: "Taux pro" }).fill(typed);
+  await button("Valider comptablement").click();
+  if (expected.length > 0) await vi.waitFor(() => expect(taken).toEqual(expected));
+  else await expect.element(page.getByText("Sauvegardez d'abord vos modifications")).toBeVisible();
+  expect(taken).toEqual(expected);
 });
 
 test("an answer that was typed while somebody else gave one is told, not dropped unseen", async () => {
@@ -948,6 +1029,24 @@ test("whoever takes a piece back reads how many entries that made, and what is l
   await expect
     .element(page.getByText("2 OD d'extourne ont été créées. Son règlement reste comptabilisé."))
     .toBeVisible();
+});
+
+test("a piece that was deleted by a slip comes back from the notice", async () => {
+  show(() => <Toast.Region />);
+  const { changes } = await openPiece({
+    tools: {
+      "entity_action DELETE": () => ({ status: "OK", presentation: { _correlation_id: "act_1" } }),
+    },
+  });
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Supprimer le document" }).click();
+  await button("Annuler").click();
+  await vi.waitFor(() =>
+    expect(changes.at(-1)).toEqual({
+      name: "undo_action UNDO",
+      params: { correlation_id: "act_1" },
+    }),
+  );
 });
 
 test("a history that can't be read says so, and is there once it can", async () => {

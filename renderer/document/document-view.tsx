@@ -91,6 +91,14 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     const isPage = target instanceof Element && target.closest(".pdf-page, img") !== null;
     if (isPage && event.detail <= 1 && getSelection()?.type !== "Range") toggleWhole();
   }
+  let pane: HTMLElement | undefined;
+  /** Fields that save themselves do so when they are left: nobody leaves one as the window closes. */
+  function leaveField() {
+    const field = document.activeElement;
+    if (field instanceof HTMLElement && pane?.contains(field)) field.blur();
+  }
+  window.addEventListener("beforeunload", leaveField);
+  onCleanup(() => window.removeEventListener("beforeunload", leaveField));
   const file = () => desk.detail()?.source_file;
   onCleanup(
     listen("tolvo-document-focus-section", ({ doc_id, section }) => {
@@ -123,9 +131,10 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         </Show>
         <div
           class="document-view-detail"
-          ref={(pane) => {
-            column.ref(pane);
-            onCleanup(keepFocus(pane));
+          ref={(element) => {
+            pane = element;
+            column.ref(element);
+            onCleanup(keepFocus(element));
           }}
           // Dialogs that were opened from here have keys of their own.
           on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.data.controller)}

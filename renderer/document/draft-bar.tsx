@@ -75,6 +75,9 @@ export function saveByEnter(event: KeyboardEvent, { isSaving, save }: DraftContr
   const isTyped = target instanceof HTMLInputElement && target.matches(TYPED) && !target.form;
   if (!isTyped || key !== "Enter" || repeat || isComposing || defaultPrevented) return;
   event.preventDefault();
+  // What saves itself does so when it is left.
+  target.blur();
+  target.focus();
   // The field hands over its text first.
   setTimeout(() => isSaving() || save());
 }

@@ -27,6 +27,7 @@ export function PieceParty(props: {
             record={{ ...party() }}
             readOnly={!isEditable()}
             fixed={others() > 0 ? ["name"] : []}
+            read={props.desk.readAgain}
             onSaved={props.desk.refresh}
           />
         </>

@@ -30,6 +30,7 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
                   title={record().label}
                   readOnly={!isEditable()}
                   showDelete
+                  read={props.desk.readAgain}
                   onSaved={props.desk.refresh}
                   onDeleted={props.desk.refresh}
                 />

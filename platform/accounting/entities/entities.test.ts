@@ -111,6 +111,20 @@ test("a change that rests on books as they were is refused once they have change
   expect(known).toEqual([{ phone: "01" }]);
 });
 
+test.each([
+  [{ address: { city: "Brest", line1: null } }, "OK"],
+  [{ address: { city: null } }, "ERROR"],
+  [{ phone: "02", email: null }, "ERROR"],
+])("a change by who had read %j", async (known, status) => {
+  const { id } = await act("third_party", "CREATE", {
+    name: JSON.stringify(known),
+    role: "CLIENT",
+  });
+  await act("third_party", "PATCH", { id, patch: { address: { city: "Brest" }, phone: "01" } });
+  const answer = await act("third_party", "PATCH", { id, patch: { phone: "03" }, known });
+  expect(answer).toMatchObject({ status });
+});
+
 test("instalments follow the terms, and paid ones stay", async () => {
   const schedule = () =>
     books.rows(

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { record, text } from "../core/fields";
+import { optional, record, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
 import { cutPiece, reclassify, segment } from "../document-action/reclassify";
@@ -8,6 +8,7 @@ import { commitment } from "./commitment";
 import { document } from "./document";
 import { fixedAsset } from "./fixed-asset";
 import type { EntityKind } from "./kind";
+import { refuseUnseen } from "./known";
 import { sourceFile } from "./source-file";
 import { thirdParty } from "./third-party";
 
@@ -74,10 +75,15 @@ export const entityAction = {
     }),
     PATCH: changes({
       label: "Entité modifiée",
-      params: z.object({ id: text, patch: fieldsOf("patchFields") }),
-      run: async ({ id, patch: fields }, call) => {
+      params: z.object({
+        id: text,
+        patch: fieldsOf("patchFields"),
+        known: optional(record).describe("Fields as they were read: refused once they changed."),
+      }),
+      run: async ({ id, patch: fields, known }, call) => {
         const { patch } = kindOf(call.entity);
         if (!patch) throw impossible();
+        if (known) await refuseUnseen(call.tx, String(call.entity), id, known);
         await patch(id, fields, call);
       },
     }),

@@ -1,23 +1,19 @@
-import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
-import { optional, parse, record } from "../core/fields";
-import { Refusal } from "../core/refusal";
+import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
 import { checkedData, type Data, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Nature } from "../records/labels";
 import { isStatement } from "../records/pieces";
 import { type EntityKind, unknownRecord } from "./kind";
+import { isRecord } from "./known";
 
-const patchFields = z.object({
-  extract_json: record,
-  known: optional(record).describe("Fields as they were read: refused once they have changed."),
-});
+const patchFields = z.object({ extract_json: record });
 
 /** The data read from a file, corrected field by field. */
 export const sourceFile = { patchFields, patch } satisfies EntityKind;
 
 async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void> {
-  const { extract_json: changes, known = {} } = parse(patchFields, given);
+  const { extract_json: changes } = parse(patchFields, given);
   const file = await tx.first<{ extract_json: Data | null }>(
     "SELECT extract_json FROM source_file WHERE id = $1",
     [id],
@@ -28,12 +24,6 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     [id],
   );
   const former = file.extract_json ?? {};
-  // Lists are replaced whole: nobody writes over lines that he hasn't seen.
-  if (Object.entries(known).some(([key, value]) => !isDeepStrictEqual(former[key], value))) {
-    throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
-      code: "outdated",
-    });
-  }
   let data = mergeData(former, changes);
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
@@ -71,8 +61,4 @@ function withoutStaleVat(stored: Data, merged: Record<string, unknown>): Data {
   const changed = JSON.stringify(stored.detail_ht) !== JSON.stringify(merged.detail_ht);
   if (changed && merged.tva !== undefined && merged.tva === stored.tva) delete merged.tva;
   return merged;
-}
-
-function isRecord(value: unknown): value is Data {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

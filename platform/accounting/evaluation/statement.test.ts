@@ -160,14 +160,14 @@ test("a corrected statement keeps its movements, and those with approved entries
     books.call("entity_action", {
       action: "PATCH",
       entity: "source_file",
-      params: { id: file?.id, patch: { extract_json: { operations }, known } },
+      params: { id: file?.id, patch: { extract_json: { operations } }, known },
     });
   const added = line("05-01", "ABONNEMENT", -5);
   const renamed = line("05-02", "CARTE PAPETERIE", -10);
   await correct([added, line("05-02", "CARTE 1", -10), line("05-03", "CARTE 2", -20)]);
   expect((await movements(id)).slice(1).map((row) => row.id)).toEqual([one?.id, two?.id]);
   const rest = line("05-03", "CARTE 2", -20);
-  const read = { operations: [added, line("05-02", "CARTE 1", -10), rest] };
+  const read = { extract_json: { operations: [added, line("05-02", "CARTE 1", -10), rest] } };
   const both = [correct([added, renamed, rest], read), correct([added, rest], read)];
   expect(await Promise.all(both)).toMatchObject([{ status: "OK" }, { code: "outdated" }]);
   expect((await movements(id))[1]).toMatchObject({ id: one?.id, label: "CARTE PAPETERIE" });

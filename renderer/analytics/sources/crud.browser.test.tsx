@@ -59,6 +59,9 @@ test("what others changed since a form opened is shown before it is saved, and n
   await button("Enregistrer").click();
   const told = "Modifié entre-temps : Notes (Urgent), Prix. Vérifiez avant d’enregistrer.";
   await expect.element(page.getByText(told)).toBeVisible();
+  // Whoever presses on hasn't read that.
+  await textbox("Notes").click();
+  await userEvent.keyboard("{Enter}{Enter}");
   expect(books.sent).toEqual([]);
 
   await button("Enregistrer").click();

@@ -106,11 +106,11 @@ export function createAccountingActions(desk: Desk) {
       entity: Entity,
       id: string,
       patch: Written<Data, EntityPatch<Entity>>,
-      context?: MutationContext,
+      { known, ...context }: MutationContext & { readonly known?: Fields | undefined } = {},
     ): Promise<Done> {
       try {
-        const run = () =>
-          calls.callEntity("PATCH", entity, { id, patch: patch as EntityPatch<Entity> }, context);
+        const params = { id, patch: patch as EntityPatch<Entity>, ...(known && { known }) };
+        const run = () => calls.callEntity("PATCH", entity, params, context);
         const answer = await change(["entity", entity, id, "patch"], run);
         return isMcpError(answer) ? refused(answer) : { ok: true };
       } catch (error) {

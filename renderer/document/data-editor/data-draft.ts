@@ -92,6 +92,13 @@ export const patchOf = (draft: DataDraft): Fields =>
     new Map([...draft].map(([key, edit]) => [key, { ...edit, value: filled(edit.value) }])),
   );
 
+/** What these fields held when they were changed, for the books to compare. */
+export const knownOf = (draft: DataDraft): Fields =>
+  draftData(
+    {},
+    new Map([...draft].map(([key, edit]) => [key, { ...edit, value: edit.before ?? null }])),
+  );
+
 /** Changes of fields that somebody else has changed meanwhile. */
 export const conflictsOf = (draft: DataDraft, stored: Fields): readonly Edit[] =>
   [...draft.values()].filter(({ path, before }) => !isSame(before, valueAt(stored, path)));

@@ -12,6 +12,7 @@ import { useDatabase } from "../../data/context";
 import type { DraftController } from "../../forms/draft-controller";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { createTask } from "../../forms/task";
+import { untilRead } from "../../foundation/pause";
 import type { UnsavedWork } from "../../state/unsaved-work";
 import {
   changeField,
@@ -20,6 +21,7 @@ import {
   draftData,
   type Edit,
   insisted,
+  knownOf,
   patchOf,
   unsaved,
   valueAt,
@@ -70,7 +72,7 @@ export function createDataWork(
     show();
   }
 
-  async function save() {
+  async function save(isBehind = false): Promise<void> {
     const { document, source_file: file } = detail() ?? {};
     if (!document || !file || draft().size === 0) return;
     setError(undefined);
@@ -88,10 +90,16 @@ export function createDataWork(
     });
     setEntered(insisted(draft(), stored()));
     if (notes.length > 0) refuse(new Map(notes));
-    if (sent.size === 0) return;
-    const result = await database.patchEntity("source_file", file.id, {
-      extract_json: patchOf(sent),
-    });
+    const isRead = notes.length > 0 ? untilRead() : undefined;
+    if (sent.size === 0) return isRead;
+    const known = isBehind ? undefined : { extract_json: knownOf(sent) };
+    const patch = { extract_json: patchOf(sent) };
+    const result = await database.patchEntity("source_file", file.id, patch, { known });
+    if (!result.ok && result.code === "outdated") {
+      // Somebody else's correction hasn't come to this screen yet.
+      await database.loadDocument(document.id, { force: true });
+      return save(true);
+    }
     if (!result.ok) return place(result.error, result.validationErrors);
     // The screen may be gone by now, and its effects with it.
     keep(withoutSaved(entered(), sent));
@@ -99,6 +107,7 @@ export function createDataWork(
     setSaved(true);
     clearTimeout(timer);
     timer = setTimeout(() => setSaved(false), SAVED_SHOWN);
+    return isRead;
   }
 
   /** A refusal stands beside the field that it names, or that alone was changed. */
@@ -116,7 +125,7 @@ export function createDataWork(
     isSaved,
     error,
     lost,
-    save: () => void saving.start(save),
+    save: () => void saving.start(() => save()),
     cancel() {
       if (saving.running()) return;
       setEntered(new Map());

@@ -204,6 +204,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       if (news.length === 0) return undefined;
       return {
         ok: false,
+        code: "outdated",
         error: `Modifié entre-temps : ${told.join(", ")}. Vérifiez avant d’enregistrer.`,
         validationErrors: news.map(({ key }) => ({ loc: [key], msg: "" })),
       };

@@ -16,6 +16,7 @@ import {
   formatEntityFieldValue,
   hasEntityFieldValue,
   isFieldVisible,
+  nestData,
   thirdPartyFields,
 } from "./form-values";
 import { findSelectOption } from "./select-option";
@@ -29,6 +30,8 @@ interface EntityFieldRowsProps {
   readonly readOnly?: boolean | undefined;
   /** Fields that can't be changed here though the others can. */
   readonly fixed?: readonly string[] | undefined;
+  /** Brings the record as the books have it now. */
+  readonly read: () => Promise<unknown>;
   readonly onSaved?: (() => void) | undefined;
   readonly onDeleted?: (() => void) | undefined;
 }
@@ -59,14 +62,17 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   }
 
   /** Each save builds on what the one before it left in the books. */
-  let last = Promise.resolve();
-  function enter(changed: Fields, work: () => Promise<void>) {
+  let last: Promise<unknown> = Promise.resolve();
+  function enter(changed: Fields, work: () => Promise<unknown>) {
     for (const [key, value] of Object.entries(changed)) type(key, value);
     last = last.then(work);
   }
 
-  /** All fields in one change: one line of the history, one reading of the piece. */
-  async function save(changed: Fields) {
+  /**
+   * All fields in one change: one line of the history, one reading of the piece. False when somebody else's
+   * change, which isn't on screen yet, would be written over.
+   */
+  async function save(changed: Fields, isSeen = true): Promise<boolean> {
     const before = stored();
     const news = Object.entries(changed).filter(
       ([key, value]) => !isSame(value ?? null, before[key] ?? null),
@@ -81,23 +87,32 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
         [key, key in changed ? { ...field, before: there[key] } : field] as const;
       setTyped(new Map(left.map(since)));
     };
-    if (news.length === 0) return settle();
+    if (news.length === 0) {
+      settle();
+      return true;
+    }
     const next = { ...before, ...Object.fromEntries(news) };
     const patch = Object.fromEntries(news.map(([key]) => patchOf(key, next)));
-    const result = await database.patchEntity(props.config.entityType, props.entityId, patch);
+    const { entityType, fields } = props.config;
+    const replaced = fields.filter(({ key }) => key.split(".", 1).some((group) => group in patch));
+    const shown = Object.fromEntries(replaced.map(({ key }) => [key, before[key] ?? null]));
+    const known = isSeen ? undefined : nestData(shown);
+    const result = await database.patchEntity(entityType, props.entityId, patch, { known });
+    if (!result.ok && result.code === "outdated") return false;
     const [[only] = [""], ...others] = news;
     if (result.ok) {
       settle();
       props.onSaved?.();
     } else if (others.length === 0) tell(only, result.error);
     else tellFailure(result.error);
+    return true;
   }
   function leave(field: EntityFieldConfig, value: unknown) {
     const { key } = field;
     const read = readField(field, value);
     if (read === undefined) return tell(key, "Nombre invalide");
     const changed = { [key]: read };
-    enter(changed, async () => {
+    async function bring(isSeen: boolean): Promise<void> {
       const there = stored()[key];
       const own = typed().get(key);
       // The save before this one may have brought it already.
@@ -106,8 +121,12 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       if (!isSame(own.before, there) && !isSame(read, there)) {
         setTyped((now) => new Map(now).set(key, { ...own, before: there }));
         tell(key, `Modifié entre-temps : ${formatEntityFieldValue(field, there)}`);
-      } else await save(changed);
-    });
+      } else if (!(await save(changed, isSeen)) && !isSeen) {
+        await props.read();
+        await bring(true);
+      }
+    }
+    enter(changed, () => bring(false));
   }
   let registered: Fields = {};
   function choose(company: CompanySearchResult) {

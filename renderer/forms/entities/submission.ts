@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
+import { untilRead } from "../../foundation/pause";
 import { type Refused, refusedBy, type SaveResult } from "./entity-editor";
 import type { FieldProblem } from "./form-values";
 
@@ -14,7 +15,7 @@ export function createSubmission(
   },
   onTaken: (result: Taken) => void,
 ) {
-  const [state, setState] = createSignal<"open" | "sending" | "taken">("open");
+  const [state, setState] = createSignal<"open" | "sending" | "refused" | "taken">("open");
   const [refused, setRefused] = createSignal<Refused>();
 
   async function submit() {
@@ -27,9 +28,12 @@ export function createSubmission(
     const result = await form
       .send()
       .catch((failure): SaveResult => ({ ok: false, error: plainReason(failure) }));
-    setState(result.ok ? "taken" : "open");
-    if (result.ok) onTaken(result);
-    else setRefused(refusedBy(result.error, result.validationErrors));
+    setState(result.ok ? "taken" : "refused");
+    if (result.ok) return onTaken(result);
+    setRefused(refusedBy(result.error, result.validationErrors));
+    // The next press insists on what was held back.
+    if (result.code === "outdated") await untilRead();
+    setState("open");
   }
   return {
     submit: () => void submit(),

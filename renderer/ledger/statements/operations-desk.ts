@@ -83,11 +83,16 @@ export function createOperationsDesk(statement: CorrectedStatement, onEnd: () =>
       const operations = writtenOperations(rows());
       // An answer that was lost may have done it; what others wrote since is not written over.
       const isDone = () => replaceEqualDeep(read(), operations) === read();
-      const patch = { extract_json: { operations }, known: { operations: opened } };
+      const known = { extract_json: { operations: opened } };
       const result =
         isDone() || read() !== opened
           ? undefined
-          : await database.patchEntity("source_file", statement.file.id, patch);
+          : await database.patchEntity(
+              "source_file",
+              statement.file.id,
+              { extract_json: { operations } },
+              { known },
+            );
       if (!result?.ok && !isDone()) {
         const refused = read() === opened ? result?.error : undefined;
         return setError(refused ?? toldChange(takeUp(edits())));

@@ -1,0 +1,35 @@
+import { isDeepStrictEqual } from "node:util";
+import type { Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Whether a record still is as somebody read it: what was read of it field by field, lists whole. */
+const holds = (stored: unknown, known: unknown): boolean =>
+  isRecord(known)
+    ? Object.entries(known).every(([key, value]) =>
+        holds(isRecord(stored) ? stored[key] : undefined, value),
+      )
+    : isDeepStrictEqual(stored ?? null, known ?? null);
+
+/** Nobody writes over a field that he hasn't seen. */
+export async function refuseUnseen(
+  tx: Transaction,
+  /** Also the name of its table. */
+  entity: string,
+  id: string,
+  known: Fields,
+): Promise<void> {
+  const found = await tx.first<{ record: Fields }>(
+    `SELECT to_jsonb(record) AS record FROM ${entity} record WHERE id = $1`,
+    [id],
+  );
+  if (holds(found?.record, known)) return;
+  throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
+    code: "outdated",
+  });
+}
