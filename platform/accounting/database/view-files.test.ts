@@ -270,7 +270,11 @@ describe("in books of ten years", () => {
         await enter("03-12", "606 50, 44566 10, 401 -60");
         await enter("03-31", "44571 20, 44566 -10, 44551 -10", { document });
         await enter("04-02", "401 60, 512 60, 411 -120");
-        if (year < now) await enter("04-20", "44551 10, 512 -10");
+        // The tax of last year was paid in this one, which has a second return, of nothing.
+        if (year < now - 1) await enter("04-20", "44551 10, 512 -10");
+        if (year < now) continue;
+        await enter("01-20", "44551 10, 512 -10");
+        await enter("04-30", "44571 1, 44571 -1", { document });
       }
       await tx.insert("bank_transaction", { label: "Taken off its statement", amount: -15 });
     });
@@ -295,9 +299,9 @@ describe("in books of ten years", () => {
       figures("situation.template", "tresorerie", period(`tva_${now - 1}`)),
     ]);
     expect(told).toMatchObject([
-      { ca: 100, tresorerie: 510, ca_n_1: 100, tresorerie_n_1: 450 },
+      { ca: 100, tresorerie: 510, ca_n_1: 100, tresorerie_n_1: 460 },
       { tresorerie: 510, resultat: 50 },
-      { tresorerie: 450, resultat: 50 },
+      { tresorerie: 460, resultat: 50 },
       { dette_fiscale: 10, tva_a_decaisser: 10 },
       { ca: 100, tresorerie: 400 },
     ]);
@@ -317,8 +321,8 @@ describe("in books of ten years", () => {
   });
 
   test.each([
-    [now - 1, 450],
-    // The year before it isn't closed yet, and left 450.
+    [now - 1, 460],
+    // The year before it isn't closed yet, and left 460.
     [now, 510],
   ])("both sides of the balance sheet of %d hold all that there is", async (year, held) => {
     const answers = await read("bilan-cr.template", period(`per_${year}`));

@@ -1,5 +1,6 @@
 import * as badges from "./badges";
 import type { FACTORY_FOLDER_ORDER, FactoryRow } from "./factory";
+import FORM_NUMBER from "./form-number.sql?raw";
 import HELD from "./held.sql?raw";
 import SANS_CLOTURE from "./sans-cloture.sql?raw";
 
@@ -8,7 +9,7 @@ const files = import.meta.glob<string>("./{views,reports}/*.mdx", {
   import: "default",
   eager: true,
 });
-const shared: Readonly<Record<string, string>> = { ...badges, HELD, SANS_CLOTURE };
+const shared: Readonly<Record<string, string>> = { ...badges, FORM_NUMBER, HELD, SANS_CLOTURE };
 
 /** Files name what several of them hold by an "@" before its name; companies get the whole text. */
 function contentOf(path: string): string {

@@ -6,6 +6,7 @@ import { tellChange } from "../../forms/tell-change";
 import { announce } from "../../foundation/window-events";
 import { showToast } from "../../kit/toast/toast";
 import { useFile } from "../../state/files/context";
+import { useFolderOpener } from "../../state/files/open-folder";
 import { getFilename } from "../../sync/requests/path-names";
 import { analyticsDisplayTitle } from "../files/files";
 import { REPORT_COMPANY_SQL } from "./company-sql";
@@ -16,6 +17,7 @@ import type { ViewDesk } from "./view-desk";
 export function createViewActions(desk: ViewDesk) {
   const database = useDatabase();
   const files = useFile();
+  const openFolder = useFolderOpener();
   const saving = createTask();
   const generating = createTask("Erreur de génération");
   const exporting = createTask("Erreur export PDF");
@@ -91,7 +93,10 @@ export function createViewActions(desk: ViewDesk) {
           filename: title,
         }),
       );
-      showToast({ variant: "success", title: "PDF exporté", description: path });
+      showToast({
+        ...{ variant: "success", title: "PDF exporté", description: path },
+        actions: [{ label: "Ouvrir le dossier", onClick: () => void openFolder(path) }],
+      });
       place.openTab?.(files.tab(path));
     });
 

@@ -31,9 +31,12 @@ test("periods stand in the section of what is to do, the most urgent first", () 
     { period_id: "april", end_date: "2025-03-31", due_date: "2025-04-30" },
     { period_id: "ends today", end_date: "2025-04-15" },
     { period_id: "closable", closable: true },
+    { period_id: "last year", period_type: "EXERCICE", end_date: "2024-12-31", closable: true },
+    { period_id: "this year", period_type: "EXERCICE", end_date: "2025-12-31" },
   );
   const sections = partitionWorkScopeSections(options, new Date(2025, 3, 15, 18));
   expect(sections.map(({ title, items }) => [title, ids(items)])).toEqual([
+    ["Exercices", ["this year", "last year"]],
     ["À déclarer", ["april", "may", "undated"]],
     ["À clôturer", ["closable"]],
     ["À venir", ["ends today", "later"]],

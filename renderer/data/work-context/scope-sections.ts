@@ -3,6 +3,7 @@ import type { WorkContextOption } from "./options";
 const DAY = 86_400_000;
 
 const titles = {
+  exercise: "Exercices",
   declare: "À déclarer",
   close: "À clôturer",
   upcoming: "À venir",
@@ -34,7 +35,7 @@ export function daysUntil(day: Date, today: Date): number {
   return Math.round((day.getTime() - startOf(today).getTime()) / DAY);
 }
 
-function isWorkScopePeriodFinished(endDate: IsoDay, today = new Date()): boolean {
+export function isWorkScopePeriodFinished(endDate: IsoDay, today = new Date()): boolean {
   const end = parseWorkScopeIsoDate(endDate);
   return !end || end < startOf(today);
 }
@@ -56,12 +57,14 @@ const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): nu
   compareDays(left.endDate, right.endDate) ||
   compareLabels(left, right);
 
-const compareClosedPeriods = (left: WorkContextOption, right: WorkContextOption): number =>
+const compareLatestFirst = (left: WorkContextOption, right: WorkContextOption): number =>
   compareDays(right.endDate, left.endDate) || compareLabels(right, left);
 
 function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
   // What is kept elsewhere waits for nothing here.
   if (option.stage === "closed" || option.phase === "managed_externally") return "closed";
+  // Reports and most views are read by the year: it isn't looked for among its months.
+  if (option.periodType === "EXERCICE") return "exercise";
   if (option.closable) return "close";
   return isWorkScopePeriodFinished(option.endDate, today) ? "declare" : "upcoming";
 }
@@ -74,7 +77,8 @@ export function partitionWorkScopeSections(
   return (Object.keys(titles) as WorkScopeSectionId[])
     .map((id) => {
       const items = options.filter((option) => sectionOf(option, today) === id);
-      const compare = id === "closed" ? compareClosedPeriods : compareByUrgency;
+      const isByYear = id === "closed" || id === "exercise";
+      const compare = isByYear ? compareLatestFirst : compareByUrgency;
       return { id, title: titles[id], items: items.toSorted(compare) };
     })
     .filter(({ items }) => items.length > 0);

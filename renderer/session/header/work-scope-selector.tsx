@@ -3,6 +3,7 @@ import { useDatabase } from "../../data/context";
 import type { WorkContextOption } from "../../data/work-context/options";
 import {
   getWorkScopeDeadlineBadge,
+  isWorkScopePeriodFinished,
   partitionWorkScopeSections,
 } from "../../data/work-context/scope-sections";
 import { groupBy } from "../../foundation/values";
@@ -18,6 +19,10 @@ const groupByEndYear = (items: readonly WorkContextOption[]) =>
   [...groupBy(items, ({ endDate }) => endDate?.slice(0, 4) ?? "")].sort(([a], [b]) =>
     b.localeCompare(a),
   );
+
+/** An exercise that is over and can't be closed yet. */
+const isLate = ({ closable, endDate }: WorkContextOption) =>
+  !closable && isWorkScopePeriodFinished(endDate);
 
 /** Chooses what the session works on: the whole company, or one of its periods. */
 export function TolvoWorkScopeSelector() {
@@ -78,7 +83,12 @@ export function TolvoWorkScopeSelector() {
                     <DropdownMenu.Group>
                       <DropdownMenu.GroupLabel>{title}</DropdownMenu.GroupLabel>
                       <For each={items}>
-                        {(period) => <PeriodRow period={period} isDue={id === "declare"} />}
+                        {(period) => (
+                          <PeriodRow
+                            period={period}
+                            isDue={id === "declare" || (id === "exercise" && isLate(period))}
+                          />
+                        )}
                       </For>
                     </DropdownMenu.Group>
                   </>

@@ -80,3 +80,14 @@ test("values are searched, ticked by keyboard, and the last one unticked ends th
   await userEvent.keyboard("{Escape}");
   await expect.element(button("Filtrer cette colonne : Statut")).toHaveFocus();
 });
+
+test("after the last control of the panel Tab goes on behind the funnel", async () => {
+  await openFilter({ type: "text" });
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  show(() => <button type="button">Après</button>);
+  await userEvent.click(button("Filtrer cette colonne : Statut"));
+  await userEvent.click(page.getByRole("dialog").getByRole("textbox"));
+  await userEvent.keyboard("{Tab}");
+  await expect.element(button("Après")).toHaveFocus();
+});

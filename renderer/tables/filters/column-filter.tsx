@@ -97,7 +97,8 @@ export function TolvoColumnFilter(props: TolvoColumnFilterProps) {
           class="tolvo-table-filter-body"
           data-kind={props.config.type}
           onClick={stop}
-          onKeyDown={stop}
+          // By Tab one leaves the panel, which leads back to the funnel.
+          onKeyDown={(event) => event.key !== "Tab" && stop(event)}
         >
           <Body {...props} />
           <Show when={isActive()}>
