@@ -1,3 +1,5 @@
+import { withoutHyphens } from "./long-words";
+
 /** An amount or a rate, as screens write it; numbers on lines of their own are several. */
 const figure = /^[−-]?\d{1,3}([ \u00a0\u202f]?\d{3})*(,\d+)?(\s[€%])?$/;
 
@@ -8,7 +10,7 @@ const readable = (text: string) =>
         .replace("−", "-")
         .replace(/\s(?=\d)/g, "")
         .replace(/\s/, " ")
-    : text.replaceAll("\u00ad", "");
+    : withoutHyphens(text);
 
 /** The table that all marked words stand in. */
 function markedTable(marked: Range): HTMLTableElement | null | undefined {

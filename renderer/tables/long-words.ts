@@ -1,4 +1,11 @@
 import { hyphenateSync } from "hyphen/fr";
 
-/** Marks the places where long French words may be parted: browsers rarely have the dictionary for it. */
-export const withHyphens = (text: string) => hyphenateSync(text, { minWordLength: 11 });
+/**
+ * Marks the places where long French words may be parted, which browsers rarely have the dictionary for,
+ * and names of files behind their underscores.
+ */
+export const withHyphens = (text: string) =>
+  hyphenateSync(text, { minWordLength: 11 }).replace(/_(?=\S)/g, "_\u200b");
+
+/** The text as it was. */
+export const withoutHyphens = (text: string) => text.replace(/[\u00ad\u200b]/g, "");

@@ -18,6 +18,16 @@ const PEEK = 24;
 /** Less than this is no excess worth another round. */
 const TOLERANCE = 0.5;
 
+/** How wide the columns of a table would be. */
+export interface Measures {
+  /** With every text on one line. */
+  readonly wanted: readonly number[];
+  /** As narrow as the drawn cells let them be. */
+  readonly needed: readonly number[];
+  /** How many signs the longest amount among these cells takes. */
+  readonly signs: readonly number[];
+}
+
 const wholeWord = (words: string) => new RegExp(`(?<![a-z0-9])(?:${words})(?![a-z0-9])`);
 const dateWords = wholeWord("date|echeance");
 const numberWords = wholeWord("montant|amount|debit|credit|solde|balance|total|ttc|ht|tva");
@@ -72,20 +82,30 @@ export function readableColumnWidth(column: ColumnShape, wanted: number): number
   return column.needed ?? Math.max(minColumnWidth(column), Math.min(wanted, most));
 }
 
-/** Of a table that scrolls sideways: texts take the room that the last whole column in sight leaves. */
-export function widenTexts(
+/**
+ * Of a table that scrolls sideways: texts break so that as many columns as may be are in sight, and take
+ * the room that these leave.
+ */
+export function widthsInSight(
   columns: readonly ColumnShape[],
-  widths: readonly number[],
-  wanted: readonly number[],
+  readable: readonly number[],
+  { wanted, needed }: Pick<Measures, "wanted" | "needed">,
   available: number,
 ): readonly number[] {
-  let [end, spare] = [0, available - PEEK];
-  while (end < widths.length && (widths[end] ?? 0) <= spare) spare -= widths[end++] ?? 0;
-  const rooms = widths.map((width, index) =>
+  const least = readable.map((width, index) =>
+    columns[index]?.grow
+      ? Math.min(width, Math.max(GROW_COLUMN_MIN_WIDTH, needed[index] ?? 0))
+      : width,
+  );
+  let [end, spare] = [0, available];
+  while (end < least.length && (least[end] ?? 0) <= spare) spare -= least[end++] ?? 0;
+  const rooms = least.map((width, index) =>
     index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
   );
-  const share = Math.min(1, Math.max(0, spare) / Math.max(1, sumWidths(rooms)));
-  return widths.map((width, index) => width + Math.floor((rooms[index] ?? 0) * share));
+  const share = Math.min(1, Math.max(0, spare - PEEK) / Math.max(1, sumWidths(rooms)));
+  return readable.map((width, index) =>
+    index < end ? (least[index] ?? 0) + Math.floor((rooms[index] ?? 0) * share) : width,
+  );
 }
 
 /** Without a column that takes the rest, all get their share of it. */

@@ -14,11 +14,12 @@ import {
   isDateColumn,
   isNumericColumn,
   longestAmount,
+  type Measures,
   minColumnWidth,
   readableColumnWidth,
   spreadWidths,
   sumWidths,
-  widenTexts,
+  widthsInSight,
 } from "./column-widths";
 import type { ColumnShape } from "./columns";
 
@@ -49,15 +50,6 @@ const signature = (columns: readonly ColumnShape[], hasExpansion: boolean) =>
 function neededWidth(cell: HTMLElement): number {
   const label = cell.querySelector<HTMLElement>("[data-label]");
   return cell.scrollWidth + (label ? label.scrollWidth - label.clientWidth : 0) + 1;
-}
-
-interface Measures {
-  /** With every text on one line. */
-  readonly wanted: readonly number[];
-  /** As narrow as the drawn cells let them be. */
-  readonly needed: readonly number[];
-  /** How many signs the longest amount among these cells takes. */
-  readonly signs: readonly number[];
 }
 
 const nothing: Measures = { wanted: [], needed: [], signs: [] };
@@ -174,9 +166,7 @@ export function useColumnWidths(options: {
     const widths = readable(columns()).map((width, index) =>
       locks().has(index) ? (fitted[index] ?? 0) : width,
     );
-    return locks().size > 0
-      ? widths
-      : widenTexts(columns(), widths, measures().wanted, available());
+    return locks().size > 0 ? widths : widthsInSight(columns(), widths, measures(), available());
   });
   const total = createMemo(() => sumWidths(widths()) + reserved());
   const widthOf = (index: number) =>
