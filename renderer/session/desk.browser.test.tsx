@@ -3,9 +3,12 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ServerEvent } from "../../platform/agent-server/client";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
+import { analyticsTab } from "../data/tabs";
+import { base64Encode } from "../foundation/base64";
 import { pause } from "../foundation/pause";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
+import { useLayout } from "../state/layout/context";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { addressOf, directory, openDesk } from "./testing/open-desk";
 
@@ -70,6 +73,26 @@ test.each([
   // The agent server tells the tools what stands in the record.
   const told = JSON.stringify(callsOf("/database/mcp-call")).includes("set_work_context");
   expect([callsOf("session.update").length, told]).toEqual(expected ? [0, false] : [1, true]);
+});
+
+test("the first message leaves what the side panel shows", async () => {
+  let handTabsOver = () => {};
+  const Page = (props: ParentProps) => {
+    const { handoff } = useLayout();
+    handTabsOver = () => handoff.setTabs(base64Encode(directory), "ses_1");
+    return props.children;
+  };
+  const { state, go } = await openDesk("", { screens: Page });
+  state.openTab(analyticsTab("views/encours.mdx", "Encours"));
+  state.shown.tabs().setActive("review");
+  handTabsOver();
+  go(addressOf("ses_1"));
+  await vi.waitFor(() => expect(state.shown.id()).toBe("ses_1"));
+  const { all, active } = state.shown.tabs().tabs();
+  expect([all.length, active]).toEqual([1, "review"]);
+  // Renamed meanwhile, a view is still the same one.
+  state.openTab(analyticsTab("views/encours.mdx", "Qui me doit"));
+  expect(state.shown.tabs().all()).toEqual([analyticsTab("views/encours.mdx", "Qui me doit")]);
 });
 
 test("an action is asked for once, however often it is clicked, and its period's plan is read", async () => {
