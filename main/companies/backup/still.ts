@@ -89,6 +89,6 @@ function addNamed(files: Map<string, string>, workdir: string, addresses: readon
   }
   if (missing.length === 0) return;
   throw new Error(
-    `La sauvegarde serait incomplète\u00a0: il manque ${missing.length} fichier(s) de pièces dans le dossier de la société, dont «\u00a0${missing[0]}\u00a0». Remettez-le à sa place ou supprimez la pièce, puis recommencez.`,
+    `La sauvegarde serait incomplète\u00a0: il manque ${missing.length} fichier${missing.length > 1 ? "s" : ""} de pièces dans le dossier de la société, dont «\u00a0${missing[0]}\u00a0». Remettez-le à sa place ou supprimez la pièce, puis recommencez.`,
   );
 }

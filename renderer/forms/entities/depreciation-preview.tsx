@@ -1,4 +1,4 @@
-import { createMemo, createResource, createSignal, For, Show } from "solid-js";
+import { createMemo, createSignal, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import type { Fields } from "../../foundation/values";
 import { formatAmount } from "../../tables/amount";
@@ -12,18 +12,18 @@ import { CLOSING_SQL } from "./entity-configs-sql";
 import { FoldedTable } from "./folded-table";
 
 const views = {
-  year: { label: "Annuel", head: "Annee", ends: 3, hidden: "annees masquees" },
-  month: { label: "Mensuel", head: "Mois", ends: 6, hidden: "mois masques" },
+  year: { label: "Annuel", head: "Année", ends: 3, hidden: "années masquées" },
+  month: { label: "Mensuel", head: "Mois", ends: 6, hidden: "mois masqués" },
 } as const;
 
 /** What an asset will lose, year by year, by what its form tells so far. */
 export function DepreciationPreview(props: { readonly values: Fields }) {
   const database = useDatabase();
   const [view, setView] = createSignal<keyof typeof views>("year");
-  const [closing] = createResource(() => database.query(CLOSING_SQL).catch(() => []));
+  const closing = database.rows(CLOSING_SQL);
   const terms = createMemo(() => readAssetTerms(props.values));
   const rows = createMemo(() => {
-    const [row] = closing.latest ?? [];
+    const [row] = closing.value() ?? [];
     const rules = {
       closingMonth: row?.closing_month ?? 12,
       closingDay: row?.closing_day ?? 31,
@@ -33,7 +33,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
   });
   const missing = () => missingTerms(terms());
   const title = () => {
-    const method = terms().method === "DECLINING" ? "Degressif" : "Lineaire";
+    const method = terms().method === "DECLINING" ? "Dégressif" : "Linéaire";
     const more = missing().length === 0 ? ` — ${method} ${formatDuration(terms().months)}` : "";
     return `Tableau d'amortissement${more}`;
   };
@@ -85,7 +85,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
               ends={[views[by].ends, views[by].ends]}
               most={views[by].ends * 2}
               hidden={views[by].hidden}
-              fold="Reduire"
+              fold="Réduire"
             />
           )}
         </Show>

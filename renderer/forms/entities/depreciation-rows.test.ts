@@ -36,7 +36,7 @@ test("months add up to their year, and years bear the name of their closing", ()
 test("a plan says what it lacks", () => {
   expect(missingTerms(readAssetTerms({ acquisition_date: "2026-01-01" }))).toEqual([
     "montant",
-    "duree",
+    "durée",
   ]);
   expect(depreciationRows(asset({ residual_value: 10_000 }), years, "year")).toEqual([]);
   expect([6, 12, 18, 24].map(formatDuration)).toEqual(["6 mois", "1 an", "1 an 6 mois", "2 ans"]);

@@ -35,7 +35,7 @@ export const readAssetTerms = (values: Fields): AssetTerms => ({
 
 /** What is still missing before there can be a plan. */
 export const missingTerms = ({ amount, date, months }: AssetTerms): readonly string[] =>
-  [amount > 0 ? "" : "montant", date ? "" : "date", months > 0 ? "" : "duree"].filter(Boolean);
+  [amount > 0 ? "" : "montant", date ? "" : "date", months > 0 ? "" : "durée"].filter(Boolean);
 
 /** The plan that will be booked: one row for each exercise, or for each month of them. */
 export function depreciationRows(

@@ -7,14 +7,15 @@ import type { EntityEditor } from "./entity-editor";
 /** Ways to fill a form at once: the public register, or a record that is there. */
 export function EditorHelpers(props: { readonly editor: EntityEditor }) {
   const titleId = createUniqueId();
+  const isOffered = () => props.editor.existing.isOffered();
   const options = () => props.editor.existing.options();
   return (
-    <Show when={props.editor.config.searchCompany || options().length > 0}>
+    <Show when={props.editor.config.searchCompany || isOffered()}>
       <div class="tolvo-canon-fieldrows">
         <Show when={props.editor.config.searchCompany}>
           <CompanySelector onSelect={props.editor.selectCompany} />
         </Show>
-        <Show when={options().length > 0}>
+        <Show when={isOffered()}>
           <SettingsRow
             title="Pré-remplir depuis un existant"
             titleId={titleId}

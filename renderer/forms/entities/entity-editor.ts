@@ -1,4 +1,4 @@
-import { batch, createResource, createSignal, onMount } from "solid-js";
+import { batch, createSignal, onMount } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
@@ -138,10 +138,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   // Without them the form is empty, nothing worse.
   if (isNew) onMount(() => void habits().catch(() => {}));
 
-  const existing = () => (isNew ? config.searchExisting : undefined);
-  const [candidates] = createResource(existing, ({ source }) =>
-    database.query(source).catch(() => []),
-  );
+  const candidates = database.rows(() => (isNew ? config.searchExisting?.source : undefined));
 
   async function suggest({ suggest: rule, key }: EntityFieldConfig, value: unknown) {
     if (!rule || !hasEntityFieldValue(value)) return;
@@ -215,8 +212,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       registered = chosen;
     },
     existing: {
+      /** Its place is kept while they are read. */
+      isOffered: () => candidates.isWaiting() || (candidates.value() ?? []).length > 0,
       options: () =>
-        (candidates.latest ?? []).map(recordOf).map((row) => {
+        (candidates.value() ?? []).map(recordOf).map((row) => {
           const { displayColumn = "label", descriptionColumn = "" } = config.searchExisting ?? {};
           const { options } = config.fields.find(({ key }) => key === descriptionColumn) ?? {};
           const description = row[descriptionColumn];
@@ -226,7 +225,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
         }),
       /** Copies a record's answers; what is made of them is a new one. */
       take(id: string) {
-        const row = recordOf((candidates.latest ?? []).find((one) => recordOf(one).id === id));
+        const row = recordOf((candidates.value() ?? []).find((one) => recordOf(one).id === id));
         const taken = config.fields.filter(
           ({ key, type }) => type !== "lines" && hasEntityFieldValue(row[key]),
         );

@@ -41,7 +41,7 @@ test("nested records go through a form and come back", () => {
 test.each<[Record<string, unknown>, string | undefined]>([
   [{ lignes: two }, 'Le champ "Nom" est requis'],
   [{ name: "A", amount: "douze", lignes: two }, '"Montant" : nombre invalide'],
-  [{ name: "A", lignes: [{}] }, '"Lignes" : minimum 2 ligne(s)'],
+  [{ name: "A", lignes: [{}] }, '"Lignes" : minimum 2 lignes'],
   [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
   [{ name: "A", amount: 0, lignes: two }, undefined],
 ])("%o is told what is wrong with it first", (values, problem) => {

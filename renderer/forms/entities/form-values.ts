@@ -93,7 +93,10 @@ export function validateFields(
 
 function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldProblem | undefined {
   if (rows.length < (field.min ?? 0)) {
-    return { text: `"${field.label}" : minimum ${field.min} ligne(s)`, place: [field.key] };
+    return {
+      text: `"${field.label}" : minimum ${counted(field.min ?? 0, "ligne")}`,
+      place: [field.key],
+    };
   }
   for (const column of field.fields ?? []) {
     for (const [index, row] of rows.entries()) {

@@ -43,10 +43,7 @@ test("an emptied field goes out empty, so that its old text doesn’t come back"
 });
 
 test.each([
-  [
-    { obligations_deleted: 3, obligations_created: 0, exercises: [{}] },
-    "3 supprimée(s), 1 exercice(s)",
-  ],
+  [{ obligations_deleted: 3, obligations_created: 0, exercises: [{}] }, "3 supprimées, 1 exercice"],
   [{ obligations_deleted: 0, obligations_created: 0, exercises: [] }, ""],
 ])("a new calendar of %j is told as %j", (answer, text) => {
   expect(plannedAnew(answer)).toBe(text);

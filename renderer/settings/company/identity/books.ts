@@ -1,5 +1,6 @@
 import type { ToolAnswer } from "../../../../platform/accounting/calls";
 import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
+import { counted } from "../../../foundation/plural";
 import { formatDisplay } from "../../../tables/date-field/days";
 import type { CompanyRow } from "../../company-sql";
 import type { CompanyIdentity, RegisterFacts } from "../company-info-form";
@@ -81,13 +82,13 @@ type Plan = Pick<
 /** What a new tax regime did to the calendar; empty when nothing moved. */
 export function plannedAnew(plan: Plan): string {
   const counts = [
-    [plan.obligations_deleted, "supprimée(s)"],
-    [plan.obligations_created, "créée(s)"],
-    [plan.exercises.length, "exercice(s)"],
+    [plan.obligations_deleted, "supprimée"],
+    [plan.obligations_created, "créée"],
+    [plan.exercises.length, "exercice"],
   ] as const;
   return counts
     .filter(([count]) => count)
-    .map(([count, what]) => `${count} ${what}`)
+    .map(([count, what]) => counted(count, what))
     .join(", ");
 }
 
