@@ -17,7 +17,8 @@ export interface CompanySearchResult {
   readonly nomGerant?: string | undefined;
 }
 
-const LEAST_LETTERS = 3;
+/** With fewer nothing is asked. */
+export const LEAST_LETTERS = 3;
 const RESULTS = 7;
 
 const text = (...values: readonly unknown[]) => {

@@ -2,10 +2,12 @@ import { createSignal, createUniqueId, For, Match, onCleanup, Show, Switch } fro
 import { Icon } from "../../kit/icons/icon";
 import { Popover } from "../../kit/popover/popover";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
-import { type CompanySearchResult, createDebouncedCompanySearch } from "../company-search/search";
+import {
+  type CompanySearchResult,
+  createDebouncedCompanySearch,
+  LEAST_LETTERS,
+} from "../company-search/search";
 import "./company-selector.css";
-
-const LEAST_LETTERS = 3;
 
 /** Finds a company in the public register, to fill a form with what is known of it. */
 export function CompanySelector(props: {

@@ -12,6 +12,7 @@ import {
 import {
   type CompanySearchResult,
   createDebouncedCompanySearch,
+  LEAST_LETTERS,
 } from "../../forms/company-search/search";
 import { usePlatform } from "../../foundation/platform/context";
 import { announce } from "../../foundation/window-events";
@@ -63,6 +64,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   const search = createDebouncedCompanySearch();
   onCleanup(search.dispose);
 
+  const [searched, setSearched] = createSignal("");
   const [step, setStep] = createSignal<Step>("search");
   const [found, setFound] = createSignal<Partial<CompanySearchResult>>();
   const [identity, setIdentity] = createStore<CompanyIdentity>({ ...nobody });
@@ -222,12 +224,19 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           <List<CompanySearchResult>
             class="add-company-results"
             search={{ placeholder: "SIREN ou nom d'entreprise...", autofocus: true }}
-            items={(text: string) => search.search(text)}
+            items={(text: string) => {
+              setSearched(text.trim());
+              return search.search(text);
+            }}
             key={({ siren }) => siren}
             // The register has matched them, also by a number, a town or a director.
             skipFilter={() => true}
             loadingMessage="Recherche..."
-            emptyMessage="Aucun résultat via l'API."
+            emptyMessage={
+              searched().length < LEAST_LETTERS
+                ? "Saisir au moins 3 caractères"
+                : "Aucun résultat via l'API."
+            }
             onSelect={(company) => {
               if (company) begin(company);
             }}
