@@ -800,6 +800,20 @@ test("movements are sorted beside their statement too, where no room is left for
   await expect.element(first).toHaveTextContent("CB MARCHE");
 });
 
+test("a statement opens at the payment that one came to explain", async () => {
+  const movement = (id: string, label: string) => ({
+    ...{ id, label, amount: -20, operation_date: "2026-11-04", metadata: {}, group_id: null },
+    ...{ accounting_workflow_status: "unposted", header_id: null, accounting_header_id: null },
+  });
+  const movements = [movement("t1", "CB CAFE"), movement("t2", "CB TAXI")];
+  await openPiece({ nature: "RELEVE_BANCAIRE", linked: { bank_transactions: movements } });
+  await expect.element(button(/^Opérations/)).toBeVisible();
+  const asked = { doc_id: "d1", section: "reconciliation", movement: "t2" };
+  announce("tolvo-document-focus-section", asked);
+  await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("CB TAXI");
+  await expect.element(button("À rapprocher").first()).toHaveFocus();
+});
+
 test("a payment that was noted though both answers were lost is told as soon as it is sent again", async () => {
   let open = [{ id: "t1", date: "2026-11-05", label: "VIR MOULINS", amount: -120 }];
   let sent = 0;

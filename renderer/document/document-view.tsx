@@ -8,6 +8,7 @@ import {
   Switch,
   untrack,
 } from "solid-js";
+import { isStatement } from "../../platform/accounting/records/pieces";
 import { plainReason } from "../data/plain-reason";
 import { listen } from "../foundation/window-events";
 import { createMeasuredWidth } from "../kit/measured-width";
@@ -65,7 +66,10 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     const action = offered().find(({ id }) => id === "reverse_entry" || id === "reverse_statement");
     return action && { label: action.label, start: () => actions.start("reverse_entry") };
   };
-  const source = useSourceChoice();
+  const source = useSourceChoice(() => {
+    const { document, source_file } = desk.detail() ?? {};
+    return isStatement(document?.nature) && /\.csv$/i.test(source_file?.filename ?? "");
+  });
   const room = createMeasuredWidth();
   const column = createMeasuredWidth();
   /** Once the user has dragged its edge. */
@@ -101,8 +105,8 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   onCleanup(() => window.removeEventListener("beforeunload", leaveField));
   const file = () => desk.detail()?.source_file;
   onCleanup(
-    listen("tolvo-document-focus-section", ({ doc_id, section }) => {
-      if (doc_id === props.docId) desk.focusSection(section);
+    listen("tolvo-document-focus-section", ({ doc_id, section, movement }) => {
+      if (doc_id === props.docId) desk.focusSection(section, movement);
     }),
   );
   return (

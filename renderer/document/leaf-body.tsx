@@ -223,7 +223,11 @@ function LeafContent(props: LeafProps): JSX.Element {
         </Show>
       </Match>
       <Match when={hasMovements() && props.leaf === "reconciliation-overview"}>
-        <ReconciliationTable detail={props.detail} isEditable={isEditable()} />
+        <ReconciliationTable
+          detail={props.detail}
+          isEditable={isEditable()}
+          asked={props.desk.askedMovement()}
+        />
       </Match>
       <Match when={hasMovements() && props.leaf === "comptabilisation-entries"}>
         <AccountingTable detail={props.detail} />

@@ -69,6 +69,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   /** Rows that the user asked for, though nothing stands in them yet. */
   const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
   const [focused, setFocused] = createSignal<LeafId>();
+  const [askedMovement, setAskedMovement] = createSignal<string>();
   let focusTimer: ReturnType<typeof setTimeout> | undefined;
   onCleanup(() => clearTimeout(focusTimer));
 
@@ -155,6 +156,8 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     navigation,
     opened,
     focused,
+    /** The movement that somebody wants to explain. */
+    askedMovement,
     data,
     draft,
     isSaving: () =>
@@ -177,7 +180,8 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
     /** Opens the row that somebody else names by its step. */
-    focusSection(section: string) {
+    focusSection(section: string, movement?: string) {
+      setAskedMovement(movement);
       const leaves = navigation().flatMap(({ children }) => children);
       const [first] = navigation().find(({ id }) => id === section)?.children ?? [];
       const named = leaves.find((leaf) => leaf.id === section || leaf.section === section) ?? first;

@@ -45,8 +45,17 @@ interface WindowEvents {
   /** Brings the conversation on screen before what was opened in its place. */
   "tolvo-show-conversation": undefined;
   "tolvo-open-workflow": unknown;
-  "tolvo-open-document": { readonly doc_id: string | number; readonly section?: string };
-  "tolvo-document-focus-section": { readonly doc_id: string; readonly section: string };
+  "tolvo-open-document": {
+    readonly doc_id: string | number;
+    readonly section?: string;
+    /** Of a statement, the movement that it is opened for. */
+    readonly movement?: string;
+  };
+  "tolvo-document-focus-section": {
+    readonly doc_id: string;
+    readonly section: string;
+    readonly movement?: string | undefined;
+  };
   "tolvo-open-declarations": { readonly periodId?: string; readonly formCode?: string };
   "tolvo-open-review-item": { readonly target: string };
   "tolvo-open-view": {

@@ -10,3 +10,9 @@ export const focusables = (element: Element | undefined) =>
 /** The first control inside an element that the Tab key reaches. */
 export const firstFocusable = (element: Element | undefined) =>
   element?.querySelector<HTMLElement>(FOCUSABLE) ?? undefined;
+
+/** Leads keys on to a control, unless the user types elsewhere by now. */
+export function leadKeysTo(control: HTMLElement | null | undefined) {
+  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]");
+  if (!isTyping) control?.focus({ preventScroll: true });
+}

@@ -18,7 +18,12 @@ function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
     case "document": {
       const isEntry = example.code === "accounting_validation_pending";
       const section = isMovement ? "reconciliation" : isEntry && "comptabilisation";
-      return () => announce("tolvo-open-document", { doc_id: id, ...(section && { section }) });
+      return () =>
+        announce("tolvo-open-document", {
+          doc_id: id,
+          ...(section && { section }),
+          ...(isMovement && entityId && { movement: entityId }),
+        });
     }
     case "period":
       return () => announce("tolvo-select-workflow-period", { periodId: id });

@@ -42,6 +42,7 @@ interface SearchFieldProps {
   listId: string;
   activeRowId: string | undefined;
   text: string;
+  placeholder?: string | undefined;
   onInput: (text: string) => void;
   onKeyDown: (event: KeyboardEvent) => void;
 }
@@ -59,7 +60,7 @@ export function SearchField(props: SearchFieldProps) {
         aria-controls={props.listId}
         aria-activedescendant={props.activeRowId}
         aria-label="Rechercher"
-        placeholder="Rechercher..."
+        placeholder={props.placeholder ?? "Rechercher..."}
         value={props.text}
         onInput={(event) => props.onInput(event.currentTarget.value)}
         onKeyDown={props.onKeyDown}

@@ -13,6 +13,7 @@ interface ChooserSearch<Option> {
   onInput: (text: string) => void;
   /** Nothing while the text is blank; a chosen option stays in the list without being found. */
   isMeant: ((option: Option) => boolean) | undefined;
+  placeholder?: string | undefined;
 }
 
 export interface PopupContent<Option> {
@@ -105,6 +106,7 @@ export function ChooserPopup<Option>(props: ChooserPopupProps<Option>) {
             listId={props.listId}
             activeRowId={highlight.activeRowId()}
             text={search().text}
+            placeholder={search().placeholder}
             onInput={search().onInput}
             onKeyDown={props.onKeyDown}
           />

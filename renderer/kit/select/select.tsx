@@ -36,6 +36,10 @@ export interface SelectProps<Option>
   onHighlight?: ((option: Option) => (() => void) | undefined | void) | undefined;
   onOpenChange?: ((open: boolean) => void) | undefined;
   search?: boolean | undefined;
+  /** In the empty search field. */
+  searchPlaceholder?: string | undefined;
+  /** What an option is found by besides its text and key. */
+  foundBy?: ((option: Option) => string | undefined) | undefined;
   tone?: Tone | undefined;
   triggerVariant?: "settings" | "canon" | undefined;
   triggerStyle?: JSX.CSSProperties | undefined;
@@ -65,6 +69,8 @@ const OWN = [
   "onHighlight",
   "onOpenChange",
   "search",
+  "searchPlaceholder",
+  "foundBy",
   "tone",
   "triggerVariant",
   "triggerStyle",
@@ -92,7 +98,11 @@ export function Select<Option>(props: SelectProps<Option>) {
   const chosenKeys = createMemo(() => new Set(chosen().map(keyOf)));
   const isChosen = (option: Option) => chosenKeys().has(keyOf(option));
 
-  const textsOf = (option: Option) => [textOf(option), keyOf(option)];
+  const textsOf = (option: Option) => [
+    textOf(option),
+    keyOf(option),
+    local.foundBy?.(option) ?? "",
+  ];
   const isFound = createMemo(() => searchFor(query(), textsOf));
   /** Whoever types 512 means this account, not 1512 above it. */
   const isMeant = () => {
@@ -108,7 +118,14 @@ export function Select<Option>(props: SelectProps<Option>) {
   });
 
   const search = createMemo(() =>
-    local.search ? { text: query(), onInput: setQuery, isMeant: isMeant() } : undefined,
+    local.search
+      ? {
+          text: query(),
+          onInput: setQuery,
+          isMeant: isMeant(),
+          placeholder: local.searchPlaceholder,
+        }
+      : undefined,
   );
 
   const text = () => {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { searchedText } from "../../kit/plain-text";
 import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 import { choicesFor, type SettlementLine } from "./settlement-lines";
@@ -47,6 +48,13 @@ test("what fits a movement comes first, what belongs to the other side not at al
   expect(offered("PIECE")).toEqual(fitting);
   expect(offered("PIECE", { kind: "PIECE", choice: "far", amount: "240" })).toContain("sale");
   expect(offered("DIRECT")).toEqual(["urssaf"]);
+});
+
+test("a piece is found by its file and by its amount as the statement prints it", () => {
+  const told = { party: "Kilo", number: "2026/77", file: "scan-0042.txt", open: 1234.56 };
+  const [pieces] = counterpartKinds({ pieces: [piece("a", told)] }, movement);
+  const found = searchedText(pieces?.choices?.[0]?.found ?? "");
+  for (const typed of ["scan-0042", "-1234,56"]) expect(found).toContain(searchedText(typed));
 });
 
 test("a transfer has its other side on another account, a holiday later at most", () => {

@@ -9,7 +9,7 @@ import type {
 import { byFit, effectOf } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { directReconciliationText } from "../records/presentation";
 import type { OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
@@ -54,6 +54,8 @@ export function pieceChoice(
       piece.date && formatDate(piece.date),
       !isOwn && stateOf(piece, effect),
     ),
+    // As the statement prints it.
+    found: joined(piece.file, piece.sign < 0 && formatAmount(-piece.open)),
     figure: piece.open || undefined,
     amount: takesAll ? moved : Math.min(piece.open, moved),
     isAgainst: effect !== "payment",
@@ -159,6 +161,7 @@ export function counterpartKinds(
       addLabel: "Pièce",
       choices: [...stored, ...pieces],
       placeholder: known.pieces ? "Choisir une pièce" : waiting,
+      searchedBy: "Tiers, numéro, fichier, montant...",
     },
     {
       value: "DIRECT",

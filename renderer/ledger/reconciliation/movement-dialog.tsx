@@ -55,7 +55,7 @@ export function MovementDialog(props: {
   /** Where the books put what the lines leave open. */
   const Remark = (lines: readonly SettlementLine[]) => {
     const told = lines.filter(({ choice }) => choice);
-    const isOpen = told.length > 0 && restOf(kinds(), lines, Math.abs(movement.amount)) !== 0;
+    const isOpen = told.length > 0 && restOf(kinds(), lines, Math.abs(movement.amount)) > 0;
     const place = told.some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
       : "sur le compte d'attente 471";
@@ -110,6 +110,7 @@ export function MovementDialog(props: {
           isStored={group() !== undefined}
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
+          isLimited
           suggestions={suggestions()}
           readings={[payable, open, categories]}
           remark={Remark}

@@ -60,6 +60,8 @@ interface SettlementFormProps {
   readonly expected: number;
   /** "Document" or "Mouvement": whose amount is expected. */
   readonly expectedLabel: string;
+  /** More than what is expected can't be told. */
+  readonly isLimited?: boolean | undefined;
   /** Offered before all else; one that alone is sure is filled in. */
   readonly suggestions?: readonly Suggestion[] | undefined;
   /** Where the choices come from: one that can't be read says why it has none. */
@@ -85,6 +87,8 @@ export function SettlementForm(props: SettlementFormProps) {
   const base = () => JSON.stringify(props.initialLines);
   function edit(next: readonly SettlementLine[]) {
     setLines(next);
+    // What was refused is told no more.
+    setProblem(undefined);
     // Lines that say nothing yet would keep what is likely from being filled in the next time.
     const isBegun = props.isStored || !next.every(isBlank);
     unsaved.write(UNSENT, isBegun ? ({ on: base(), lines: next } satisfies LeftLines) : undefined);
@@ -103,8 +107,10 @@ export function SettlementForm(props: SettlementFormProps) {
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
   const isChanged = () => !props.isStored || !saySame(told(), props.initialLines);
+  const isTooMuch = () => props.isLimited === true && rest() < 0;
   const canSubmit = () =>
     isChanged() &&
+    !isTooMuch() &&
     (props.isStored || told().length > 0) &&
     told().every((line) => isLineComplete(props.kinds, told(), line)) &&
     (told().length < 2 || told().every((line) => !kindOf(props.kinds, line)?.isAlone));
@@ -188,6 +194,7 @@ export function SettlementForm(props: SettlementFormProps) {
               ({ value }) => value === line().choice || !chosen().has(value),
             )}
             rest={rest()}
+            isTooMuch={isTooMuch()}
             onChange={(next) => edit(lines().with(position, next))}
             onRemove={() => edit(lines().toSpliced(position, 1))}
           />
@@ -197,6 +204,7 @@ export function SettlementForm(props: SettlementFormProps) {
         <For each={props.kinds.filter(({ addLabel }) => addLabel)}>
           {(kind) => (
             <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={() => add(kind)}>
+              <span class="sr-only">Ajouter&nbsp;: </span>
               {kind.addLabel}
             </TolvoButton>
           )}
@@ -209,7 +217,11 @@ export function SettlementForm(props: SettlementFormProps) {
         <span>
           {props.expectedLabel} <b>{formatAmount(props.expected)}</b>
         </span>
-        <TolvoTag variant={balanceOf(rest())[1]}>{balanceOf(rest())[0]}</TolvoTag>
+        <span role="status">
+          <TolvoTag variant={isTooMuch() ? "critical" : balanceOf(rest())[1]}>
+            {balanceOf(rest())[0]}
+          </TolvoTag>
+        </span>
       </p>
       {props.remark?.(lines())}
       <TolvoTextInput
@@ -260,12 +272,14 @@ function LineFields(props: {
   /** Without those that other lines name already. */
   readonly choices: readonly SettlementChoice[] | undefined;
   readonly rest: number;
+  readonly isTooMuch: boolean;
   readonly onChange: (line: SettlementLine) => void;
   readonly onRemove: () => void;
 }) {
   const kind = () => kindOf(props.kinds, props.line);
   const name = (field: string) => `${field}, ligne ${props.position + 1}`;
-  const isWrong = () => props.line.amount !== "" && !isAmountRight(kind(), props.line);
+  const isWrong = () =>
+    props.line.amount !== "" && (props.isTooMuch || !isAmountRight(kind(), props.line));
   return (
     <div class="settlement-line">
       <Select
@@ -284,6 +298,8 @@ function LineFields(props: {
           <Select
             class="settlement-choice"
             search
+            searchPlaceholder={kind()?.searchedBy}
+            foundBy={({ found }) => found}
             options={options()}
             current={options().find(({ value }) => value === props.line.choice)}
             value={({ value }) => value}

@@ -18,6 +18,8 @@ export interface SettlementChoice {
   readonly label: string;
   /** What else tells it from others: its date, its bank. */
   readonly detail?: string | undefined;
+  /** What it is found by too, though it isn't shown. */
+  readonly found?: string | undefined;
   /** Its own amount, as it is shown. */
   readonly figure?: number | undefined;
   /** What it would bring or take. */
@@ -37,6 +39,8 @@ export interface SettlementKind {
   readonly addLabel?: string | undefined;
   readonly choices?: readonly SettlementChoice[] | undefined;
   readonly placeholder?: string | undefined;
+  /** What its choices are found by. */
+  readonly searchedBy?: string | undefined;
   /** A correction: it may be below zero. */
   readonly isAdjustment?: boolean | undefined;
   /** Explains all of a movement, or nothing. */

@@ -1,3 +1,4 @@
+import { accountingCategories } from "../../../platform/accounting/records/accounting-categories";
 import type {
   ReconciliationGroup,
   ReconciliationItem,
@@ -7,35 +8,6 @@ import { counted } from "../../foundation/plural";
 import type { Tone } from "../../kit/tone";
 import { amountCents } from "./amounts";
 
-/** What a movement was recorded as, when it settles no piece. */
-const categoryLabels: Readonly<Record<string, string>> = {
-  apport_associe: "Apport associé",
-  depot_especes: "Dépôt espèces",
-  emprunt_versement: "Emprunt",
-  gain_change: "Gain de change",
-  indemnites_journalieres: "Indemnités journalières",
-  remboursement_cb: "Remboursement CB",
-  remboursement_tva: "Remboursement TVA",
-  indemnite_assurance: "Indemnité assurance",
-  produit_exceptionnel: "Produit exceptionnel",
-  subvention_exploitation: "Subvention exploitation",
-  vente_immobilisation: "Vente immobilisation",
-  versement_cca: "Versement CCA",
-  remboursement_cca: "Remboursement CCA",
-  services_bancaires: "Services bancaires",
-  interets: "Intérêts",
-  urssaf: "URSSAF",
-  remuneration_gerant: "Rémunération gérant",
-  prelevement_obligatoire: "Prélèvement obligatoire",
-  pas_salaries: "PAS salariés",
-  impot_benefice: "Impôt bénéfice",
-  tva_paiement: "TVA",
-  tva_guichet_unique: "TVA d’autres pays",
-  assurance: "Assurance",
-  avances_acomptes_personnel: "Avances au personnel",
-  gerant_securite_sociale: "Sécurité sociale du gérant",
-};
-
 /** A new category reads "Frais De Port". */
 const titleFromCode = (code: string) =>
   code
@@ -43,6 +15,9 @@ const titleFromCode = (code: string) =>
     .trim()
     .replace(/(?<![A-Za-z0-9])[a-z]/g, (letter) => letter.toUpperCase());
 
+const categoryLabels: Readonly<Record<string, string>> = accountingCategories;
+
+/** What a movement was recorded as, when it settles no piece: in the words in which it was chosen. */
 export const formatDirectCategoryLabel = (category: string | null | undefined) =>
   category?.trim() ? (categoryLabels[category.trim()] ?? titleFromCode(category)) : "Direct";
 

@@ -48,6 +48,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
       const lines = sortLinesForDisplay(entry?.lines ?? []);
       return {
         ...{ id, date, label, amount, lines, clearing_doc },
+        journal: entry?.header.journal_code,
         ...statementAccountingRow(movement, entry, linked),
       };
     });
@@ -86,7 +87,7 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
         }
         searchText={(row) =>
           [
-            ...[toldInStatement(row), row.state],
+            ...[toldInStatement(row), row.state, row.journal],
             ...row.lines.flatMap((line) => [line.account_code, line.label]),
           ].join(" ")
         }
@@ -125,7 +126,17 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
         ]}
         columns={[
           ...statementColumns,
-          stateColumn,
+          {
+            ...stateColumn,
+            render: (row) => (
+              <>
+                {stateColumn.render(row)}
+                <Show when={row.journal}>
+                  {(code) => <small class="statement-quiet statement-journal">{code()}</small>}
+                </Show>
+              </>
+            ),
+          },
           {
             key: "reversalId",
             class: "statement-told",

@@ -25,7 +25,7 @@ export function MovementMenu(props: {
     if (!props.isEditable) return "Action verrouillée";
     return props.isLocked ? "Ligne validée" : "Actions sur l'opération";
   };
-  const { id: txn_id, amount } = props.movement;
+  const { id: txn_id, amount, label } = props.movement;
   const wait = () =>
     task.start(async () => {
       const answer = await tellChange(database, async ({ callAction }) =>
@@ -52,7 +52,7 @@ export function MovementMenu(props: {
   const [isMade, make] = createSignal(false);
   const trigger = {
     icon: "ellipsis",
-    "aria-label": "Actions sur l'opération",
+    "aria-label": `Actions sur l'opération ${label}`,
   } as const;
   const isDisabled = () => !props.isEditable || props.isLocked || task.running();
   return (

@@ -22,7 +22,7 @@ export function PosteHead(props: {
 }) {
   return (
     <tr class="statement-poste" data-place={props.place}>
-      <td>Poste</td>
+      <td colSpan={2}>Poste</td>
       <td>
         <Show when={!props.isLocked} fallback={<span class="statement-fixed">{props.name}</span>}>
           <TolvoTextInput
@@ -62,6 +62,7 @@ export function OperationLine(props: {
   readonly row: EditedOperation;
   readonly label: string;
   readonly place: number;
+  readonly number: number | undefined;
   /** A line of the list is in another currency than the books. */
   readonly hasRates: boolean;
   readonly onChange: (changes: Partial<EditedOperation>) => void;
@@ -74,6 +75,7 @@ export function OperationLine(props: {
   );
   return (
     <tr data-place={props.place}>
+      <td class="tolvo-table-row-number">{props.number}</td>
       <td>
         <Show when={!props.row.isLocked} fallback={<Fixed>{formatDisplay(props.row.date)}</Fixed>}>
           <TolvoDateInput

@@ -58,6 +58,9 @@ export function createOperationsDesk(statement: CorrectedStatement, onEnd: () =>
   const [rows, setRows] = createSignal<readonly EditedOperation[]>(stored());
   const [error, setError] = createSignal<string>();
   const edits = createMemo(() => editsOf(rows(), stored()));
+  const numbers = createMemo(
+    () => new Map(stored().map((row, index) => [row.stored, index + 1] as const)),
+  );
 
   /** Takes corrections up on the lines as they are now. */
   function takeUp(left: readonly OperationEdit[]) {
@@ -106,6 +109,8 @@ export function createOperationsDesk(statement: CorrectedStatement, onEnd: () =>
     setRows,
     /** How many lines the statement had when it was last read. */
     storedCount: () => stored().length,
+    /** By which questions name a line; a new one has none yet. */
+    numberOf: (row: EditedOperation) => row.stored && numbers().get(row.stored),
     error,
     isSaving: task.running,
     canSave: () => !task.running() && edits().length > 0 && rows().every(isOperationRight),

@@ -132,6 +132,7 @@ export function OperationsDialog(props: CorrectedStatement) {
         <table class="tolvo-table">
           <thead>
             <tr>
+              <th>#</th>
               <th>Date</th>
               <th>Libellé</th>
               <th data-align="right">Montant</th>
@@ -162,6 +163,7 @@ export function OperationsDialog(props: CorrectedStatement) {
                         row={row()}
                         label={row().isBalance ? balanceName(rows(), place) : row().label}
                         place={place}
+                        number={desk.numberOf(row())}
                         hasRates={hasRates()}
                         onChange={(changes) => change(place, changes)}
                         onRemove={() => remove(place, (one) => one === row())}

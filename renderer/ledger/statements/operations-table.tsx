@@ -13,6 +13,18 @@ import { OPERATIONS, useCorrections } from "./operations-desk";
 import { OperationsDialog } from "./operations-dialog";
 import { statementColumns, toldInStatement } from "./statement-columns";
 
+/** Questions name a line by it. */
+const numberColumn = {
+  key: "__row",
+  class: "statement-number",
+  label: "#",
+  width: 48,
+  sortable: false,
+  render: (row: { readonly __row: number }) => (
+    <span class="tolvo-table-row-number">{row.__row}</span>
+  ),
+} as const;
+
 const posteColumn = {
   key: "poste",
   class: "statement-told",
@@ -34,6 +46,7 @@ export function OperationsTable(props: {
   const file = () => props.detail.source_file;
   const rows = createKeptRows(() =>
     operationRows(file()?.extract_json?.operations).map(({ amount, sens, ...row }) => ({
+      __row: row.operationIndex + 1,
       ...{ date: row.date, label: row.label, type: row.type, poste: row.poste },
       amount: amount !== null && sens === "DEBIT" ? -amount : amount,
       currency: row.currency,
@@ -75,6 +88,7 @@ export function OperationsTable(props: {
           </TolvoButton>
         }
         columns={[
+          numberColumn,
           ...statementColumns.map((column) =>
             column.key === "amount" ? { ...column, render: printedAmount } : column,
           ),

@@ -1,7 +1,8 @@
-import { Show } from "solid-js";
+import { createEffect, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
+import { leadKeysTo } from "../../kit/focusable";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
@@ -28,6 +29,8 @@ import { StatementFigures } from "./statement-figures";
 export function ReconciliationTable(props: {
   readonly detail: DocumentDetail;
   readonly isEditable: boolean;
+  /** The movement that one came to explain: it stands first. */
+  readonly asked?: string | undefined;
 }) {
   const dialog = useDialog();
   const movements = () => props.detail.bank_transactions;
@@ -36,7 +39,9 @@ export function ReconciliationTable(props: {
   const rows = createKeptRows(() => {
     const byMovement = new Map(groups().map((group) => [group.txn_id, group]));
     const reversed = statementApprovedReversalHeaderIds(linked());
-    return movements().map((movement) => {
+    const isAsked = ({ id }: { readonly id: string }) => Number(id === props.asked);
+    const asked = movements().toSorted((one, other) => isAsked(other) - isAsked(one));
+    return asked.map((movement) => {
       const group = byMovement.get(movement.id);
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
@@ -61,13 +66,20 @@ export function ReconciliationTable(props: {
       <MovementDialog statementId={props.detail.document.id} movement={movement} />
     ));
   const open = () => statementOpenTransactions(movements(), groups(), linked());
+  const isAskedRow = ({ movement, group }: Row) => movement.id === props.asked && !group;
+  let table: HTMLDivElement | undefined;
+  createEffect(() => {
+    if (props.asked)
+      queueMicrotask(() => leadKeysTo(table?.querySelector(".statement-asked button")));
+  });
   const progress = () => statementReconciliationProgress(movements(), groups());
   return (
-    <div class="statement-table">
+    <div class="statement-table" ref={table}>
       <TolvoLocalDataTable<Row>
         rows={rows()}
         defaultSort="state"
         countLabel="opération"
+        rowClass={(row) => (isAskedRow(row) ? "statement-asked" : undefined)}
         searchPlaceholder="Rechercher une opération..."
         emptyMessage={
           movements().length > 0 ? "Aucun résultat" : "Aucune opération bancaire sur ce relevé"

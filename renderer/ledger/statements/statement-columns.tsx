@@ -3,6 +3,7 @@ import { formatDate } from "../../forms/document-values";
 import { TolvoTag } from "../../kit/tag/tag";
 import { formatAmount } from "../../tables/amount";
 import type { DataTableColumn } from "../../tables/data-table/columns";
+import { formatDisplay } from "../../tables/date-field/days";
 import "./statement-tables.css";
 
 interface StatementRow {
@@ -19,9 +20,10 @@ interface StateRow {
 
 /** What the search finds of these columns: days and amounts as they are shown, and as programs write them. */
 export const toldInStatement = ({ date, label, amount }: StatementRow) =>
-  [date, date && formatDate(date), label, amount, amount !== null && formatAmount(amount)].join(
-    " ",
-  );
+  [
+    ...(date ? [date, formatDate(date), formatDisplay(date)] : []),
+    ...[label, amount, amount !== null && formatAmount(amount)],
+  ].join(" ");
 
 /** What every table of a statement begins with. */
 export const statementColumns: readonly DataTableColumn<StatementRow>[] = [

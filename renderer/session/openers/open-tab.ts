@@ -43,7 +43,7 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
     follow();
   }
 
-  async function openPiece(docId: string, section?: string) {
+  async function openPiece(docId: string, section?: string, movement?: string) {
     if (handToParent({ type: "document", docID: docId, ...(section && { section }) })) return;
     const session = shown.sessionKey();
     const follow = followIntoPanel();
@@ -55,7 +55,7 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
     follow();
     if (!section) return;
     setTimeout(
-      () => announce("tolvo-document-focus-section", { doc_id: docId, section }),
+      () => announce("tolvo-document-focus-section", { doc_id: docId, section, movement }),
       SECTION_DELAY_MS,
     );
   }

@@ -48,7 +48,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
   const stops = [
     listen("openfile", (asked) => asked?.path && tabs.openTab(file.tab(asked.path))),
     listen("tolvo-open-document", (asked) => {
-      if (asked?.doc_id) void tabs.openPiece(String(asked.doc_id), asked.section);
+      if (asked?.doc_id) void tabs.openPiece(String(asked.doc_id), asked.section, asked.movement);
     }),
     listen("tolvo-open-analytics", (asked) => {
       if (!asked?.path) return;
