@@ -67,6 +67,10 @@ test.each([
     "Déclarations déposées",
   ],
   [[1, 2].map(() => entry("entity_action", "Compte bancaire créé")), "Comptes bancaires créés"],
+  [
+    [1, 2].map(() => entry("qualification_action", "Règle de déductibilité modifiée")),
+    "Règle de déductibilité modifiée",
+  ],
 ])("what was done has its own name, a series a common one: %#", (entries, title) => {
   expect(workflowCards(entries).map((card) => card.title)).toEqual([title]);
 });

@@ -9,6 +9,7 @@ import {
 } from "../../platform/accounting/records/workflow-actions";
 import { counted } from "../foundation/plural";
 import { joined } from "../foundation/values";
+import { compareNullableDate } from "./orders";
 
 /** How a cell is shown, and told. */
 export const cellStates = {
@@ -26,6 +27,16 @@ export const cellOf = ({ stages }: ProjectionLane, stage: ProjectionStage) =>
 
 export const canBeAsked = ({ state }: PipelineStageCell) =>
   state === "actionable" || state === "blocked";
+
+/** Periods with something to do as they fall due, then those that are merely open; closed ones end the list. */
+export function openFirst(lanes: readonly ProjectionLane[]): readonly ProjectionLane[] {
+  const rankOf = ({ status, stages }: ProjectionLane) =>
+    status !== "open" ? 2 : Object.values(stages).some(canBeAsked) ? 0 : 1;
+  return lanes.toSorted(
+    (one, other) =>
+      rankOf(one) - rankOf(other) || compareNullableDate(one.deadline, other.deadline),
+  );
+}
 
 export function cellTitle(lane: ProjectionLane, stage: ProjectionStage): string {
   const cell = cellOf(lane, stage);

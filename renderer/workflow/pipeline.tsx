@@ -18,6 +18,7 @@ import {
   cellStates,
   cellTitle,
   diffPipelineCells,
+  openFirst,
   snapshotPipelineCells,
 } from "./pipeline-cells";
 import "./pipeline.css";
@@ -47,7 +48,7 @@ interface TolvoWorkflowPipelineProps {
 
 /** Each period on its way through the stages of the work. */
 export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
-  const newest = () => props.projection.lanes;
+  const newest = () => openFirst(props.projection.lanes);
   const place = untrack(() => props.place);
   const [lanes, setLanes] = createSignal(lastSeen.get(place) ?? untrack(newest));
   const [pulsed, setPulsed] = createSignal<ReadonlySet<string>>(new Set());

@@ -31,6 +31,7 @@ import {
 } from "../kit/work-screen/work-screen";
 import { useEntryApproval } from "./approve-entries";
 import { EmptyPlan } from "./empty-plan";
+import { Fold } from "./fold";
 import { keepPlace } from "./kept-place";
 import { isLate } from "./orders";
 import { TolvoWorkflowPipeline } from "./pipeline";
@@ -226,7 +227,18 @@ export function ActionView(props: ActionViewProps) {
           </Match>
         </Switch>
         <Show when={!isLoading()}>
-          <TolvoWorkflowHistory periodId={props.periodId} />
+          <Show
+            when={props.periodId}
+            fallback={
+              <div class="plan-past">
+                <Fold id="history" label="Historique">
+                  <TolvoWorkflowHistory periodId={null} />
+                </Fold>
+              </div>
+            }
+          >
+            {(periodId) => <TolvoWorkflowHistory periodId={periodId()} />}
+          </Show>
         </Show>
       </TolvoWorkScreenScroll>
     </TolvoWorkScreen>

@@ -1,12 +1,11 @@
 import { Key } from "@solid-primitives/keyed";
-import { createMemo, createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
+import { createMemo, type ParentProps, Show } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
-import { isRowOpen, toggleRow } from "../history/open-rows";
-import { OutlineIcon } from "../kit/icons/outline-icon";
 import { TolvoWorkflowActionList } from "./action-list";
 import { ActionRow } from "./action-row";
+import { Fold } from "./fold";
 import { LaneBadge } from "./lane-badge";
 import { compareNullableDate, sortByChain } from "./orders";
 import type { PlanDesk } from "./plan-desk";
@@ -163,46 +162,6 @@ function Section(props: ParentProps<{ title: string; note?: string | undefined; 
       </h3>
       {props.children}
     </section>
-  );
-}
-
-interface FoldProps extends ParentProps {
-  readonly id: string;
-  readonly label: string;
-  readonly count: number;
-  readonly badge?: JSX.Element;
-}
-
-/** A period, or a subject to watch, with what is to do for it. */
-function Fold(props: FoldProps) {
-  const bodyId = createUniqueId();
-  const isOpen = () => isRowOpen(props.id);
-  return (
-    <div class="plan-fold" data-open={isOpen() ? "true" : undefined}>
-      <button
-        type="button"
-        class="plan-fold-head"
-        aria-expanded={isOpen()}
-        aria-controls={bodyId}
-        onClick={() => toggleRow(props.id)}
-      >
-        <OutlineIcon
-          class="plan-row-chevron"
-          name={isOpen() ? "chevron-down" : "chevron-right"}
-          size={14}
-        />
-        <span>{props.label}</span>
-        <Show when={props.count > 1}>
-          <small class="plan-count">{props.count}</small>
-        </Show>
-        {props.badge}
-      </button>
-      <Show when={isOpen()}>
-        <div id={bodyId} class="plan-fold-body">
-          {props.children}
-        </div>
-      </Show>
-    </div>
   );
 }
 

@@ -65,7 +65,8 @@ function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
   if (option.stage === "closed" || option.phase === "managed_externally") return "closed";
   // Reports and most views are read by the year: it isn't looked for among its months.
   if (option.periodType === "EXERCICE") return "exercise";
-  if (option.closable) return "close";
+  // What was filed is left to close, also while entries wait for their approval.
+  if (option.closable || option.phase === "declared") return "close";
   return isWorkScopePeriodFinished(option.endDate, today) ? "declare" : "upcoming";
 }
 
