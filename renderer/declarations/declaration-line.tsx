@@ -4,6 +4,7 @@ import { useDatabase } from "../data/context";
 import { declarationArtifactTab } from "../data/tabs";
 import { formatDate } from "../forms/document-values";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
+import { leadKeysTo } from "../kit/focusable";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
@@ -108,7 +109,11 @@ export function DeclarationLine(props: LineProps) {
           <Menu {...props} />
         </td>
       </tr>
-      <StepNotes row={props.row} desk={props.desk} />
+      <StepNotes
+        row={props.row}
+        desk={props.desk}
+        onReady={() => leadKeysTo(line?.querySelector(".declaration-document button"))}
+      />
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { ReactiveMap } from "@solid-primitives/map";
 import { formalityQuestion } from "../../platform/accounting/records/declarations";
 import type { Database } from "../data/database";
+import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { tellFailure } from "../forms/failure";
 import { tellDone } from "../forms/tell-done";
 import { outcomeOf } from "./declaration-step";
@@ -28,7 +29,8 @@ type StepState =
  */
 function missingStatements({ obstacles = [] }: DeclarationRow): readonly string[] {
   if (obstacles.length === 0) return [];
-  const months = obstacles.map(({ text }) => text).join("\u00a0; ");
+  const examples = obstacles.flatMap(collectWorkflowActionIssueExamples);
+  const months = examples.map(({ text }) => text).join("\u00a0; ");
   return [`Il manque encore des relevés bancaires (${months}).`];
 }
 

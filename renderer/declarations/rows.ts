@@ -12,10 +12,6 @@ import type {
 } from "../../platform/accounting/records/workflow-actions";
 import { flattenWorkflowActions } from "../data/workflow/action-plan";
 import { getWorkflowActionFormCode, getWorkflowActionPeriodId } from "../data/workflow/actions";
-import {
-  collectWorkflowActionIssueExamples,
-  type WorkflowIssueExample,
-} from "../data/workflow/issue-examples";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 
 /** How far the filing of a form is. */
@@ -45,8 +41,8 @@ export interface DeclarationRow {
   readonly declaration: FiscalDeclarationRow | undefined;
   readonly standing: Standing;
   readonly isLate: boolean;
-  /** What the books lack before it can be prepared; none once nothing is missing. */
-  readonly obstacles: readonly WorkflowIssueExample[] | undefined;
+  /** What is to do before it can be prepared; none once nothing is missing. */
+  readonly obstacles: readonly WorkflowAction[] | undefined;
 }
 
 type Draft = Pick<DeclarationRow, "code" | "periodId" | "obligation" | "declaration">;
@@ -94,8 +90,7 @@ export function declarationRows(
         dueDate,
         standing,
         isLate: isOverdue && !isDone(standing),
-        obstacles:
-          before.length > 0 ? before.flatMap(collectWorkflowActionIssueExamples) : undefined,
+        obstacles: before.length > 0 ? before : undefined,
       };
     })
     .sort(byDueDate);

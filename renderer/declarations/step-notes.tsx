@@ -1,12 +1,56 @@
 import { For, Show } from "solid-js";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { useDatabase } from "../data/context";
+import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { announce } from "../foundation/window-events";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
+import { isApproval } from "../workflow/approval";
+import { useEntryApproval } from "../workflow/approve-entries";
 import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
+import { WayButton } from "../workflow/way-button";
+import { wayOf } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
 import type { DeclarationRow } from "./rows";
 
+/** Something to do before, in the plan's words; what one click settles is settled here. */
+function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () => void }) {
+  const database = useDatabase();
+  const approve = useEntryApproval(database.workContextOptions);
+  return (
+    <>
+      <p>{props.action.summary}</p>
+      <Show
+        when={isApproval(props.action) && wayOf(props.action, database, approve)}
+        fallback={
+          <WorkflowActionIssueExampleList
+            examples={collectWorkflowActionIssueExamples(props.action)}
+          />
+        }
+      >
+        {(way) => (
+          <WayButton
+            way={{
+              label: way().label,
+              async go() {
+                const { onDone } = props;
+                await way().go();
+                onDone();
+              },
+            }}
+          />
+        )}
+      </Show>
+    </>
+  );
+}
+
 /** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
-export function StepNotes(props: { readonly row: DeclarationRow; readonly desk: DeclarationDesk }) {
+export function StepNotes(props: {
+  readonly row: DeclarationRow;
+  readonly desk: DeclarationDesk;
+  /** Something that was in the way is done. */
+  readonly onReady: () => void;
+}) {
   const told = () => {
     const state = props.desk.stepOf(props.row);
     if (!state || state.kind === "running") return undefined;
@@ -38,7 +82,9 @@ export function StepNotes(props: { readonly row: DeclarationRow; readonly desk: 
                   fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
                 >
                   <p>À régler avant de préparer cette déclaration&nbsp;:</p>
-                  <WorkflowActionIssueExampleList examples={state().obstacles} />
+                  <For each={state().obstacles}>
+                    {(action) => <Obstacle action={action} onDone={props.onReady} />}
+                  </For>
                 </Show>
                 <Show when={!isRefusal()}>
                   <button

@@ -57,7 +57,7 @@ export function DeclarationSummary(props: SummaryProps) {
   const formalities = createMemo(() =>
     props.rows.filter((row) => !isApart(row) && isFormality(row.code)),
   );
-  const hasBalance = () => returns().some(balanceOf);
+  const hasBalance = () => props.rows.some(balanceOf);
   const done = createMemo(() => props.rows.filter(isApart).toReversed());
   return (
     <div class="declaration-summary">
@@ -78,12 +78,7 @@ export function DeclarationSummary(props: SummaryProps) {
         hasBalance={hasBalance()}
         rows={formalities()}
       />
-      <DeclarationTable
-        {...props}
-        title="Déjà déposées"
-        hasBalance={done().some(balanceOf)}
-        rows={done()}
-      />
+      <DeclarationTable {...props} title="Déjà déposées" hasBalance={hasBalance()} rows={done()} />
       <Show
         when={props.rows.length > 0}
         fallback={

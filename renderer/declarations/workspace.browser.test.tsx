@@ -1,7 +1,9 @@
 import { createSignal, type ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
+import { actionPlan, ofPeriod } from "../data/testing/workflow-action";
 import { recordOf, textOf } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
@@ -68,6 +70,59 @@ test("a form follows the period on show, and a return is filed once the user say
   await expect.element(notice).toBeVisible();
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
   await expect.element(notice).not.toBeInTheDocument();
+});
+
+test("a return that waits for entries says so, and they are approved there", async () => {
+  function Screen(props: ParentProps) {
+    const { review } = useSessionDesk();
+    void useDatabase().loadInventory("november");
+    return (
+      <>
+        <DeclarationWorkspace periodId="november" desk={review.declarations} openTab={() => {}} />
+        {props.children}
+      </>
+    );
+  }
+  const approval = ofPeriod("november", {
+    ...{ id: "approve", subject_key: "entries.approve", severity: "blocking" },
+    summary: "2 écritures attendent votre validation.",
+    caused_by: [
+      {
+        ...{ code: "accounting_validation_pending", count: 2 },
+        ...{ entity_ids: ["d1", "d2"], entry_ids: ["e1", "e2"] },
+      } as unknown as WorkflowAction["caused_by"][number],
+    ],
+  });
+  const qualifiers = [{ key: "form", value: "CA3" }] as const;
+  const prepare = ofPeriod("november", {
+    ...{ id: "prepare", family: "declaration.prepare", readiness: "blocked" },
+    ...{ key: { scope_type: "period", scope_id: "november", qualifiers }, blocked_by: ["approve"] },
+  });
+  const presentation = {
+    action_plan: actionPlan({ quick_actions: [approval], blocked: [prepare] }),
+    inventory: {
+      obligations: [{ form_code: "CA3", period_id: "november", status: "PENDING" }],
+      declarations: [],
+    },
+    period_status: { period_state: "open", declarable: false },
+  };
+  const { callsOf } = await openDesk("ses_1", {
+    screens: Screen,
+    answers: {
+      "/database/mcp-call": ({ tool }) =>
+        tool === "workflow_status"
+          ? { presentation }
+          : tool === "fiscal_action"
+            ? { status: "ERROR", code: "incomplete_books", error: "Préparation impossible." }
+            : { status: "OK", rows: [], contexts: [] },
+    },
+  });
+  await page.getByRole("button", { name: "Préparer" }).click();
+  await expect.element(page.getByText("2 écritures attendent votre validation.")).toBeVisible();
+  await page.getByRole("button", { name: "Valider 2 écritures" }).click();
+  await vi.waitFor(() =>
+    expect(JSON.stringify(callsOf("/database/mcp-call"))).toContain("APPROVE_PERIOD_ENTRIES"),
+  );
 });
 
 test("a year that is kept elsewhere asks for nothing, however late it is", async () => {

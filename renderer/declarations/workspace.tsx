@@ -7,6 +7,7 @@ import { parseActionPlan } from "../data/workflow/action-plan";
 import { parseInventory } from "../data/workflow/inventory";
 import { GLOBAL_WORKFLOW_ID, hasTolvoWorkflowSnapshot } from "../data/workflow/snapshot";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { firstFocusable, leadKeysTo } from "../kit/focusable";
 import { PlaceState } from "../kit/place-state/place-state";
 import {
   TolvoWorkScreen,
@@ -84,18 +85,21 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
     return current ? attentionFor(rows(), current, plan()) : undefined;
   });
 
+  let surface: HTMLElement | undefined;
   async function take(row: DeclarationRow, step: Step) {
     const before = props.desk.stepOf(row);
     await props.desk.take(row, step);
     const told = props.desk.stepOf(row);
     // What is left to read stands beside the return in the summary.
     if (told && told !== before) props.desk.show(props.periodId);
+    // The button of a step that was the last one is gone.
+    if (document.activeElement === document.body) leadKeysTo(firstFocusable(surface));
   }
 
   const failure = () =>
     database.queryState(["workflow", props.periodId ?? GLOBAL_WORKFLOW_ID])?.error;
   return (
-    <TolvoWorkScreen>
+    <TolvoWorkScreen ref={(element) => (surface = element)}>
       <TolvoWorkScreenSurface>
         <Show
           when={hasTolvoWorkflowSnapshot(snapshot())}

@@ -65,7 +65,7 @@ test("empty lines are a choice for all forms, and a search leads to lines and fo
   localStorage.clear();
   showForm();
   expect(labels()).not.toContain("Taux réduit");
-  await page.getByRole("button", { name: "Masquer les lignes vides" }).click();
+  await page.getByRole("button", { name: "Afficher les lignes vides" }).click();
   await expect.poll(labels).toContain("Taux réduit");
 
   await page.getByRole("searchbox").fill("réduit");

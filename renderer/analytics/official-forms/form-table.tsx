@@ -95,12 +95,11 @@ export function MdxFormTable(props: FormTableProps) {
             </Show>
             <Show when={hasToggle()}>
               <TolvoButton
-                variant={options().hidesEmpty ? "secondary" : "ghost"}
+                variant="ghost"
                 size="small"
-                aria-pressed={options().hidesEmpty}
                 onClick={() => setDisplay("hideEmpty", !options().hidesEmpty)}
               >
-                Masquer les lignes vides
+                {options().hidesEmpty ? "Afficher les lignes vides" : "Masquer les lignes vides"}
               </TolvoButton>
             </Show>
             {props.children}
