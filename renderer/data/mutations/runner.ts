@@ -40,6 +40,9 @@ const refusalOf = (result: unknown) =>
     ? String(result.message ?? result.error)
     : undefined;
 
+/** A return that waits for entries holds nothing back from them. */
+const lacksWork = (result: unknown) => isRecord(result) && result.code === "incomplete_books";
+
 /** Carries out the changes that screens start, and reads again what they touch. */
 export function createMutationRunner(
   { revalidateQueries }: Pick<Queries, "revalidateQueries">,
@@ -64,7 +67,7 @@ export function createMutationRunner(
     try {
       const answer = keepBooksOpen(run());
       const taken = answer.then(
-        (result) => refusalOf(result) === undefined,
+        (result) => refusalOf(result) === undefined || lacksWork(result),
         () => false,
       );
       sent.add(taken);
