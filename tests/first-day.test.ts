@@ -53,9 +53,9 @@ async function lookAround(page: Page) {
     .getByRole("treeitem", { name: /^Pièces/ })
     .getByText(String(pieces.length))
     .waitFor();
-  await open(page, /^Pièces/, monthOfPieces, "Factures fournisseur", /-\d{4}$/);
+  await open(page, /^Pièces/, monthOfPieces, /-\d{4}$/);
   await panel.getByText("Facture fournisseur", { exact: true }).waitFor();
-  await open(page, "Relevés bancaires", /^Relevé \d/);
+  await open(page, /^Relevé \d/);
   await panel.getByRole("button", { name: "Voir la pièce" }).click();
   await panel.getByRole("table").getByText("Libellé").waitFor();
   await page.setViewportSize({ width: 900, height: 800 });

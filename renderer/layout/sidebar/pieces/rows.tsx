@@ -14,6 +14,8 @@ import type { PiecesState } from "./pieces";
 import "./rows.css";
 
 const SECTION = "pieces";
+/** A month with no more than these is shown at once, with what its folders hold. */
+const FEW_PIECES = 40;
 
 function piecesLabel(context: WorkContext): string {
   if (context.kind === "global") return "Pièces (Global)";
@@ -66,7 +68,12 @@ export function pieceRows(input: {
       icon: folderIcon(isOpen),
       count: folder.count,
       isOpen,
-      onPress: () => open.toggle(folder.key),
+      onPress: () => {
+        if (!isOpen && folder.count <= FEW_PIECES) {
+          for (const { key, pieces: held } of folder.folders) if (held.length > 0) open.open(key);
+        }
+        open.toggle(folder.key);
+      },
     };
     return isOpen ? [row, ...contentsOf(folder, level + 1)] : [row];
   };
@@ -84,7 +91,11 @@ export function pieceRows(input: {
     icon: folderIcon(isOpen),
     count: years.reduce((sum, { count }) => sum + count, 0),
     isOpen,
-    onPress: () => open.toggle(SECTION),
+    onPress: () => {
+      const latest = years.at(-1);
+      if (!isOpen && latest) open.open(latest.key);
+      open.toggle(SECTION);
+    },
   };
   if (!isOpen) return [section];
   const [year] = years;
