@@ -378,6 +378,31 @@ test("entries wait for what is being corrected, and what came too late is told",
   await vi.waitFor(() => expect(changes).toEqual([answered("accounting_validation_pending")]));
 });
 
+test("amounts that nobody has seen don't become final", async () => {
+  show(() => <Toast.Region />);
+  let total_debit = 120;
+  const linked = {
+    get journal_entries() {
+      return [{ header: { id: "e1", decision: "PENDING", total_debit }, lines: [] }];
+    },
+  };
+  const { changes } = await openPiece({
+    linked,
+    blockings: [
+      question("accounting_validation_pending", "accounting", {
+        resolution_schema: { layout: "acknowledge" },
+      }),
+    ],
+  });
+  await button(/Une question/).click();
+  total_debit = 150;
+  await button("Valider comptablement").click();
+  await expect.element(page.getByText("Les écritures ont changé entre-temps")).toBeVisible();
+  expect(changes).toEqual([]);
+  await button("Valider comptablement").click();
+  await vi.waitFor(() => expect(changes).toEqual([answered("accounting_validation_pending")]));
+});
+
 test("a group of fields that is missing says so where it is filled in", async () => {
   const errors = ["montants: Valeur obligatoire"];
   await openPiece({

@@ -81,7 +81,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                     entityId={props.desk.docId}
                     onResolved={props.desk.refresh}
                     hasCorrections={props.desk.hasCorrections()}
-                    mayBeApproved={props.desk.mayBeApproved}
+                    heldBackBy={props.desk.heldBackBy}
                   >
                     <Show
                       when={answeredElsewhere.includes(code)}
@@ -230,7 +230,7 @@ function LeafContent(props: LeafProps): JSX.Element {
         />
       </Match>
       <Match when={hasMovements() && props.leaf === "comptabilisation-entries"}>
-        <AccountingTable detail={props.detail} />
+        <AccountingTable detail={props.detail} heldBackBy={props.desk.heldBackBy} />
       </Match>
       <Match when={props.leaf === "annotation-operations"}>
         <OperationsTable detail={props.detail} isEditable={isEditable()} />

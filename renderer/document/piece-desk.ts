@@ -4,6 +4,7 @@ import type { DocumentDetail } from "../../platform/accounting/records/document-
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import { createLeftWork } from "../data/left-work";
+import { SAVE_FIRST } from "../forms/blocking-banner";
 import type { DraftController } from "../forms/draft-controller";
 import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
 import { type UnsavedWork, useUnsavedCorrections } from "../state/unsaved-work";
@@ -65,6 +66,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     const known = state();
     return known?.document ? (known as DocumentDetail) : undefined;
   });
+  const readAgain = () => database.loadDocument(docId, { force: true });
   const [opened, setOpened] = createSignal<ReadonlySet<LeafId>>(new Set());
   /** Rows that the user asked for, though nothing stands in them yet. */
   const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
@@ -171,12 +173,21 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       [data.controller, records.of(assetLeaf)?.controller].some(
         (one) => one && one.dirtyCount() > 0,
       ),
-    /** Not while a correction waits, in whichever window it was typed: the old amounts would be final. */
-    async mayBeApproved() {
-      if (!(await database.areSentTaken())) return false;
-      const isWaiting = !facts()?.isLocked && (await findUnsaved([docId])).has(docId);
-      if (isWaiting) await data.takeUp();
-      return !isWaiting;
+    /**
+     * Why entries can't become final now: a correction waits, in whichever window it was typed, or somebody
+     * changed what is still on screen.
+     */
+    async heldBackBy(): Promise<string | undefined> {
+      const shown = detail()?.journal_entries;
+      const isOwnChange = database.anyPending();
+      if (!(await database.areSentTaken())) return SAVE_FIRST;
+      if (!facts()?.isLocked && (await findUnsaved([docId])).has(docId)) {
+        await data.takeUp();
+        return SAVE_FIRST;
+      }
+      await readAgain();
+      if (isOwnChange || detail()?.journal_entries === shown) return undefined;
+      return "Les écritures ont changé entre-temps : vérifiez-les avant de valider.";
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
     /** Opens the row that somebody else names by its step. */
@@ -195,7 +206,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       focus(leaf);
     },
     refresh: () => void database.loadDocument(docId),
-    readAgain: () => database.loadDocument(docId, { force: true }),
+    readAgain,
   };
 }
 

@@ -28,8 +28,8 @@ interface BlockingBannerProps {
   readonly onResolved: () => void;
   /** Something is typed that isn't saved: its entries have to wait for it. */
   readonly hasCorrections: boolean;
-  /** Asked before entries become final. */
-  readonly mayBeApproved: () => Promise<boolean>;
+  /** Asked before entries become final: what stands against it. */
+  readonly heldBackBy: () => Promise<string | undefined>;
   /** The form that answers it, where a click isn't enough. */
   readonly children?: JSX.Element;
 }
@@ -56,7 +56,8 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
 
   const settle = (run: () => Promise<McpToolResult>) =>
     task.start(async () => {
-      if (isValidation() && !(await props.mayBeApproved())) return tellFailure(SAVE_FIRST);
+      const reason = isValidation() && (await props.heldBackBy());
+      if (reason) return tellFailure(reason);
       const answer = await run();
       if (isMcpError(answer)) tellFailure(mcpErrorText(answer));
       else props.onResolved();

@@ -5,13 +5,11 @@ import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { type Nature, natureLabel } from "../../../platform/accounting/records/labels";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
-import { SAVE_FIRST } from "../../forms/blocking-banner";
 import { tellFailure } from "../../forms/failure";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { showToast } from "../../kit/toast/toast";
-import { useUnsavedCorrections } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { sortLinesForDisplay } from "../entries/entry-lines";
@@ -34,10 +32,13 @@ const actions = {
 } as const;
 
 /** The entries of a statement's movements, each with its lines, to be approved or taken back alone. */
-export function AccountingTable(props: { readonly detail: DocumentDetail }) {
+export function AccountingTable(props: {
+  readonly detail: DocumentDetail;
+  /** Asked before an entry becomes final: what stands against it. */
+  readonly heldBackBy: () => Promise<string | undefined>;
+}) {
   const database = useDatabase();
   const task = createTask();
-  const findUnsaved = useUnsavedCorrections();
   const movements = () => props.detail.bank_transactions;
   const rows = createKeptRows(() => {
     const { journal_entries } = props.detail;
@@ -64,10 +65,8 @@ export function AccountingTable(props: { readonly detail: DocumentDetail }) {
 
   const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
     task.start(async () => {
-      const isReady = async () =>
-        (await database.areSentTaken()) &&
-        (await findUnsaved([props.detail.document.id])).size === 0;
-      if (kind === "approve" && !(await isReady())) return tellFailure(SAVE_FIRST);
+      const reason = kind === "approve" && (await props.heldBackBy());
+      if (reason) return tellFailure(reason);
       const answer = await tellChange(database, async ({ callAction }) =>
         kind === "approve"
           ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
