@@ -6,7 +6,7 @@ import {
   longestAmount,
   minColumnWidth,
 } from "./column-widths";
-import type { ColumnShape } from "./columns";
+import { type ColumnShape, labelLines } from "./columns";
 
 test.each<[ColumnShape, minWidth: number, priority: number]>([
   [{ key: "due", label: "Date d'échéance" }, 124, 3],
@@ -92,4 +92,13 @@ test.each<[string, number, [number, number][], number[]]>([
   expect(fitColumnWidthsWithLocks(columns, measured, container, 0, new Map(locks))).toEqual(
     expected,
   );
+});
+
+test.each([
+  ["Montant non rapproché", ["Montant non", "rapproché"]],
+  ["À comptabiliser", ["À comptabiliser"]],
+  ["61-90 j", ["61-90 j"]],
+  ["Amortissement", ["Amortissement"]],
+])("the head %s stands on %j", (label, lines) => {
+  expect(labelLines(label)).toEqual(lines);
 });

@@ -93,7 +93,8 @@ export function widthsInSight(
   available: number,
 ): readonly number[] {
   const least = readable.map((width, index) =>
-    columns[index]?.grow
+    // What a row is about stands in its first column.
+    columns[index]?.grow && index > 0
       ? Math.min(width, Math.max(GROW_COLUMN_MIN_WIDTH, needed[index] ?? 0))
       : width,
   );

@@ -31,14 +31,18 @@ export interface DataTableColumn<Row extends object = TableRow> extends ColumnSh
   readonly render?: ((row: Row) => JSX.Element) | undefined;
 }
 
-/** Shorter ones gain nothing by a second line. */
+/** Shorter labels gain nothing by a second line, nor does one that would hold but a short word. */
 const SHORT_LABEL = 9;
+const SHORT_LINE = 3;
 
 /** The lines of a label where room is scarce: two at most, and as short as may be. */
 export function labelLines(label: string): readonly string[] {
-  const blanks = [...label.matchAll(/ /g)].map(({ index }) => index);
+  const rest = (blank: number) => label.length - blank - 1;
+  const blanks = [...label.matchAll(/ /g)]
+    .map(({ index }) => index)
+    .filter((blank) => Math.min(blank, rest(blank)) >= SHORT_LINE);
   if (label.length <= SHORT_LABEL || blanks.length === 0) return [label];
-  const longest = (blank: number) => Math.max(blank, label.length - blank - 1);
+  const longest = (blank: number) => Math.max(blank, rest(blank));
   const best = blanks.reduce((one, other) => (longest(other) < longest(one) ? other : one));
   return [label.slice(0, best), label.slice(best + 1)];
 }
