@@ -63,6 +63,16 @@ test("one that is refused stays, and the others wait behind it", async () => {
   expect([sent(), followups.waiting().length]).toEqual([tries, 2]);
 });
 
+test("a prompt that one window sent or took back waits in no other", async () => {
+  const first = await openQueue(["msg_5", "msg_6"], () => ({}));
+  const second = await openQueue(["msg_5", "msg_6"], () => ({}));
+  await first.followups.sendNow("msg_5");
+  await vi.waitFor(() => expect(second.followups.waiting()).toMatchObject([{ id: "msg_6" }]));
+  await second.followups.edit("msg_6");
+  await vi.waitFor(() => expect(first.followups.waiting()).toEqual([]));
+  expect([first.sent(), second.sent()]).toEqual([1, 0]);
+});
+
 test("a damaged record costs its own prompt at most", () => {
   const whole = draft("msg_1", "Bonjour");
   const stored = { items: { ses_1: [{ ...whole, model: "plume" }, whole, null], ses_2: 4 } };

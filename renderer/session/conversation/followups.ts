@@ -1,4 +1,4 @@
-import { createEffect, createMemo, createSignal } from "solid-js";
+import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
 import { type FollowupDraft, sendFollowupDraft } from "../../composer/sending/send-draft";
 import { sendUnderway } from "../../composer/sending/underway";
@@ -14,6 +14,7 @@ import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
 
 type QueuedDraft = FollowupDraft & { readonly id: string };
+type ItemRef = Pick<QueuedDraft, "sessionID" | "id">;
 
 interface Queues {
   /** By session, oldest first. */
@@ -68,12 +69,12 @@ const firstLine = (prompt: Prompt) =>
     .map((line) => line.trim())
     .find(Boolean);
 
-/** Only one window sends an item: the others read the same list, and never hear that it has left. */
-const takeForGood = (id: string) =>
-  new Promise<boolean>((answer) => {
+/** Only one window has an item in hand; answers how it is put back, or nothing if another one has it. */
+const take = (id: string) =>
+  new Promise<(() => void) | undefined>((answer) => {
     void navigator.locks.request(`followup:${id}`, { ifAvailable: true }, (lock) => {
-      answer(lock !== null);
-      return lock && new Promise(() => {});
+      if (lock) return new Promise<void>((putBack) => answer(putBack));
+      return answer(undefined);
     });
   });
 
@@ -96,14 +97,20 @@ export function createFollowups(
   );
   const [sending, setSending] = createSignal<Readonly<Record<string, string>>>({});
   const [edited, setEdited] = createSignal<QueuedDraft>();
-  const mine = new Set<string>();
-  const [others, setOthers] = createSignal<readonly string[]>([]);
 
-  const waiting = createMemo(() =>
-    (queues.items[shown.id() ?? ""] ?? []).filter(({ id }) => !others().includes(id)),
-  );
-  const remove = ({ sessionID, id }: QueuedDraft) =>
+  const waiting = createMemo(() => queues.items[shown.id() ?? ""] ?? []);
+  const drop = ({ sessionID, id }: ItemRef) =>
     setQueues("items", sessionID, (items = []) => items.filter((item) => item.id !== id));
+  /** Each window has read the list for itself. */
+  const otherWindows = new BroadcastChannel(`followups of ${scope}`);
+  otherWindows.onmessage = ({ data }: MessageEvent<ItemRef>) => {
+    if (queues.items[data.sessionID]?.some(({ id }) => id === data.id)) drop(data);
+  };
+  onCleanup(() => otherWindows.close());
+  function remove({ sessionID, id }: ItemRef) {
+    drop({ sessionID, id });
+    otherWindows.postMessage({ sessionID, id });
+  }
   const isBusy = () =>
     shown.statusType() !== "idle" ||
     shown.messages().some((message) => message.role === "assistant" && !message.time.completed);
@@ -112,12 +119,13 @@ export function createFollowups(
     const { sessionID, id } = draft;
     if (sending()[sessionID]) return;
     setSending((all) => ({ ...all, [sessionID]: id }));
+    const putBack = await take(id);
     try {
-      if (!mine.has(id) && !(await takeForGood(id))) {
-        setOthers((ids) => [...ids, id]);
+      if (!putBack) {
+        // The window that has it goes on with the rest.
+        setQueues("paused", sessionID, true);
         return;
       }
-      mine.add(id);
       setQueues("failed", sessionID, undefined);
       // Its own name is as old as the draft, and would put the message before the last answer.
       const messageID = Identifier.ascending("message");
@@ -126,6 +134,7 @@ export function createFollowups(
       );
       remove(draft);
     } catch (error) {
+      putBack?.();
       setQueues("failed", sessionID, id);
       tellFailure(formatServerError(error, t), t("common.requestFailed"));
     } finally {
@@ -166,9 +175,9 @@ export function createFollowups(
     },
     /** Taken back into the field, which asks for it. */
     edited,
-    edit(id: string) {
+    async edit(id: string) {
       const draft = find(id);
-      if (!draft || sending()[draft.sessionID]) return;
+      if (!draft || sending()[draft.sessionID] || !(await take(id))) return;
       remove(draft);
       setEdited(draft);
     },
