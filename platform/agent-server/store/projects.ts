@@ -97,7 +97,10 @@ export class Projects {
     const worktree = this.root(directory);
     const id = projectID(worktree);
     const [known] = this.byID(id);
-    return known ? told(known) : this.store({ id, worktree, sandboxes: [] });
+    if (!known) return this.store({ id, worktree, sandboxes: [] });
+    const project = told(known);
+    // Pages learn it from the one that asked.
+    return project.vcs === known.vcs ? project : this.store(project);
   }
 
   /** Conversations of a workspace that goes are the company's from then on. */

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { makePlaces, openServer, type TestServer } from "../testing/open-server";
+import { follow, makePlaces, openServer, type TestServer } from "../testing/open-server";
 
 const program = join(import.meta.dirname, "../testing/tool-server.mjs");
 let server: TestServer;
@@ -17,7 +17,15 @@ const git = (...args: string[]) =>
   );
 beforeAll(async () => {
   server = await openServer(makePlaces({ VOR_EVOVUZ_BIN: program }));
+  // Pages hear of a folder that is put under git while they show it.
+  const heard = await follow(server);
+  await server.client.project.current();
   git("init", "--quiet", "--initial-branch", "main");
+  await server.client.project.current();
+  await heard.until(
+    ({ payload }) => payload.type === "project.updated" && payload.properties.vcs === "git",
+  );
+  heard.stop();
   mkdirSync(join(server.directory, "pieces"));
   writeFileSync(join(server.directory, "pieces/a.csv"), "pièce");
   writeFileSync(join(server.directory, ".gitignore"), "pieces/\n*.tmp\n");

@@ -1,4 +1,4 @@
-import { batch, createEffect, createSignal, on } from "solid-js";
+import { batch, createEffect, createSignal, on, onCleanup } from "solid-js";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { pathKey } from "../../foundation/storage/keys";
@@ -52,6 +52,21 @@ export function createWorkspaces(
     const directory = deleted().get(pathKey(currentDir()));
     if (directory) navigate(buildProjectSessionHref({ directory }), { replace: true });
   });
+
+  /** Folders are put under git, and change their branch, in other programs from which the user comes back. */
+  async function readAgain() {
+    const [own, ...others] = list();
+    if (!own) return;
+    await client.project.current({ directory: own });
+    for (const directory of [own, ...others]) {
+      const { data } = await client.vcs.get({ directory });
+      const [, setFolder] = sync.peek(directory, { bootstrap: false });
+      setFolder("vcs", data ?? undefined);
+    }
+  }
+  const lookAgain = () => void readAgain().catch(() => {});
+  window.addEventListener("focus", lookAgain);
+  onCleanup(() => window.removeEventListener("focus", lookAgain));
 
   /** Marks the folder meanwhile; a failure is told, and answers nothing. */
   async function attempt<Answer>(folder: string, failed: string, work: () => Promise<Answer>) {
