@@ -8,10 +8,13 @@ const piece = (delta: object, finish_reason: string | null = null) =>
   `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
 
 /** The agent with a model of the user's own, which answers as told for each call. */
-async function openLocal(answer: (response: ServerResponse, asked: string) => void) {
+async function openLocal(
+  answer: (response: ServerResponse, asked: string) => void,
+  type = "text/event-stream",
+) {
   const server = createServer(async (request, response) => {
     const asked = await text(request);
-    response.writeHead(200, { "content-type": "text/event-stream", "retry-after-ms": "1" });
+    response.writeHead(200, { "content-type": type, "retry-after-ms": "1" });
     answer(response, asked);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -66,5 +69,20 @@ test("what a model writes down of its thoughts is neither answer nor title", asy
     { type: "text", text: expect.stringMatching(/^\s*Bonjour à vous\.$/) },
   ]);
   await named;
+  await agent.close();
+});
+
+test("the page by which a network wants one to sign in is told at once", async () => {
+  let calls = 0;
+  const agent = await openLocal((response) => {
+    calls += 1;
+    response.end("<html>Bienvenue à l’hôtel</html>");
+  }, "text/html; charset=utf-8");
+  agent.conversations.updateSession(agent.sessionID, { title: "TVA" });
+  await agent.ask("Où en est la TVA ?");
+  expect(agent.last()).toMatchObject({
+    error: { data: { message: expect.stringContaining("Une page web a répondu") } },
+  });
+  expect(calls).toBe(1);
   await agent.close();
 });
