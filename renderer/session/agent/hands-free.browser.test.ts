@@ -11,7 +11,8 @@ test.each([
   ["a field of a piece", "<input>", "input"],
   ["an open menu", '<div role="menu" tabindex="-1"></div>', "div"],
 ])("what the agent shows waits for %s", async (_, html, selector) => {
-  document.body.innerHTML = `${html}<button type="button">Sauvegarder</button>`;
+  const folder = '<p role="treeitem" aria-haspopup="menu" aria-expanded="true"></p>';
+  document.body.innerHTML = `${folder}${html}<button type="button">Sauvegarder</button>`;
   const element = document.querySelector<HTMLElement>(selector);
   element?.focus();
   const shown: string[] = [];

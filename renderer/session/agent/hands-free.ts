@@ -1,7 +1,9 @@
 import { onCleanup } from "solid-js";
 
 const FIELDS = "[contenteditable=true], textarea, select, input:not([type=checkbox], [type=radio])";
-const OPEN = '[role=menu], [role=dialog], [aria-haspopup][aria-expanded="true"]';
+/** A folder of the sidebar has a menu too, but what is expanded is the folder. */
+const OPEN =
+  '[role=menu], [role=dialog], [aria-haspopup][aria-expanded="true"]:not([role=treeitem])';
 /** Nothing takes its place by itself. */
 const PROMPT = '[data-component="session-prompt-dock"]';
 const INPUT = ["keydown", "pointerdown", "pointerup"] as const;
