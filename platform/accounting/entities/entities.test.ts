@@ -212,6 +212,11 @@ test("a fixed asset: plan by exercise, locked once posted", async () => {
   ).toMatchObject({ validation_errors: [{ loc: ["useful_life_months"] }] });
   await done("fixed_asset", "PATCH", { id, patch: { disposal_date: `${Number(year) + 1}-06-30` } });
   expect((await plan()).map(({ amount }) => amount)).toEqual([300, 300]);
+  // Who says when it left needs to say nothing else, and may take that back.
+  const status = () => books.rows("SELECT status FROM fixed_asset WHERE id = $1", [id]);
+  expect(await status()).toEqual([{ status: "DISPOSED" }]);
+  await done("fixed_asset", "PATCH", { id, patch: { disposal_date: null } });
+  expect(await status()).toEqual([{ status: "ACTIVE" }]);
   expect(await act("fixed_asset", "DELETE", { id })).toMatchObject({ status: "ERROR" });
 });
 

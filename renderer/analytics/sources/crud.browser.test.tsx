@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { Fields } from "../../foundation/values";
 import { openView } from "../mdx/testing/open-view";
 
-const textbox = (name: string) => page.getByRole("textbox", { name });
+const textbox = (name: string) => page.getByRole("dialog").getByLabelText(name);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const view = `---
 title: Factures
@@ -12,7 +12,7 @@ crud:
   action: invoice_action
   label: Facture
   fields:
-    - {key: client, label: Client, required: true}
+    - {key: client, label: Client, required: true, known: "SELECT known AS client"}
     - {key: notes, label: Notes}
     - {key: price, label: Prix, type: number}
 ---
@@ -25,7 +25,11 @@ async function openInvoice(answers: readonly object[] = []) {
   const books = { invoice, sent: [] as Fields[] };
   const left = [...answers];
   await openView(view, {
-    rows: (sql) => (sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice]),
+    rows(sql) {
+      if (sql.includes("known"))
+        return [{ client: "Hôtel Bellevue", notes: "Payable en deux fois" }];
+      return sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice];
+    },
     tools: {
       invoice_action(args) {
         books.sent.push(args);
@@ -86,4 +90,20 @@ test("what was entered is lost neither to a click beside the form nor to Escape 
   await userEvent.keyboard("{Escape}");
   await button("Fermer").click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("who is asked for a missing field goes on in it, and a known customer brings the rest along", async () => {
+  const { sent } = await openInvoice();
+  await button("Ajouter : Facture").click();
+  await textbox("Prix").fill("12");
+  await button("Créer").click();
+  await expect.element(textbox("Client")).toHaveFocus();
+  await userEvent.keyboard("hotel b");
+  await expect.element(page.getByRole("option", { name: "Hôtel Bellevue" })).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(textbox("Notes")).toHaveValue("Payable en deux fois");
+  expect(sent).toEqual([]);
+  await button("Créer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(sent[0]?.params).toMatchObject({ client: "Hôtel Bellevue", price: 12 });
 });

@@ -62,15 +62,30 @@ export function LinesField(props: {
     (props.field.fields ?? []).flatMap(({ key }) => cellMessages(position, key)).filter(Boolean);
   const cellMessages = (position: number, key: string) =>
     props.messages?.([String(position), key]) ?? [];
+  let host!: HTMLDivElement;
+  function add() {
+    props.onChange([...props.rows, emptyLine(props.field)]);
+    // It may stand below the buttons of the form.
+    host.querySelector("tbody > tr:last-child")?.scrollIntoView({ block: "nearest" });
+  }
   return (
-    <div class="entity-lines">
+    <div
+      class="entity-lines"
+      ref={(element) => {
+        host = element;
+      }}
+    >
       <SectionLabel
         title={props.field.label}
         count={props.rows.length}
         addLabel="Ajouter une ligne"
-        onAdd={() => props.onChange([...props.rows, emptyLine(props.field)])}
+        onAdd={add}
       />
-      <div ref={fadeSideways} class="entity-lines-scroll">
+      <div
+        ref={fadeSideways}
+        class="entity-lines-scroll"
+        data-words={shown().some(({ type }) => type === "text")}
+      >
         <Show when={props.rows.length > 0}>
           <SectionFlexTable
             columns={columns()}

@@ -79,6 +79,12 @@ test("vehicles are added, changed and deleted in the company that has them", asy
   await button("Ajouter").click();
   await textbox("Libellé").fill(" Clio ");
   await textbox("CV").fill("-1");
+  for (const way of [button("Retour"), page.getByRole("tab", { name: "Banques" })]) {
+    await way.click();
+    await expect.element(text("Ce que vous avez saisi sera perdu.")).toBeVisible();
+    await button("Retour").last().click();
+    await expect.element(text("Ce que vous avez saisi sera perdu.")).not.toBeInTheDocument();
+  }
   await button("Créer").click();
   await expect.element(text("La puissance fiscale doit être un nombre positif.")).toBeVisible();
   await textbox("CV").fill("6,5");
