@@ -83,3 +83,11 @@ test("three details tell most of an action, settled points last and in people's 
     reason: "relu · Motif : encore",
   });
 });
+
+test.each([
+  ["Règle de déductibilité modifiée", "Règle de déductibilité modifiée"],
+  ["Qualification validée", "Qualifications validées"],
+])("several of %s are told as %s", (title, together) => {
+  const one = () => entry("qualification_action", `${title} · Énergie (bureau)`);
+  expect(workflowCards([one(), one()])).toMatchObject([{ title: together }]);
+});

@@ -101,10 +101,7 @@ function titleOf(entries: Entries): string {
       return documentsTitle(details.join(" · "));
     case "qualification_action":
       // Rules of the settings are changed by the same tool.
-      return title.startsWith("Règle") &&
-        entries.every((entry) => readSummary(entry).title === title)
-        ? title
-        : "Qualifications validées";
+      return title === "Qualification validée" ? "Qualifications validées" : title;
     case "accounting_action":
       return "Validations comptables";
     case "period_action":

@@ -7,6 +7,7 @@ import { FormFields } from "./form-fields";
 import {
   buildInitialValues,
   collectData,
+  type FieldProblem,
   isFieldVisible,
   typedText,
   validateFields,
@@ -28,6 +29,7 @@ export function AnswerForm(props: {
   });
   const [isSending, setSending] = createSignal(false);
   const [error, setError] = createSignal<string>();
+  const [problem, setProblem] = createSignal<FieldProblem>();
   /** What was typed, for when the question is gone. */
   let said = "";
   let isGone = false;
@@ -38,14 +40,15 @@ export function AnswerForm(props: {
   });
 
   function enter(key: string, value: unknown) {
+    setProblem();
     const now = setTyped((before) => ({ ...before, [key]: value }));
     said = typedText(props.config.fields, now);
   }
   async function submit() {
     const fields = props.config.fields.filter((field) => isFieldVisible(field, values()));
-    const problem = validateFields(fields, values());
-    setError(problem?.text);
-    if (problem) return;
+    const found = setProblem(validateFields(fields, values()));
+    setError(found?.text);
+    if (found) return;
     setSending(true);
     const refused = await props.onSubmit(collectData(fields, values())).catch(plainReason);
     if (refused && isGone) tellUnsent();
@@ -60,7 +63,12 @@ export function AnswerForm(props: {
         void submit();
       }}
     >
-      <FormFields config={props.config} values={values()} setValue={enter} />
+      <FormFields
+        config={props.config}
+        values={values()}
+        setValue={enter}
+        messages={new Map(problem() && [[problem()?.place.join(".") ?? "", [""]]])}
+      />
       <div class="entity-form-actions">
         <Show when={error()}>
           <span class="tolvo-canon-message" data-tone="critical" role="alert">
