@@ -9,6 +9,7 @@ import {
 } from "../../../platform/accounting/records/view-file";
 import { columnFault } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
+import { isEmbeddedPicture } from "../../foundation/embedded-picture";
 import { capitalise, errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -65,11 +66,7 @@ function draw({ node, view }: Drawn): JSX.Element {
       return <TextLink url={node.url}>{inner()}</TextLink>;
     case "image":
       // Others would tell somebody outside when the view is looked at.
-      return node.url.startsWith("data:image/") ? (
-        <img src={node.url} alt={node.alt ?? ""} />
-      ) : (
-        node.alt
-      );
+      return isEmbeddedPicture(node.url) ? <img src={node.url} alt={node.alt ?? ""} /> : node.alt;
     case "mdxTextExpression":
       return <>{valueNamed(node.value, view.values())}</>;
     case "mdxFlowExpression":

@@ -22,7 +22,7 @@ test("what is badly written says so in its place, and the rest goes on", async (
   await openView(
     view(`Marge <500 €\n\n<Jauge />\n\n${total}\n\n<Source sql="SELECT x"><Metric value="x" /></Source>
 \n<Source sql="SELECT mois, ca"><BarChart x="mois" y="ventes" /></Source>
-\n<Source tool="entity_action" action="DELETE" />\n\n![espion](https://exemple.fr/vu.png) [code](javascript:alert)`),
+\n<Source tool="entity_action" action="DELETE" />\n\n![espion](https://exemple.fr/vu.png) ![dessin](data:image/svg+xml,x) [code](javascript:alert)`),
     {
       rows: (sql) =>
         sql === "SELECT x" ? "column x does not exist" : [{ total: 1200, mois: "2026-03", ca: 5 }],

@@ -1,4 +1,5 @@
 import DOMPurify, { type Config } from "dompurify";
+import { isEmbeddedPicture } from "../../foundation/embedded-picture";
 import { DISPLAY_FORMULA, FORMULA } from "./formulas";
 
 /**
@@ -30,7 +31,6 @@ const settings: Config = {
 };
 
 const ownClass = new RegExp(`^(?:${FORMULA}|${DISPLAY_FORMULA}|language-[^\\s]+)$`);
-const embeddedPicture = /^data:image\/(?:png|jpeg|gif|webp)[;,]/i;
 const localAddress = /^(?:\/|~\/|openfile:\/\/)/;
 
 /** Links that leave the application say so to the page, which hands them to the system. */
@@ -59,7 +59,7 @@ function createCleaner() {
   cleaner.addHook("uponSanitizeAttribute", (_element, attribute) => {
     const { attrName, attrValue } = attribute;
     if (attrName === "class") attribute.keepAttr = ownClass.test(attrValue);
-    else if (attrName === "src") attribute.keepAttr = embeddedPicture.test(attrValue);
+    else if (attrName === "src") attribute.keepAttr = isEmbeddedPicture(attrValue);
   });
   cleaner.addHook("afterSanitizeAttributes", finish);
   return cleaner;
