@@ -159,7 +159,7 @@ test("a statement is settled by clicks, and money counts once though the connect
     const broken = left in lost ? lost[left as keyof typeof lost] : undefined;
     if (broken) await breakConnection(broken);
     await open.first().click();
-    const likely = dialog.getByRole("button", { name: /^Ajout/ }).first();
+    const likely = dialog.getByRole("button", { name: /^Ajout(er|é)$/ }).first();
     await likely.waitFor();
     await closeNotices();
     if (await answer.isDisabled()) await likely.click();

@@ -84,11 +84,11 @@ export function reviewOf(page: Page) {
         const label = await dialog.getByRole("paragraph").first().innerText();
         const told = Object.keys(withoutPiece).find((words) => label.startsWith(words));
         if (told) {
-          await dialog.getByRole("button", { name: "Sans pièce", exact: true }).click();
+          await dialog.getByRole("button", { name: "Ajouter : Sans pièce" }).click();
           await dialog.getByRole("button", { name: /Choisir une catégorie/ }).click();
           await page.getByRole("option", { name: withoutPiece[told] }).click();
         } else {
-          const likely = dialog.getByRole("button", { name: /^Ajout/ }).first();
+          const likely = dialog.getByRole("button", { name: /^Ajout(er|é)$/ }).first();
           await likely.waitFor();
           if (await match.isDisabled()) await likely.click();
         }
