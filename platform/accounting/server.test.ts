@@ -54,7 +54,13 @@ test("a change answers flat, with what screens follow and what takes it back", a
       mutation_count: 1,
     },
   ]);
-  await books.done("period_action", manage(false));
+  // Whoever clicked knows why.
+  const clicked = { reason: "Reprise depuis les paramètres société." };
+  await books.done("period_action", manage(false, { context: clicked }));
+  const [last] = await books.rows<{ summary: string }>(
+    "SELECT summary FROM audit_action ORDER BY action_at DESC LIMIT 1",
+  );
+  expect(last?.summary).not.toContain("Motif");
 });
 
 test("a view that the agent read opens for the user on the same rows", async () => {

@@ -66,10 +66,13 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     const action = offered().find(({ id }) => id === "reverse_entry" || id === "reverse_statement");
     return action && { label: action.label, start: () => actions.start("reverse_entry") };
   };
-  const source = useSourceChoice(() => {
+  /** The steps say the same, line by line. */
+  const isList = () => {
     const { document, source_file } = desk.detail() ?? {};
     return isStatement(document?.nature) && /\.csv$/i.test(source_file?.filename ?? "");
-  });
+  };
+  const source = useSourceChoice(isList);
+  const isSourceShown = () => source.isShown() || (isList() && props.isWhole);
   const room = createMeasuredWidth();
   const column = createMeasuredWidth();
   /** Once the user has dragged its edge. */
@@ -82,12 +85,12 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     if (untrack(room.width) <= TOO_NARROW) props.onWhole(false);
   });
   function toggleWhole() {
-    if (!props.isWhole) source.show(true);
+    if (!props.isWhole && !isList()) source.show(true);
     props.onWhole(!props.isWhole);
   }
   function toggleSource() {
-    if (source.isShown()) props.onWhole(false);
-    source.show(!source.isShown());
+    if (isSourceShown()) props.onWhole(false);
+    source.show(!isSourceShown());
   }
   /** A click on a page makes it legible; whoever marks its text goes on with that. */
   function onSourceClick(event: MouseEvent) {
@@ -115,7 +118,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         desk={desk}
         actions={actions}
         offered={offered()}
-        isSourceShown={source.isShown()}
+        isSourceShown={isSourceShown()}
         onToggleSource={toggleSource}
         isWhole={props.isWhole}
         onToggleWhole={toggleWhole}
@@ -123,7 +126,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         onToggleHistory={() => showHistory((shown) => !shown)}
       />
       <div class="document-view-panes">
-        <Show when={source.isShown() && desk.detail()}>
+        <Show when={isSourceShown() && desk.detail()}>
           <div class="document-view-source" on:click={onSourceClick}>
             <PieceSource
               file={props.file}
@@ -142,11 +145,11 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
           }}
           // Dialogs that were opened from here have keys of their own.
           on:keydown={(event: KeyboardEvent) => saveByEnter(event, desk.data.controller)}
-          data-alone={source.isShown() ? undefined : ""}
+          data-alone={isSourceShown() ? undefined : ""}
           style={width() === undefined ? undefined : { "--dragged": `${width()}px` }}
           data-dragged={width() === undefined ? undefined : ""}
         >
-          <Show when={source.isShown()}>
+          <Show when={isSourceShown()}>
             <ResizeHandle
               direction="horizontal"
               edge="start"
@@ -179,7 +182,9 @@ function Detail(props: {
     queueMicrotask(() => {
       const row = pane?.querySelector(`[data-document-section-id="${focused}"]`);
       const isHigh = (row?.clientHeight ?? 0) > (pane?.clientHeight ?? 0);
-      row?.scrollIntoView({ block: isHigh ? "start" : "center", behavior: "smooth" });
+      const asked = row?.querySelector(".statement-asked");
+      const block = isHigh && !asked ? "start" : "center";
+      (asked ?? row)?.scrollIntoView({ block, behavior: "smooth" });
     });
   });
   return (

@@ -75,14 +75,14 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
       basis: { kind: given?.basis?.kind ?? fallback.basis.kind, ref: given?.basis?.ref },
       blockingRef: given?.blocking_ref,
       // Pages fill in a sentence of their own where they ask for no reason.
-      given: reason !== undefined && !fromPages.test(reason),
+      given: reason !== undefined && (caller.actor === "LLM" || !fromPages.test(reason)),
     },
     asOf: given?.as_of,
   };
 }
 
 const fromPages =
-  / depuis (l'application|la fiche document|la synthèse déclarations|les paramètres [^.]+)\.?$/;
+  / depuis (l'application|la pièce|le relevé bancaire|la synthèse déclarations|les paramètres [^.]+)\.?$/;
 
 function defaultMotive(action: string): Motive {
   return {
