@@ -382,7 +382,9 @@ export const appDictEn = {
   "prompt.toast.attaching": "Adding your files…",
   "prompt.toast.pasteUnsupported.title": "Unsupported attachment",
   "prompt.toast.pasteUnsupported.description":
-    "Only images, PDFs, text files, ZIP archives, or folders can be attached here.",
+    "Only images, PDFs, text files, XLSX workbooks, ZIP archives, or folders can be attached here.",
+  "prompt.toast.attachFailed":
+    "This file couldn't be copied. Check that it is still there and that the disk isn't full.",
   "prompt.toast.modelAgentRequired.title": "Select an agent and model",
   "prompt.toast.modelAgentRequired.description":
     "Choose an agent and model before sending a prompt.",

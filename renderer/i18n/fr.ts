@@ -376,7 +376,9 @@ export const appDictFr = translation<typeof appDictEn>()({
   "prompt.toast.attaching": "Ajout de vos fichiers…",
   "prompt.toast.pasteUnsupported.title": "Pièce jointe non prise en charge",
   "prompt.toast.pasteUnsupported.description":
-    "Seuls les fichiers image, PDF, texte, ZIP ou dossiers peuvent être joints ici.",
+    "Seuls les fichiers image, PDF, texte, XLSX, ZIP ou dossiers peuvent être joints ici.",
+  "prompt.toast.attachFailed":
+    "Ce fichier n’a pas pu être copié. Vérifiez qu’il est toujours là et que le disque n’est pas plein.",
   "prompt.toast.modelAgentRequired.title": "Sélectionnez un agent et un modèle",
   "prompt.toast.modelAgentRequired.description":
     "Choisissez un agent et un modèle avant d'envoyer un message.",

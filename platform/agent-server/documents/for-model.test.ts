@@ -124,6 +124,7 @@ test.each([
     /mot de passe/,
   ],
   ["an old office format", closed, /ne peut pas être lu/],
+  ["the first half of a workbook", "PK\x03\x04[Content_Types].xml", /endommagé/],
   [
     "an attachment within a mail",
     "MIME-Version: 1.0\nContent-Transfer-Encoding: base64\n\nJVBERi0=",

@@ -25,8 +25,9 @@ const longestText = 50_000_000;
  */
 export async function readWorkbook(data) {
   const file = Buffer.from(data.buffer, data.byteOffset, data.byteLength);
-  const archive = await fromBufferPromise(file, { lazyEntries: true }).catch(() => undefined);
-  if (!archive) return undefined;
+  const archive = await fromBufferPromise(file, { lazyEntries: true }).catch((error) => {
+    throw asUnreadable(error);
+  });
   /** @type {Map<string, import("yauzl").Entry>} */
   const parts = new Map();
   for await (const entry of archive.eachEntry()) parts.set(entry.fileName, entry);

@@ -7,6 +7,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { pause } from "../../foundation/pause";
 import { usePlatform } from "../../foundation/platform/context";
 import { errorText } from "../../foundation/values";
+import type { Translate } from "../../i18n/template";
 import { useDialog } from "../../kit/dialog/stack";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { usePrompt } from "../../state/prompt/context";
@@ -32,11 +33,11 @@ interface Attachment {
   readonly store: () => Promise<ChatDrop>;
 }
 
-/** Why a file of a kind that is taken couldn't be; nothing where only the system has words for it. */
-function reasonFor(name: string, error: unknown): string | undefined {
+/** Why a file couldn't be taken, in the main process's words unless these are the system's. */
+function reasonFor(name: string, error: unknown, t: Translate): string {
+  if (!isPaper(name) && !isArchive(name)) return t("prompt.toast.pasteUnsupported.description");
   const [reason = ""] = errorText(error).split("\n");
-  const isTold = (isPaper(name) || isArchive(name)) && !/^E[A-Z]+\b/.test(reason);
-  return isTold && reason ? reason : undefined;
+  return reason && !/^E[A-Z]+\b/.test(reason) ? reason : t("prompt.toast.attachFailed");
 }
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
@@ -57,18 +58,17 @@ export function createPromptAttachments(editor: PromptEditor) {
     const references: string[] = [];
     /** Names by what is wrong with them. */
     const refused = new Map<string, string[]>();
-    const refuse = (
-      names: readonly string[],
-      reason = t("prompt.toast.pasteUnsupported.description"),
-    ) => refused.set(reason, [...(refused.get(reason) ?? []), ...names]);
+    const refuse = (names: readonly string[], reason: string) =>
+      refused.set(reason, [...(refused.get(reason) ?? []), ...names]);
     for (const { name, store } of files) {
       try {
         const drop = await store();
         references.push(tolvoChatDropReference(drop));
-        if (drop.refused?.length) refuse(drop.refused);
+        if (drop.refused?.length)
+          refuse(drop.refused, t("prompt.toast.pasteUnsupported.description"));
       } catch (error) {
         console.warn("A file could not be attached", error);
-        refuse([name], reasonFor(name, error));
+        refuse([name], reasonFor(name, error, t));
       }
     }
     await editor.composed();

@@ -103,7 +103,9 @@ const kinds = [
       const isSource = tab.id().endsWith(CODE_MODE);
       if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} tab={tab} />;
       const own = () => <FileTab tab={tab.id()} path={path} />;
-      return isPaper(path) ? <KnownFile path={path} tab={tab} own={own} /> : own();
+      // The agent may have filed what can't be shown, such as a contract as it was written.
+      const mayBePiece = isPaper(path) || path.startsWith("pieces/");
+      return mayBePiece ? <KnownFile path={path} tab={tab} own={own} /> : own();
     },
   }),
 ];

@@ -1,6 +1,7 @@
 import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { unreadable } from "../../../platform/unreadable.mjs";
 import { show } from "../../kit/testing";
 import { FileMedia, type MediaOptions } from "./file-media";
 import type { MediaValue } from "./media-value";
@@ -43,7 +44,7 @@ test.each<[string, Partial<MediaOptions>, string]>([
     { path: "a.png", readFile: () => Promise.reject(new Error()) },
     "Unable to load image.",
   ],
-  ["a damaged picture", { path: "a.png", current: picture("AAAA") }, "Unable to load image."],
+  ["a damaged picture", { path: "a.png", current: picture("AAAA") }, unreadable.damaged],
   [
     "a sound that is none",
     { path: "a.wav", current: picture("AAAA", "audio/wav") },

@@ -9,7 +9,9 @@ import {
   Show,
   Switch,
 } from "solid-js";
+import { unreadable } from "../../../platform/unreadable.mjs";
 import { useI18n } from "../../i18n/ui";
+import { PlaceState } from "../../kit/place-state/place-state";
 import {
   dataUrlFromMediaValue,
   isBinaryContent,
@@ -66,7 +68,7 @@ function Preview(props: PreviewProps) {
   const { t } = useI18n();
   const [read, setRead] = createSignal<Read>();
   /** Damaged, or of a format that browsers don't show. */
-  const [unreadable, setUnreadable] = createSignal<string>();
+  const [refused, setRefused] = createSignal<string>();
   const direct = createMemo(() => dataUrlFromMediaValue(props.media.current, props.kind));
   const request = createMemo(() => {
     const { current, deleted, path, readFile } = props.media;
@@ -93,7 +95,7 @@ function Preview(props: PreviewProps) {
   const source = () => direct() ?? latest()?.source;
 
   function fail() {
-    setUnreadable(source());
+    setRefused(source());
     props.media.onError?.({ kind: props.kind });
   }
   const state = () => {
@@ -101,15 +103,22 @@ function Preview(props: PreviewProps) {
     if (latest()?.state === "loading") return "loading";
     return latest()?.state === "error" || source() ? "error" : "unavailable";
   };
-  const isShown = () => source() !== undefined && source() !== unreadable();
+  const isShown = () => source() !== undefined && source() !== refused();
 
   return (
     <Show
       when={isShown() && source()}
       fallback={
-        <Message>
-          {t(`ui.fileMedia.state.${state()}`, { kind: t(`ui.fileMedia.kind.${props.kind}`) })}
-        </Message>
+        <Show
+          when={props.kind === "image" && source()}
+          fallback={
+            <Message>
+              {t(`ui.fileMedia.state.${state()}`, { kind: t(`ui.fileMedia.kind.${props.kind}`) })}
+            </Message>
+          }
+        >
+          <PlaceState state="failed" message={unreadable.damaged} />
+        </Show>
       }
     >
       {(url) => (
