@@ -97,7 +97,6 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     feed: await openFeed(application),
     currentVersion: app.version,
     dialogs: shell.dialogs,
-    stop: stopServices,
   });
   const loadingComplete = new Promise<void>((loadingWindowComplete) => {
     registerShellIpc({

@@ -11,9 +11,8 @@ function updater(release: Partial<Release> | Error | null, answer = 1) {
     install: vi.fn(async () => {}),
   };
   const message = vi.fn(async () => answer);
-  const stop = vi.fn(async () => {});
-  const options = { currentVersion: "1.0", dialogs: { message }, stop };
-  return { feed, message, stop, updater: createUpdater({ feed, ...options }) };
+  const options = { currentVersion: "1.0", dialogs: { message } };
+  return { feed, message, updater: createUpdater({ feed, ...options }) };
 }
 
 test("a newer release is downloaded once, with its notes as one text", async () => {
@@ -34,12 +33,12 @@ test("a newer release is downloaded once, with its notes as one text", async () 
   expect(feed.download).toHaveBeenCalledOnce();
 });
 
-test("the services stop before the installer runs, and only for a downloaded release", async () => {
-  const { feed, stop, updater: updates } = updater({}, 0);
+test("only a downloaded release is installed", async () => {
+  const { feed, updater: updates } = updater({}, 0);
   await updates.installDownloadedUpdate();
-  expect(stop).not.toHaveBeenCalled();
+  expect(feed.install).not.toHaveBeenCalled();
   await updates.promptForUpdate(false);
-  expect(stop).toHaveBeenCalledBefore(feed.install);
+  expect(feed.install).toHaveBeenCalledOnce();
 });
 
 test.each([

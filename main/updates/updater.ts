@@ -30,13 +30,11 @@ interface UpdaterOptions {
   readonly feed: ReleaseFeed | undefined;
   readonly currentVersion: string;
   readonly dialogs: Pick<SystemDialogs, "message">;
-  /** Stops the services before the installer replaces them. */
-  readonly stop: () => Promise<void>;
 }
 
 const rules = { channel: "latest", allowPrerelease: false, allowDowngrade: false };
 
-export function createUpdater({ feed, currentVersion, dialogs, stop }: UpdaterOptions): Updater {
+export function createUpdater({ feed, currentVersion, dialogs }: UpdaterOptions): Updater {
   let downloaded: { release: Release; found: UpdateCheckResult } | undefined;
   let checking: Promise<UpdateCheckResult> | undefined;
   if (feed) log.info("auto updater configured", { ...rules, currentVersion });
@@ -103,7 +101,6 @@ export function createUpdater({ feed, currentVersion, dialogs, stop }: UpdaterOp
       return;
     }
     log.info("installing downloaded update", { version: downloaded.release.version });
-    await stop();
     await feed.install(downloaded.release);
   };
 

@@ -106,8 +106,8 @@ test("a second start hands its arguments over; the terminate signal ends everyth
   first.child.kill("SIGTERM");
   first.child.kill("SIGINT");
   expect(await first.ended).toBe(0);
-  expect(first.output()).toContain("last words");
-  expect(first.output().match(/quitting/g)).toHaveLength(1);
+  // What pages write last still finds all that it needs.
+  expect(first.output().match(/last words|quitting/g)).toEqual(["last words", "quitting"]);
   await nothingLeft();
 });
 

@@ -14,6 +14,7 @@ import type { Platform, Shell, ShellApp } from "./shell";
 import { StartError } from "./start-error";
 import { createSystemServices } from "./system";
 import { registerUrlScheme } from "./url-scheme";
+import { noteUserFolders } from "./user-environment";
 import { spawnUtilityProcess } from "./utility-process";
 import { createWindows } from "./windows";
 
@@ -45,8 +46,14 @@ function requireFolder(userData: string): void {
 }
 
 export function createShell(): Shell {
+  noteUserFolders();
   const headless = process.env.TOLVO_HEADLESS === "1";
-  const lifecycle = createLifecycle();
+  const lifecycle = createLifecycle(async () => {
+    lock?.retire();
+    // Pages store what was written last only when their windows close one by one.
+    const closed = Promise.allSettled(windows.all().map((window) => window.close()));
+    await Promise.race([closed, pause(2_000)]);
+  });
   const messages = createMessageRouter();
   const switches: string[] = [];
   let identity: Identity | undefined;
@@ -83,13 +90,7 @@ export function createShell(): Shell {
       ?.notify(title, body)
       .catch(() => {});
   });
-  lifecycle.onQuit(async () => {
-    lock?.retire();
-    // Pages store what was written last only when their windows close one by one.
-    const closed = Promise.allSettled(windows.all().map((window) => window.close()));
-    await Promise.race([closed, pause(2_000)]);
-    await (await browser)?.close();
-  });
+  lifecycle.onQuit(async () => (await browser)?.close());
 
   const app: ShellApp = {
     platform: platforms[process.platform] ?? "linux",

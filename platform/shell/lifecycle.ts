@@ -1,9 +1,10 @@
 import { spawn } from "node:child_process";
+import { userEnvironment } from "./user-environment";
 
 interface Lifecycle {
   readonly ending: boolean;
   onQuit(listener: () => Promise<void>): void;
-  /** Runs all quit listeners once, then ends the process; later calls join the first. */
+  /** Closes the windows, runs all quit listeners, then ends the process; later calls join the first. */
   quit(): Promise<void>;
   /** Quits, then starts the application again. */
   relaunch(): Promise<void>;
@@ -20,13 +21,15 @@ export function startCommand(): string[] {
 }
 
 /** One end for the application, whatever asks for it. */
-export function createLifecycle(): Lifecycle {
+/** @param closeWindows Pages may save what was typed last: all that they need runs until then. */
+export function createLifecycle(closeWindows: () => Promise<void>): Lifecycle {
   const listeners: (() => Promise<void>)[] = [];
   let ending: Promise<void> | undefined;
   let restarts = false;
 
   const end = async () => {
     setTimeout(() => process.exit(0), QUIT_LIMIT).unref();
+    await closeWindows();
     await Promise.allSettled(listeners.map(async (listener) => listener()));
     process.exit(0);
   };
@@ -41,7 +44,7 @@ export function createLifecycle(): Lifecycle {
     // A link that opened this run has been followed.
     const own = process.argv.slice(2).filter((arg) => !/^[a-z]+:\/\//.test(arg));
     const [program = "", ...args] = [...startCommand(), ...own];
-    spawn(program, args, { detached: true, stdio: "ignore" }).unref();
+    spawn(program, args, { env: userEnvironment(), detached: true, stdio: "ignore" }).unref();
   });
 
   return {

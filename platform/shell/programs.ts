@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { accessSync, constants, statSync } from "node:fs";
 import { delimiter, isAbsolute, join } from "node:path";
+import { userEnvironment } from "./user-environment";
 
 interface ProgramResult {
   /** Null when the program could not be started or was ended by a signal. */
@@ -17,7 +18,8 @@ export function runProgram(
 ): Promise<ProgramResult> {
   return new Promise((resolve) => {
     const { timeout, signal } = options;
-    const child = spawn(program, args, { timeout, signal, windowsHide: true });
+    const env = userEnvironment();
+    const child = spawn(program, args, { env, timeout, signal, windowsHide: true });
     const output: Buffer[] = [];
     const errors: Buffer[] = [];
     child.stdout.on("data", (chunk: Buffer) => output.push(chunk));
@@ -38,7 +40,8 @@ export function runProgram(
 
 /** Starts a program that outlives this one; what becomes of it is not followed. */
 export function startProgram(program: string, args: readonly string[]): void {
-  const child = spawn(program, args, { detached: true, stdio: "ignore", windowsHide: true });
+  const env = userEnvironment();
+  const child = spawn(program, args, { env, detached: true, stdio: "ignore", windowsHide: true });
   child.on("error", () => {});
   child.unref();
 }

@@ -38,7 +38,7 @@ export interface ShellApp {
   onOpenUrl(listener: (url: string) => void): void;
   registerScheme(scheme: string): Promise<void>;
   ready(): Promise<void>;
-  /** Runs before the application ends, whatever ends it; the end waits for what it returns. */
+  /** Runs when the windows have closed, whatever ends the application; the end waits for what it returns. */
   onQuit(listener: () => Promise<void>): void;
   quit(): Promise<void>;
   exit(code: number): never;

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { standIn } from "./fixtures/stand-in";
 import { desktopArgument, registerUrlScheme } from "./url-scheme";
+import { noteUserFolders } from "./user-environment";
 
 test("links of the scheme start this program, and a second registration changes nothing", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-scheme-"));
@@ -25,6 +26,9 @@ test("an installed application stands in the menu, and starts by the file that k
   onTestFinished(() => rmSync(folder, { recursive: true }));
   standIn("xdg-mime");
   vi.stubEnv("XDG_DATA_HOME", folder);
+  noteUserFolders();
+  // As test versions do, which have folders of their own.
+  vi.stubEnv("XDG_DATA_HOME", join(folder, "moved"));
   vi.stubEnv("TOLVO_STARTER", "/home/zoé/Mes logiciels/tolvo/tolvo");
   await registerUrlScheme("tolvo", "Tolvo Beta");
   const entry = readFileSync(join(folder, "applications/tolvo-beta.desktop"), "utf8");

@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { startCommand } from "./lifecycle";
 import { runProgram } from "./programs";
+import { userEnvironment } from "./user-environment";
 
 /** Makes this application the user's handler for links of a scheme; they come as start arguments. */
 export async function registerUrlScheme(scheme: string, name: string): Promise<void> {
@@ -13,7 +14,7 @@ export async function registerUrlScheme(scheme: string, name: string): Promise<v
 
 async function registerDesktopEntry(scheme: string, name: string, command: string[]) {
   const folder = join(
-    process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"),
+    userEnvironment().XDG_DATA_HOME || join(homedir(), ".local", "share"),
     "applications",
   );
   const starter = process.env.TOLVO_STARTER;

@@ -34,13 +34,12 @@ export function createUpdates() {
     setAvailable(answer.updateAvailable ? { version: answer.version } : undefined);
     if (!answer.updateAvailable || told) return;
     told = true;
+    const news = answer.version && t("toast.update.description", { version: answer.version });
     showToast({
       persistent: true,
       icon: "download",
       title: t("toast.update.title"),
-      ...(answer.version && {
-        description: t("toast.update.description", { version: answer.version }),
-      }),
+      description: [news, answer.releaseNotes].filter(Boolean).join("\n"),
       actions: [
         { label: t("toast.update.action.installRestart"), onClick: () => void install() },
         { label: t("toast.update.action.notYet"), onClick: "dismiss" },
