@@ -118,7 +118,7 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
     if (path.endsWith(".docx")) throw new Error("Format non supporté");
     if (path.endsWith(".zip")) throw new Error("Ce fichier est endommagé.\nZ_DATA_ERROR");
     if (path === "/2025") {
-      return { path: "/d/2025", kind: "directory" as const, refused: ["banque.ods"] };
+      return { path: "/d/2025", kind: "directory" as const, refused: ["banque.ods", "juin.zip"] };
     }
     return { path: `/d${path}`, kind: "file" as const };
   });
@@ -145,6 +145,7 @@ test("chosen files stand in the prompt, slow ones after a notice; refused ones a
   expect(openFilePickerDialog).toHaveBeenCalledOnce();
   await expect.element(page.getByText("(devis.docx, banque.ods)")).toBeVisible();
   await expect.element(page.getByText("Ce fichier est endommagé. (mai.zip)")).toBeVisible();
+  await expect.element(page.getByText("(juin.zip)")).toHaveTextContent("se joint seule");
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard("Range-les");
   expect(text()).toMatch(/\nRange-les$/);

@@ -383,6 +383,8 @@ export const appDictEn = {
   "prompt.toast.pasteUnsupported.title": "Unsupported attachment",
   "prompt.toast.pasteUnsupported.description":
     "Only images, PDFs, text files, XLSX workbooks, ZIP archives, or folders can be attached here.",
+  "prompt.toast.archiveWithin":
+    "A ZIP archive has to be attached by itself, outside a folder or another archive.",
   "prompt.toast.attachFailed":
     "This file couldn't be copied. Check that it is still there and that the disk isn't full.",
   "prompt.toast.modelAgentRequired.title": "Select an agent and model",

@@ -377,6 +377,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "prompt.toast.pasteUnsupported.title": "Pièce jointe non prise en charge",
   "prompt.toast.pasteUnsupported.description":
     "Seuls les fichiers image, PDF, texte, XLSX, ZIP ou dossiers peuvent être joints ici.",
+  "prompt.toast.archiveWithin":
+    "Une archive ZIP se joint seule, hors d’un dossier ou d’une autre archive.",
   "prompt.toast.attachFailed":
     "Ce fichier n’a pas pu être copié. Vérifiez qu’il est toujours là et que le disque n’est pas plein.",
   "prompt.toast.modelAgentRequired.title": "Sélectionnez un agent et un modèle",

@@ -40,6 +40,10 @@ function reasonFor(name: string, error: unknown, t: Translate): string {
   return reason && !/^E[A-Z]+\b/.test(reason) ? reason : t("prompt.toast.attachFailed");
 }
 
+/** The same for a file of a folder or an archive whose others were taken. */
+const reasonWithin = (name: string, t: Translate) =>
+  t(isArchive(name) ? "prompt.toast.archiveWithin" : "prompt.toast.pasteUnsupported.description");
+
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
 
 /** Files on their way to the agent: chosen, pasted, or dropped anywhere in the window. */
@@ -58,17 +62,16 @@ export function createPromptAttachments(editor: PromptEditor) {
     const references: string[] = [];
     /** Names by what is wrong with them. */
     const refused = new Map<string, string[]>();
-    const refuse = (names: readonly string[], reason: string) =>
-      refused.set(reason, [...(refused.get(reason) ?? []), ...names]);
+    const refuse = (name: string, reason: string) =>
+      refused.set(reason, [...(refused.get(reason) ?? []), name]);
     for (const { name, store } of files) {
       try {
         const drop = await store();
         references.push(tolvoChatDropReference(drop));
-        if (drop.refused?.length)
-          refuse(drop.refused, t("prompt.toast.pasteUnsupported.description"));
+        for (const left of drop.refused ?? []) refuse(left, reasonWithin(left, t));
       } catch (error) {
         console.warn("A file could not be attached", error);
-        refuse([name], reasonFor(name, error, t));
+        refuse(name, reasonFor(name, error, t));
       }
     }
     await editor.composed();
