@@ -171,7 +171,7 @@ function TabVisual(props: { face: TabFace | undefined }) {
   return (
     <>
       <Show when={icon()}>{(name) => <OutlineIcon name={name()} />}</Show>
-      <Show when={file()} fallback={<span>{props.face?.label}</span>}>
+      <Show when={file()} fallback={<span title={props.face?.label}>{props.face?.label}</span>}>
         {(node) => (
           <>
             <span data-slot="tab-file-icon">

@@ -77,6 +77,19 @@ test("in a narrow table no amount is cut, on no page", async () => {
   }
 });
 
+test("the pointer shows the whole of a text that is cut, and nothing twice", async () => {
+  const label = "Prélèvements à la source";
+  show(() => (
+    <Sized width={230}>
+      <TolvoDataTable columns={columns} rows={[{ id: 0, label, amount: 1234567.89 }]} />
+    </Sized>
+  ));
+  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+  await userEvent.hover(page.getByRole("cell", { name: "1234567.89" }));
+  await userEvent.hover(page.getByText(label));
+  expect([...document.querySelectorAll("td")].map(({ title }) => title)).toEqual([label, ""]);
+});
+
 test("what is copied from a table has no marks that keep other programs from reading it", () => {
   const rows = [
     { label: withHyphens("Immobilisations"), amount: formatAmount(-1234567.5) },

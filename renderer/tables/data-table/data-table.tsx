@@ -13,6 +13,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import type { TableRow } from "../row";
+import { tellWhole } from "../whole-text";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
 import { isDateColumn } from "./column-widths";
@@ -129,6 +130,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
             style={{ "min-width": widths.minWidth() && `${widths.minWidth()}px` }}
             aria-rowcount={isLong() ? props.rows.length + 1 : undefined}
             aria-busy={props.loading || undefined}
+            onPointerOver={tellWhole}
           >
             <thead>
               <tr>
