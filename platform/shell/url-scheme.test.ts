@@ -17,7 +17,7 @@ test("links of the scheme start this program, and a second registration changes 
     ["default", "tolvo-url-handler.desktop", "x-scheme-handler/tolvo"],
   ]);
   const entry = readFileSync(join(folder, "applications/tolvo-url-handler.desktop"), "utf8");
-  expect(entry).toContain(`\nExec="${process.execPath}" `);
+  expect(entry).toContain(`\nExec=${process.execPath} `);
   expect(entry).toContain(" %u\n");
 });
 
@@ -37,6 +37,7 @@ test("an installed application stands in the menu, and starts by the file that k
 });
 
 test.each([
+  ["/opt/a_b-1.0/x", "/opt/a_b-1.0/x"],
   ["/opt/a b/x", '"/opt/a b/x"'],
   ["/100%/x", '"/100%%/x"'],
   ['/a"b', '"/a\\\\"b"'],

@@ -46,6 +46,8 @@ async function registerDesktopEntry(scheme: string, name: string, command: strin
 
 /** Quoting rules of desktop entries: the entry's own escapes lie over those of the command line. */
 export function desktopArgument(text: string): string {
+  // Where no desktop runs, links are opened by a script that knows no quotes.
+  if (/^[\w./-]+$/.test(text)) return text;
   const quoted = text.replaceAll(/["`$\\]/g, "\\$&").replaceAll("%", "%%");
   return `"${quoted.replaceAll("\\", "\\\\")}"`;
 }
