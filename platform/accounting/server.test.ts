@@ -54,9 +54,15 @@ test("a change answers flat, with what screens follow and what takes it back", a
       mutation_count: 1,
     },
   ]);
-  // Whoever clicked knows why.
-  const clicked = { reason: "Reprise depuis les paramètres société." };
-  await books.done("period_action", manage(false, { context: clicked }));
+});
+
+// Whoever clicked knows why.
+test.each([
+  { reason: "Reprise depuis les paramètres société.", value: false },
+  { reason: "Confirmation du brouillon depuis l'interface document.", value: true },
+  { reason: "Contre-passation depuis la pièce.", value: false },
+])("the history leaves out a reason that a page made up: $reason", async ({ reason, value }) => {
+  await books.done("period_action", manage(value, { context: { reason } }));
   const [last] = await books.rows<{ summary: string }>(
     "SELECT summary FROM audit_action ORDER BY action_at DESC LIMIT 1",
   );

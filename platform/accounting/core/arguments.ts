@@ -82,7 +82,7 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
 }
 
 const fromPages =
-  / depuis (l'application|la pièce|le relevé bancaire|la synthèse déclarations|les paramètres [^.]+)\.?$/;
+  / depuis (l'application|l'interface document|la pièce|le relevé bancaire|la synthèse déclarations|les paramètres [^.]+)\.?$/;
 
 function defaultMotive(action: string): Motive {
   return {
