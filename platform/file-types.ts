@@ -1,7 +1,7 @@
 /** How pages show a file of which they know more than its text. */
 export type PreviewKind = "pdf" | "csv" | "workbook" | "svg" | "image" | "audio";
 
-export interface FileType {
+interface FileType {
   /** Nothing for texts that are shown as they are. */
   readonly kind?: PreviewKind;
   readonly mime: string;

@@ -20,8 +20,10 @@ export function startCommand(): string[] {
   return [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
 }
 
-/** One end for the application, whatever asks for it. */
-/** @param closeWindows Pages may save what was typed last: all that they need runs until then. */
+/**
+ * One end for the application, whatever asks for it.
+ * @param closeWindows Pages may save what was typed last: all that they need runs until then.
+ */
 export function createLifecycle(closeWindows: () => Promise<void>): Lifecycle {
   const listeners: (() => Promise<void>)[] = [];
   let ending: Promise<void> | undefined;

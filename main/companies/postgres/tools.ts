@@ -7,7 +7,7 @@ export const postgresVersion = "18.3.0";
 
 type PostgresTool = "initdb" | "pg_ctl" | "pg_dump";
 
-export interface ToolOptions {
+interface ToolOptions {
   /** Milliseconds. */
   readonly timeLimit?: number;
   /** Shown to the server by the clients. */

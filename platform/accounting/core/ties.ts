@@ -1,7 +1,7 @@
 import { changedColumns, type Row, type RowChange, rowOf } from "./recorded";
 
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
-export type Tie = readonly [values: readonly unknown[], pieces: string];
+type Tie = readonly [values: readonly unknown[], pieces: string];
 
 /**
  * Stands beside each rule that reads more than its piece: which pieces it may judge otherwise after these

@@ -3,10 +3,10 @@ import type { Day } from "../records/days";
 import type { Buyer, SalesInvoice } from "./invoice";
 
 /** What a paper still tells of the invoice that it was written for. */
-export type ReadInvoice = Pick<
-  SalesInvoice,
-  "number" | "issue_date" | "due_date" | "notes" | "lines"
-> & { readonly seller_siren: string; readonly buyer: Buyer };
+type ReadInvoice = Pick<SalesInvoice, "number" | "issue_date" | "due_date" | "notes" | "lines"> & {
+  readonly seller_siren: string;
+  readonly buyer: Buyer;
+};
 
 type Place = Parameters<typeof DomUtils.getElementsByTagName>[1];
 

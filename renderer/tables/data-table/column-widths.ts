@@ -122,7 +122,7 @@ export function spreadWidths(
   return wanted.map((width, index) => width * (takesPart[index] ? 1 + spare / shared : 1));
 }
 
-export function preferredColumnWidth(column: ColumnShape, measured: number | undefined): number {
+function preferredColumnWidth(column: ColumnShape, measured: number | undefined): number {
   const usual = column.grow ? GROW_COLUMN_WIDTH : DEFAULT_COLUMN_WIDTH;
   return Math.max(minColumnWidth(column), measured ?? column.width ?? usual);
 }

@@ -16,7 +16,7 @@ export const fromSettings = (reason: string) => ({
 
 const isEmptyOr = (pattern: RegExp, text: string | null) => !text || pattern.test(text);
 /** Own invoices print it: with a mistyped one no payment arrives. */
-export const hasIban = ({ iban }: AccountFields) => !iban || isIban(iban);
+export const isIbanRight = ({ iban }: AccountFields) => !iban || isIban(iban);
 export const isFecAccount = ({ fec_account }: AccountFields) =>
   isEmptyOr(FEC_ACCOUNT_PATTERN, fec_account);
 
@@ -87,7 +87,7 @@ export const createAccountRecord = (reading: AccountsReading, id: () => string) 
       return {
         ...tidy,
         label: tidy.label || stored.label,
-        iban: hasIban(tidy) ? tidy.iban : stored.iban,
+        iban: isIbanRight(tidy) ? tidy.iban : stored.iban,
         fec_account: isFecAccount(tidy) ? tidy.fec_account : stored.fec_account,
       };
     },

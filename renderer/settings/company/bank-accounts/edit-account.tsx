@@ -12,8 +12,8 @@ import {
   createAccountRecord,
   FEC_ACCOUNT_REFUSED,
   fromSettings,
-  hasIban,
   isFecAccount,
+  isIbanRight,
   storedAccount,
   tidyAccount,
 } from "./account-record";
@@ -30,7 +30,7 @@ export function EditBankView(props: {
     const account = record.value();
     const typed = account && tidyAccount(account);
     const stored = storedAccount(props.reading, props.accountId);
-    if (typed && typed.iban !== stored?.iban && !hasIban(typed)) tellFailure("IBAN invalide.");
+    if (typed && typed.iban !== stored?.iban && !isIbanRight(typed)) tellFailure("IBAN invalide.");
     if (typed && typed.fec_account !== stored?.fec_account && !isFecAccount(typed)) {
       tellFailure(FEC_ACCOUNT_REFUSED);
     }
