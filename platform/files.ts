@@ -31,6 +31,13 @@ export function copyWhole(source: string, target: string): Promise<void> {
   return writeWhole(target, contentOf(source));
 }
 
+export async function isFolder(path: string): Promise<boolean> {
+  return stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+}
+
 /** Opens the file only when somebody reads it, who then closes it too. */
 export async function* contentOf(path: string): AsyncGenerator<Uint8Array> {
   yield* createReadStream(path, { highWaterMark: 2 ** 20 });

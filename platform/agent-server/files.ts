@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { fileTypeOf, workbookMime } from "../file-types";
+import { isFolder } from "../files";
 import { decode, isText } from "../texts";
 import { locate } from "./agent/paths";
 import type { FileContents, FileEntry } from "./client/records";
@@ -51,17 +52,14 @@ export async function listFolder(directory: string, path: string): Promise<FileE
   const entries = await found(path, () => readdir(folder, { withFileTypes: true }));
   const listed = await Promise.all(
     entries.map(async (entry): Promise<FileEntry> => {
-      const isFolder = entry.isSymbolicLink()
-        ? await stat(join(folder, entry.name)).then(
-            (target) => target.isDirectory(),
-            () => false,
-          )
+      const leadsOn = entry.isSymbolicLink()
+        ? await isFolder(join(folder, entry.name))
         : entry.isDirectory();
       const place = path.replace(/^\.?\/+|\/+$/g, "");
       return {
         name: entry.name,
         path: place ? `${place}/${entry.name}` : entry.name,
-        type: isFolder ? "directory" : "file",
+        type: leadsOn ? "directory" : "file",
       };
     }),
   );

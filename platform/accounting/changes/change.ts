@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Request } from "../core/arguments";
 import { isOutcomeUnknown, type Transaction } from "../core/database";
 import { netChanges, recordedChanges } from "../core/recorded";
-import { Refusal } from "../core/refusal";
+import { outdated, Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
 import { followPurchases } from "../evaluation/purchased-assets";
@@ -109,10 +109,7 @@ export async function runChange(
 /** Whoever writes a whole record would write over what others changed of it since. */
 async function refuseOutdated(tx: Transaction, asOf: number): Promise<void> {
   const last = await tx.first<{ id: number }>(lastChangeSql);
-  if (last?.id === asOf) return;
-  throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
-    code: "outdated",
-  });
+  if (last?.id !== asOf) throw outdated();
 }
 
 /** The database's own guards refuse too, in sentences of theirs. */

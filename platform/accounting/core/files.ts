@@ -69,13 +69,6 @@ export async function exists(path: string): Promise<boolean> {
   );
 }
 
-export async function isFolder(path: string): Promise<boolean> {
-  return stat(path).then(
-    (found) => found.isDirectory(),
-    () => false,
-  );
-}
-
 /** False when another file stood there that is the same, and stays whatever happens. */
 async function addName(source: string, target: string): Promise<boolean> {
   if (await exists(target)) return isSecondName(source, target);

@@ -18,3 +18,10 @@ export class Refusal extends Error {
 export function notFound(what: string): Refusal {
   return new Refusal(what, { code: "not_found" });
 }
+
+/** Somebody else changed what the caller has read, and would write over. */
+export function outdated(): Refusal {
+  return new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
+    code: "outdated",
+  });
+}

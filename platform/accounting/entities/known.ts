@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
-import { Refusal } from "../core/refusal";
+import { outdated } from "../core/refusal";
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -28,8 +28,5 @@ export async function refuseUnseen(
     `SELECT to_jsonb(record) AS record FROM ${entity} record WHERE id = $1`,
     [id],
   );
-  if (holds(found?.record, known)) return;
-  throw new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
-    code: "outdated",
-  });
+  if (!holds(found?.record, known)) throw outdated();
 }

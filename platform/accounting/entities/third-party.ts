@@ -3,7 +3,7 @@ import { countryCode } from "../core/country";
 import type { Reader, Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { sirenIn } from "../records/names";
+import { sirenIn, withoutAccents } from "../records/names";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 const address = z.object({
@@ -72,8 +72,7 @@ interface Named {
   readonly vat_number?: string | null | undefined;
 }
 
-const spoken = (name: string) =>
-  name.normalize("NFD").replace(/\p{M}/gu, "").replace(/\s+/g, " ").trim().toLowerCase();
+const spoken = (name: string) => withoutAccents(name).replace(/\s+/g, " ").trim().toLowerCase();
 
 /** Numbers tell apart only where both have one. */
 function areApart(one: Named, other: Named): boolean {

@@ -2,9 +2,9 @@ import { basename, dirname, isAbsolute, join } from "node:path";
 import { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
 import type { ZipFile } from "yazl";
-import { writeWhole } from "../../files";
+import { isFolder, writeWhole } from "../../files";
 import type { Reader } from "../core/database";
-import { exists, isFolder, placeOf } from "../core/files";
+import { exists, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
 import { freePlace, relativePath } from "../core/working-folder";
@@ -64,7 +64,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   if (!with_pieces) {
     await writeWhole(output, lines);
     await writeWhole(await placeFor(join(dirname(output), notes)), described(basename(output)));
-    return { ...counts, ...answer(contents.lines, counts, 0, []), ...place };
+    return { ...answer(contents.lines, counts, 0, []), ...place };
   }
   const pieces = await loadPieces(tx, start_date, end_date);
   const there = await Promise.all(pieces.map((path) => exists(placeOf(folder, path))));
@@ -76,7 +76,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   });
   await writeWhole(output, zip);
   const lost = pieces.filter((_, index) => !there[index]);
-  return { ...counts, ...answer(contents.lines, counts, found.length, lost), ...place };
+  return { ...answer(contents.lines, counts, found.length, lost), ...place };
 }
 
 /** A zip with what is told once its first file is through. */
@@ -111,6 +111,8 @@ function answer(
   const left = waiting > 0 ? ` ${waiting} en attente de validation n’y figurent pas.` : "";
   return {
     rows,
+    entries,
+    waiting,
     pieces_included,
     message: `Le fichier des écritures comptables est prêt\u00a0: ${entries} écritures, ${rows} lignes.${left}${missing}`,
   };

@@ -1,5 +1,5 @@
-import { stat } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
+import { isFolder } from "../../files";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
 import { ofTheBooks, readingPlace } from "../workspaces/reading-place";
@@ -67,9 +67,5 @@ export function toolScope(
 
 /** All files of a folder, or of that of a file. */
 async function neighbours(path: string): Promise<string> {
-  const isFolder = await stat(path).then(
-    (found) => found.isDirectory(),
-    () => false,
-  );
-  return join(isFolder ? path : dirname(path), "*");
+  return join((await isFolder(path)) ? path : dirname(path), "*");
 }
