@@ -1,5 +1,6 @@
 import { createSignal, createUniqueId, Index, Show } from "solid-js";
 import { type Nature, natureLabel, natureLabels } from "../../platform/accounting/records/labels";
+import { isOfFormerBooks } from "../../platform/accounting/records/pieces";
 import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
@@ -22,7 +23,7 @@ import {
 } from "./rules/segments";
 
 const offered = (Object.keys(natureLabels) as Nature[])
-  .filter((nature) => !nature.startsWith("FEC_") && nature !== "OPENING_BALANCES")
+  .filter((nature) => !isOfFormerBooks(nature) && nature !== "OPENING_BALANCES")
   .map((value) => ({ value, label: natureLabels[value] }));
 
 /** Gives a piece another nature, or cuts a PDF into several pieces. */

@@ -7,11 +7,11 @@ import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainName } from "../records/names";
+import { isOfFormerBooks } from "../records/pieces";
 import { loadChart } from "./load-chart";
 import { loadEmployer } from "./load-employer";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
-import { isOfFormerBooks } from "./rules/written-debt";
 
 /** What the rules need to know to book these pieces. */
 export async function loadBooks(
@@ -26,7 +26,7 @@ export async function loadBooks(
     `SELECT id, name FROM third_party WHERE id = ANY ($1) OR $2 ORDER BY created_at, id`,
     [
       pieces.flatMap(({ thirdPartyId }) => thirdPartyId ?? []),
-      written.length > 0 || pieces.some(isOfFormerBooks),
+      written.length > 0 || pieces.some(({ nature }) => isOfFormerBooks(nature)),
     ],
   );
   const names = new Map(parties.map(({ id, name }) => [id, name]));

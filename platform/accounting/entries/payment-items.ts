@@ -1,5 +1,6 @@
 import { amountDue } from "../reconciliation/settlement";
 import { type Cents, toCents } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 import {
   type CompanyPayment,
   contributionsAccount,
@@ -8,7 +9,7 @@ import {
 } from "./rules/employer";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
-import { debtPaid, isOfFormerBooks, vatOfDebt } from "./rules/written-debt";
+import { debtPaid, vatOfDebt } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
 import { ready, type Work } from "./work";
 
@@ -41,7 +42,7 @@ function pieceItem(
   if (!piece || !understood.has(piece.stage)) return undefined;
   const amount = toCents(item.amount);
   const booked = work.booked(piece);
-  const written = isOfFormerBooks(piece)
+  const written = isOfFormerBooks(piece.nature)
     ? work.formerDebts
     : piece.facts.kind === "entry"
       ? (booked.entry?.lines ?? [])
@@ -64,7 +65,7 @@ function pieceItem(
     vat:
       !progress || piece.stage === "reversed"
         ? []
-        : piece.nature === "OPENING_BALANCES" || isOfFormerBooks(piece)
+        : piece.nature === "OPENING_BALANCES" || isOfFormerBooks(piece.nature)
           ? vatOfDebt(written, { moved, amount }, work.books.company?.standardVat ?? 20)
           : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents }),
   };

@@ -6,11 +6,11 @@ import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
-import { isOfFormerBooks } from "./rules/written-debt";
 import {
   loadItems,
   loadPaymentProgress,
@@ -82,7 +82,9 @@ export async function loadWork(
     progress: await loadPaymentProgress(tx, paid),
     books,
     loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
-    formerDebts: pieces.some(isOfFormerBooks) ? await loadFormerDebts(tx) : [],
+    formerDebts: pieces.some(({ nature }) => isOfFormerBooks(nature))
+      ? await loadFormerDebts(tx)
+      : [],
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
@@ -113,10 +115,7 @@ async function loadFormerDebts(tx: Reader): Promise<Line[]> {
 /** A later file of another program may hold the debt that was paid. */
 export const formerDebtTies: TiesOf = (changed) => [
   [
-    changed
-      .in("document")
-      .values("nature")
-      .filter((nature) => String(nature).startsWith("FEC_")),
+    changed.in("document").values("nature").filter(isOfFormerBooks),
     "SELECT id FROM document WHERE cardinality($::text[]) > 0 AND nature LIKE 'FEC_%'",
   ],
 ];

@@ -6,6 +6,7 @@ import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { add, type Cents, formatAmount, subtract } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
 
@@ -72,7 +73,7 @@ function notAccounting(): Raised {
           type: "enum",
           label: "Nature",
           required: true,
-          options: Object.keys(natureLabels).filter((nature) => !nature.startsWith("FEC_")),
+          options: Object.keys(natureLabels).filter((nature) => !isOfFormerBooks(nature)),
         },
       },
     },

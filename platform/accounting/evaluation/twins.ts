@@ -5,6 +5,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 import { uncountedStages } from "../records/stages";
 
 /** A receipt may come once as a bill and once as an expense. */
@@ -161,10 +162,7 @@ export const twinTies: TiesOf = (changed) => [
   ],
   // The books of another program may bring what was read here before.
   [
-    changed
-      .in("document")
-      .values("nature")
-      .filter((nature) => String(nature).startsWith("FEC_")),
+    changed.in("document").values("nature").filter(isOfFormerBooks),
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork} AND amount IN (
        SELECT debit + credit FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
        WHERE account_code ~ '^4[01]' AND source_doc_id IS NULL AND source_txn_id IS NULL)`,

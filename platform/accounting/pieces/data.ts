@@ -7,7 +7,7 @@ import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
-import { isStatement } from "../records/pieces";
+import { isOfFormerBooks, isStatement } from "../records/pieces";
 import { isBalance } from "../records/statement-balances";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
@@ -59,7 +59,7 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
 
 /** Its entries stay, and it alone tells where they came from. */
 export function refuseImportRecord({ nature }: StoredPiece): void {
-  if (!nature.startsWith("FEC_")) return;
+  if (!isOfFormerBooks(nature)) return;
   throw new Refusal(
     "Cette pièce est la trace d’un import d’écritures\u00a0: elle ne peut être ni reclassée ni supprimée.",
   );

@@ -43,6 +43,9 @@ export interface DocumentRecord {
 /** A bank statement: a piece of many movements, each with entries of its own. */
 export const isStatement = (nature: unknown) => nature === "RELEVE_BANCAIRE";
 
+/** The file of another program's entries: it stands for what was owed in them. */
+export const isOfFormerBooks = (nature: unknown) => String(nature).startsWith("FEC_");
+
 export interface DocumentMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];

@@ -1,7 +1,7 @@
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
-import { isStatement } from "../../../platform/accounting/records/pieces";
+import { isOfFormerBooks, isStatement } from "../../../platform/accounting/records/pieces";
 import { statementApprovedReversalHeaderIds } from "../../ledger/records/statement";
 import type { LeafId } from "./navigation";
 
@@ -112,7 +112,7 @@ export function getAvailableActions(
   const leaf = hasMovements ? "annotation-operations" : "annotation-document";
   const isReversible = active > 0 && approved === total && facts.stage !== "rejected";
   // What an import wrote down of itself stays what it is, as long as its entries do.
-  const isImport = facts.nature.startsWith("FEC_");
+  const isImport = isOfFormerBooks(facts.nature);
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
     reverse_entry: isReversible && !hasMovements,

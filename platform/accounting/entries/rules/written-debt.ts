@@ -1,5 +1,4 @@
 import { accounts } from "../../core/accounts";
-import type { Piece } from "../../pieces/facts";
 import { add, type Cents, noCents, share, subtract } from "../../records/money";
 import { toldBy } from "../../records/settling";
 import { credit, debit, type Line } from "./entry";
@@ -14,11 +13,6 @@ interface PaidPart {
   readonly text: string;
   /** Whose debt it was, if somebody said so. */
   readonly party: string | null;
-}
-
-/** The file of another program's entries stands for what was owed in them. */
-export function isOfFormerBooks({ nature }: Pick<Piece, "nature">): boolean {
-  return nature.startsWith("FEC_");
 }
 
 /** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
