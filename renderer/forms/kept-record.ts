@@ -2,6 +2,7 @@ import { createEffect, createMemo, onCleanup, untrack } from "solid-js";
 import type { McpToolResult } from "../data/calls/answers";
 import type { OpenBooks } from "../data/open-books";
 import type { Reading } from "../data/reading";
+import { atPageEnd } from "../foundation/page-end";
 import { createDraft, type DraftRules } from "./draft";
 import { tellChange } from "./tell-change";
 
@@ -14,9 +15,7 @@ const drafts = new Map<string, Pick<Draft<object>, "settle">>();
 function settleAll() {
   for (const draft of drafts.values()) void draft.settle();
 }
-for (const end of ["beforeunload", "pagehide"]) {
-  globalThis.window?.addEventListener(end, settleAll);
-}
+atPageEnd(settleAll);
 
 function draftOf<Value extends object>(id: string, rules: DraftRules<Value>) {
   const draft = (drafts.get(id) as Draft<Value> | undefined) ?? createDraft<Value>(rules);

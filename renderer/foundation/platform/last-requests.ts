@@ -1,14 +1,13 @@
 import type { Api } from "../../../bridge/api";
+import { atPageEnd } from "../page-end";
 
 let isEnding = false;
-for (const end of ["beforeunload", "pagehide"]) {
-  globalThis.window?.addEventListener(end, () => {
-    isEnding = true;
-    setTimeout(() => {
-      isEnding = false;
-    });
+atPageEnd(() => {
+  isEnding = true;
+  setTimeout(() => {
+    isEnding = false;
   });
-}
+});
 
 /** Sends requests; those of a page's last moment go by the application, since the browser drops them. */
 export const fetchUntilTheEnd =

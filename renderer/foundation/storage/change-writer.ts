@@ -1,4 +1,5 @@
 import { changesBetween } from "../../../bridge/stored-changes";
+import { atPageEnd } from "../page-end";
 import { pause } from "../pause";
 import { isRecord } from "../values";
 import type { StorageAdapter } from "./local-storage";
@@ -20,9 +21,7 @@ const waiting = new Set<() => void>();
 export function sendWaiting() {
   for (const send of waiting) send();
 }
-// A busy browser loses what a page says in its last moment; not every end has a moment before it.
-for (const end of ["beforeunload", "pagehide"])
-  globalThis.window?.addEventListener(end, sendWaiting);
+atPageEnd(sendWaiting);
 
 /** Stores what this window changed of a value; what other windows changed of it meanwhile stays. */
 export function createChangeWriter(storage: StorageAdapter, key: string, value: object) {
