@@ -29,8 +29,10 @@ export default function Home() {
   );
   onCleanup(listen("companies-changed", () => void refetch()));
   onMount(async () => {
-    const last = await platform.getLastSessionSiren().catch(() => undefined);
-    const listed = await platform.listCompanies().catch(() => undefined);
+    const [last, listed] = await Promise.all([
+      platform.getLastSessionSiren().catch(() => undefined),
+      platform.listCompanies().catch(() => undefined),
+    ]);
     // Another window may have deleted it since.
     if (last && listed?.some(({ siren }) => siren === last) !== false) open(last);
   });
