@@ -66,10 +66,7 @@ const steps: Readonly<Record<string, () => Promise<Answer | undefined>>> = {
     }),
   skip: async () => {
     const document_id = await aPiece();
-    const [open] = await desk.books.rows<{ code: string | null }>(
-      "SELECT blocking_reasons->0->>'code' AS code FROM document WHERE id = $1",
-      [document_id],
-    );
+    const [open] = await desk.questionsOf(document_id);
     return desk.call("document_action", "SKIP_BLOCKING", { document_id, code: open?.code ?? "-" });
   },
   approve: async () =>

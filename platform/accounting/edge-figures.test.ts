@@ -84,13 +84,7 @@ const advance = async (month: string, amount: number) => {
   await desk.done("reconciliation_action", "MATCH_DIRECT", params);
 };
 const missing = async (id: string) =>
-  (
-    await desk.books.rows<{ errors: string[] | null }>(
-      `SELECT blocking_reasons->0->'details'->'context'->'errors' AS errors
-       FROM document WHERE id = $1`,
-      [id],
-    )
-  )[0]?.errors ?? [];
+  (await desk.questionsOf(id))[0]?.details?.context?.errors ?? [];
 
 test.each<[string, string, number, number, boolean]>([
   ["an employee's part of meal vouchers", "03", 72, 0, false],

@@ -147,10 +147,8 @@ test("petrol without its vehicle is asked for it", async () => {
     accounting_category: "carburant_vehicule",
     ...taxed(120, [100, "20.00"]),
   });
-  const [piece] = await desk.books.rows(
-    `SELECT blocking_reasons->0->'details'->'context'->'errors' AS errors
-     FROM document WHERE id = $1`,
-    [id],
-  );
-  expect(piece).toEqual({ errors: ["fuel_details.vehicle_type: Valeur obligatoire"] });
+  const [asked] = await desk.questionsOf(id);
+  expect(asked?.details?.context?.errors).toEqual([
+    "fuel_details.vehicle_type: Valeur obligatoire",
+  ]);
 });

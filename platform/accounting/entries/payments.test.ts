@@ -26,12 +26,8 @@ test("a loan is paid back with interest and insurance, as soon as its contract t
     date_debut: `${desk.year}-01-05`,
     ...{ montant_initial: 24_000, taux_interet: 3.6, montant_periode: 512.34 },
   });
-  const [asked] = await desk.books.rows<{ errors: string[] }>(
-    `SELECT blocking_reasons->0->'details'->'context'->'errors' AS errors
-     FROM document WHERE id = $1`,
-    [contract],
-  );
-  expect(asked?.errors).toEqual(["echeances: Tableau d’amortissement attendu"]);
+  const [asked] = await desk.questionsOf(contract);
+  expect(asked?.details?.context?.errors).toEqual(["echeances: Tableau d’amortissement attendu"]);
   await desk.correct(contract, {
     echeances: ["03", "04", "05"].map((month) => ({
       date_echeance: `${desk.year}-${month}-15`,

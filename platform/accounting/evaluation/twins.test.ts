@@ -7,12 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-async function codesOf(id: string): Promise<string[]> {
-  const { document } = await desk.books.done("database_document", { id });
-  return (document as { blocking_reasons: { code: string }[] }).blocking_reasons.map(
-    ({ code }) => code,
-  );
-}
+const codesOf = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
 
 const untaxed = (ttc: number) => ({ montants: { ttc, has_taxes: false } });
 const ticket = (day: string, ttc: number, more: object = {}) => ({

@@ -145,11 +145,7 @@ VE|Ventes|22|YYYY1213|445800|TVA en attente|||R-1|YYYY1213|Repas|0,00|5,00|||||`
     const sender = { nom: "Cave Bonnet" };
     const montants = { ttc: 100, has_taxes: false };
     const id = await desk.invoice({ sender, montants, numero_facture, date_facture });
-    const [{ codes } = { codes: "" }] = await desk.books.rows<{ codes: string }>(
-      "SELECT coalesce(blocking_reasons::text, '') AS codes FROM document WHERE id = $1",
-      [id],
-    );
-    return codes.includes("duplicate_suspect");
+    return (await desk.questionsOf(id)).some(({ code }) => code === "duplicate_suspect");
   };
   expect(await paper("V 1", `${desk.year}-12-11`)).toBe(true);
   expect(await paper("V-2", `${desk.year}-11-12`)).toBe(false);
@@ -257,9 +253,5 @@ test("a bill that was read before the books of another program came is told to b
 AC|Achats|91|YYYY0503|445660|TVA déductible|||L-7|YYYY0503|Loyer|22,00|0,00|||YYYY0503||
 AC|Achats|91|YYYY0503|401000|Fournisseurs|F091|Halle Nord|L-7|YYYY0503|Loyer|0,00|132,00|||YYYY0503||`;
   expect(await bring("l.txt", rent, "DIFF")).toMatchObject({ status: "OK" });
-  const [piece] = await desk.books.rows(
-    "SELECT blocking_reasons->0->>'code' AS code FROM document WHERE id = $1",
-    [id],
-  );
-  expect(piece).toEqual({ code: "duplicate_suspect" });
+  expect((await desk.questionsOf(id))[0]?.code).toBe("duplicate_suspect");
 });

@@ -286,19 +286,10 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
     );
     await own.done("period_action", "CLOSE", { period_id: exercise?.id });
   }
-  const asked = async (id: string) =>
-    (
-      await own.books.rows<{ text: string; choices: unknown[] | null }>(
-        `SELECT blocking_reasons->0->>'description' AS text,
-           blocking_reasons->0->'resolution_schema'->'choices' AS choices
-         FROM document WHERE id = $1`,
-        [id],
-      )
-    )[0];
   const late = async (date_facture: string, vat: RegExp, lines: string[]) => {
     const accounting_category = "achat_marchandises";
     const id = await own.invoice({ date_facture, accounting_category });
-    expect((await asked(id))?.text).toMatch(vat);
+    expect((await own.questionsOf(id))[0]?.description).toMatch(vat);
     await own.done("document_action", "RESOLVE_BLOCKING", {
       ...{ document_id: id, code: "period_mismatch" },
       resolution: { action: "current_exercise" },
@@ -322,8 +313,7 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
     ...{ receiver: { nom: "Mairie" }, accounting_category: "vente_marchandises" },
     montants: { ttc: 100, has_taxes: false },
   });
-  expect(await asked(sale)).toMatchObject({
-    text: expect.stringMatching(/rouvrez la période\.$/),
-    choices: null,
-  });
+  const [asked] = await own.questionsOf(sale);
+  expect(asked?.description).toMatch(/rouvrez la période\.$/);
+  expect(asked?.resolution_schema?.choices).toBeUndefined();
 });

@@ -56,11 +56,8 @@ test.each([
   await pay(first, 1200, { PAYMENT: deposit });
 
   const invoice = await desk.bring(`FACTURE_${side}`, piece("F-2", `${second}-10`, taxed(ht)));
-  const [asked] = await desk.books.rows<{ text: string }>(
-    "SELECT blocking_reasons->0->>'description' AS text FROM document WHERE id = $1",
-    [invoice],
-  );
-  expect(asked?.text.replace(/\s/g, " ")).toBe(
+  const [asked] = await desk.questionsOf(invoice);
+  expect(asked?.description.replace(/\s/g, " ")).toBe(
     "Un acompte de 1 200,00 € est-il déduit de cette facture ?",
   );
   const answer = { document_id: invoice, code: "advance_to_deduct", resolution: { action } };

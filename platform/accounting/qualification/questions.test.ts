@@ -8,12 +8,7 @@ beforeAll(async () => {
 afterAll(() => desk.books.close());
 
 const asked = async (id: string) =>
-  (
-    await desk.books.rows<{ text: string }>(
-      "SELECT blocking_reasons->0->>'description' AS text FROM document WHERE id = $1",
-      [id],
-    )
-  )[0]?.text.replace(/\s/g, " ");
+  (await desk.questionsOf(id))[0]?.description.replace(/\s/g, " ");
 
 const answer = (document_id: string, code: string, resolution: object) =>
   desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });

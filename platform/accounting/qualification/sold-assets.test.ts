@@ -13,18 +13,15 @@ test("equipment that is recorded after the invoice which sells it is asked for",
     ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
     ...{ receiver: { nom: "Atelier Voisin" }, montants: { ttc: 90, has_taxes: false } },
   });
-  const codes = () =>
-    desk.books.rows("SELECT blocking_reasons->0->>'code' AS code FROM document WHERE id = $1", [
-      sale,
-    ]);
-  expect(await codes()).toEqual([{ code: "no_match" }]);
+  const asked = async () => (await desk.questionsOf(sale))[0]?.code;
+  expect(await asked()).toBe("no_match");
   const params = {
     ...{ label: "Scie", acquisition_date: `${desk.year}-01-01`, acquisition_amount: 900 },
     ...{ account_code: "2154", useful_life_months: 60 },
   };
   const asset = { entity: "fixed_asset", action: "CREATE", params };
   const { id } = await desk.books.done("entity_action", asset);
-  expect(await codes()).toEqual([{ code: "asset_sold_pending" }]);
+  expect(await asked()).toBe("asset_sold_pending");
   await desk.books.done("entity_action", { ...asset, action: "DELETE", params: { id } });
   const removal = { entity: "document", action: "DELETE", params: { id: sale } };
   await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
@@ -50,14 +47,10 @@ test("equipment that is sold leaves the books with what was left of its price", 
     receiver: { nom: "Atelier Voisin" },
     montants: { ttc: 5400, has_taxes: true, detail_ht: [{ montant_ht: 4500, taux_tva: "20.00" }] },
   });
-  const [asked] = await desk.books.rows<{ code: string; choices: { value: string }[] }>(
-    `SELECT blocking_reasons->0->>'code' AS code,
-       blocking_reasons->0->'resolution_schema'->'choices' AS choices
-     FROM document WHERE id = $1`,
-    [sale],
-  );
+  const [asked] = await desk.questionsOf(sale);
   expect(asked?.code).toBe("asset_sold_pending");
-  expect(asked?.choices.map(({ value }) => value)).toEqual([press, oven, "other"]);
+  const choices = asked?.resolution_schema?.choices?.map(({ value }) => value);
+  expect(choices).toEqual([press, oven, "other"]);
   const answer = { document_id: sale, code: asked?.code, resolution: { action: press } };
   await desk.done("document_action", "RESOLVE_BLOCKING", answer);
   await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id }, "LLM");

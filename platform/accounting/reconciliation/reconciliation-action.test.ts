@@ -402,10 +402,7 @@ test("a rate typed the other way round is noticed when the piece is paid", async
   });
   const lignes = [{ type: "TXN", txn_id, amount: 1000 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
-  const [asked] = await desk.books.rows<{ description: string }>(
-    "SELECT blocking_reasons->0->>'description' AS description FROM document WHERE id = $1",
-    [id],
-  );
+  const [asked] = await desk.questionsOf(id);
   expect(asked?.description).toContain("combien d’euros vaut 1 USD (ici 1,1\u00a0€)");
   await desk.correct(id, { booking_rate: 0.9091 });
   expect((await desk.entriesOf(id))[0]?.lines).toContain("401 -1000.01");
@@ -459,15 +456,10 @@ test("a piece that waits for its payment learns of a new movement", async () => 
     detail_ht: [{ montant_ht: 70, taux_tva: "20.00" }],
   };
   const rent = await desk.invoice({ montants });
-  const proposed = () =>
-    desk.books.rows(
-      `SELECT jsonb_array_length(blocking_reasons->0->'details'->'display') AS movements
-       FROM document WHERE id = $1`,
-      [rent],
-    );
-  expect(await proposed()).toEqual([{ movements: null }]);
+  const proposed = async () => (await desk.questionsOf(rent))[0]?.details?.display;
+  expect(await proposed()).toBeUndefined();
   await desk.movement("03", -84);
-  expect(await proposed()).toEqual([{ movements: 1 }]);
+  expect(await proposed()).toHaveLength(1);
 });
 
 test("an entry that leaves no debt cannot be paid", async () => {

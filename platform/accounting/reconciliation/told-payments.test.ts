@@ -23,14 +23,7 @@ const tell = async (month: string, amount: number, category: string) => {
   await desk.done("reconciliation_action", "MATCH_DIRECT", params);
 };
 
-const codes = async (id: string) =>
-  (
-    await desk.books.rows<{ code: string }>(
-      `SELECT reason->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS reason
-       WHERE id = $1`,
-      [id],
-    )
-  ).map(({ code }) => code);
+const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
 
 test.each<[string, typeof insurance, string, string, string, boolean]>([
   ["an invoice that comes late", insurance, "03", "assurance", "616", true],

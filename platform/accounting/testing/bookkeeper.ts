@@ -1,6 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Answer } from "../core/tool";
+import type { Blocking } from "../records/blockings";
 import { monthlyRegime, openTestBooks } from "./books";
 
 type Actor = "USER" | "LLM";
@@ -125,6 +126,11 @@ export async function openBookkeeping() {
          ORDER BY created_at, journal_code, total_debit, id`,
         [id],
       ),
+    /** What is asked about a piece, the first question first. */
+    async questionsOf(id: string): Promise<readonly Blocking[]> {
+      const sql = "SELECT blocking_reasons AS questions FROM document WHERE id = $1";
+      return (await books.rows<{ questions: Blocking[] | null }>(sql, [id]))[0]?.questions ?? [];
+    },
     async stageOf(id: string): Promise<string | undefined> {
       const sql = "SELECT stage FROM document WHERE id = $1";
       return (await books.rows<{ stage: string }>(sql, [id]))[0]?.stage;
