@@ -219,6 +219,12 @@ describe("in the books that the tools keep", () => {
       );
     const earned = 0 - held(/^[67]/);
     expect(earned).not.toBe(0);
+    // What the bank tells counts before it is explained, as one movement still has to be.
+    const [bank] = await books.rows<{ held: number }>(
+      "SELECT sum(amount) AS held FROM bank_transaction",
+    );
+    const tresorerie = bank?.held;
+    expect(tresorerie).not.toBe(held(/^512/));
     const told = await Promise.all([
       figures("sante-entreprise", "ca", exercise),
       figures("rentabilite-marge", "marge_brute", exercise),
@@ -226,14 +232,16 @@ describe("in the books that the tools keep", () => {
       figures("is-resultat-fiscal", "dette_is", exercise),
       figures("prevision-impots-charges", "dette_sociale", exercise),
       figures("situation.template", "tresorerie", exercise),
+      figures("cash-runway", "opening_balance", everything),
     ]);
     expect(told).toMatchObject([
-      { ca: 0 - held(/^7/), charges: held(/^6/), resultat: earned, tresorerie: held(/^512/) },
+      { ca: 0 - held(/^7/), charges: held(/^6/), resultat: earned, tresorerie },
       { ventes: 0 - held(/^70/), achats_directs: held(/^60/), resultat: earned },
-      { tresorerie: held(/^512/), remuneration_versee: held(/^64[14]/), resultat: earned },
+      { tresorerie, remuneration_versee: held(/^64[14]/), resultat: earned },
       { produits: 0 - held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
       { dette_fiscale: 0 - held(/^44/), dette_sociale: 0 - held(/^43/) },
-      { ca: 0 - held(/^7/), resultat: earned, tresorerie: held(/^512/) },
+      { ca: 0 - held(/^7/), resultat: earned, tresorerie },
+      { opening_balance: tresorerie },
     ]);
   });
 });

@@ -46,42 +46,30 @@ financial_stats AS (
   LEFT JOIN approved_lines l ON true
   GROUP BY current_exercise.end_date
 ),
-bank AS (
-  SELECT SUM(amount) AS balance
-  FROM (
-    SELECT l.debit - l.credit AS amount
-    FROM (SELECT * FROM journal_entry_line WHERE account_code LIKE '512%' OFFSET 0) l
-    JOIN journal_entry_header h ON h.id = l.header_id
-    WHERE h.decision = 'APPROVED' AND h.entry_date <= CURRENT_DATE
-      AND h.id NOT IN (SELECT repeated_balances())
-    UNION ALL
-    -- What the bank has told and the books don't hold yet.
-    SELECT t.amount
-    FROM bank_transaction t
-    JOIN document statement ON statement.id = t.document_id
-      AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
-    LEFT JOIN journal_entry_header h ON h.id = t.header_id
-    WHERE (h.decision = 'APPROVED') IS NOT TRUE AND t.value_date >= (SELECT books_begin())
-  ) movements
-),
 open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
   WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
 ),
 tva_slot AS (
-  SELECT form_code, COALESCE(payable, form_payable_amount(period_id, form_code)) AS payable
+  SELECT form_code, COALESCE(payable,
+    -- While entries of its days wait to be approved nobody knows it, and 0 would be a promise.
+    CASE WHEN NOT EXISTS (
+      SELECT FROM period p
+      JOIN journal_entry_header h ON h.entry_date BETWEEN p.start_date AND p.end_date
+      JOIN journal_entry_line l ON l.header_id = h.id
+      WHERE p.id = next.period_id AND h.decision = 'PENDING' AND l.account_code LIKE '445%'
+    ) THEN form_payable_amount(period_id, form_code) END) AS payable
   FROM (SELECT * FROM open_declarations WHERE form_type = 'TVA'
         ORDER BY due_date NULLS LAST LIMIT 1) next
 ),
 due_slot AS (
   SELECT min(due_date) AS due_date FROM open_declarations
 )
-SELECT f.year, f.revenue, f.expenses, f.result, b.balance AS bank_balance, t.payable AS tva_payable, t.form_code AS tva_form_code,
+SELECT f.year, f.revenue, f.expenses, f.result, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
   d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true
-LEFT JOIN bank b ON true
 LEFT JOIN tva_slot t ON true
 LEFT JOIN due_slot d ON true
 `;
