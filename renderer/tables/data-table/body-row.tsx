@@ -60,7 +60,7 @@ export function BodyRow<Row extends object, Child extends object>(props: BodyRow
           </td>
         </Show>
         {props.columns.map((column) => (
-          <td class={column.class} data-align={column.align}>
+          <td class={column.class} data-align={column.align} data-kept={column.kept}>
             {cellContent(column, row)}
           </td>
         ))}

@@ -88,6 +88,7 @@ export function ColumnHead(props: ColumnHeadProps) {
       aria-label={props.column.label || undefined}
       data-column={props.column.key}
       data-align={props.column.align}
+      data-kept={props.column.kept}
       aria-sort={props.order && directions[props.order]}
       style={{ width: width() }}
       onClick={() => isSortable() && props.onSort?.(props.column.key)}

@@ -98,8 +98,10 @@ export function widthsInSight(
       ? Math.min(width, Math.max(GROW_COLUMN_MIN_WIDTH, needed[index] ?? 0))
       : width,
   );
-  let [end, spare] = [0, available];
-  while (end < least.length && (least[end] ?? 0) <= spare) spare -= least[end++] ?? 0;
+  // What stays at the edge has its room already.
+  const taken = least.map((width, index) => (columns[index]?.kept ? 0 : width));
+  let [end, spare] = [0, available - sumWidths(least) + sumWidths(taken)];
+  while (end < least.length && (taken[end] ?? 0) <= spare) spare -= taken[end++] ?? 0;
   const rooms = least.map((width, index) =>
     index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
   );

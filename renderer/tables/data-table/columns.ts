@@ -19,6 +19,8 @@ export interface ColumnShape {
   readonly tag?: boolean | undefined;
   /** Holds short texts that say nothing once they are cut, such as numbers of invoices. */
   readonly whole?: boolean | undefined;
+  /** Stays at the right edge while the table is wider than its place. */
+  readonly kept?: boolean | undefined;
   readonly align?: "right" | "center" | undefined;
   /** Of its cells. */
   readonly class?: string | undefined;

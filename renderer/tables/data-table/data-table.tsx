@@ -190,7 +190,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
                     </Show>
                     <For each={cellColumns()}>
                       {(column, index) => (
-                        <td class={column.class} data-align={column.align}>
+                        <td class={column.class} data-align={column.align} data-kept={column.kept}>
                           {totalOf()(column, index())}
                         </td>
                       )}

@@ -23,7 +23,11 @@ const saveTextFile = vi.fn((_text: string, _name: string) =>
   Promise.reject(new Error("Fichier ouvert dans un autre programme")),
 );
 
-function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted = {}) {
+function showTable(
+  attributes: Partial<Parameters<typeof MdxTable>[0]>,
+  wanted = {},
+  { width = "auto", isEditable = true } = {},
+) {
   const [rows, setRows] = createSignal<readonly SourceRow[]>(entries);
   const [loading, setLoading] = createSignal(false);
   const source: MdxSourceData = {
@@ -46,8 +50,8 @@ function showTable(attributes: Partial<Parameters<typeof MdxTable>[0]>, wanted =
   const draw = () => (
     <PlatformProvider value={{ ...pagePlatform, saveTextFile }}>
       <SourceCtx.Provider value={source}>
-        <CrudCtx.Provider value={crud as never}>
-          <div style={{ height: "400px" }}>
+        <CrudCtx.Provider value={isEditable ? (crud as never) : undefined}>
+          <div style={{ height: "400px", width }}>
             <MdxTable tableIndex={0} viewKey={viewKey} openTab={openTab} {...attributes} />
           </div>
         </CrudCtx.Provider>
@@ -180,4 +184,17 @@ test("what a view was opened for is filtered once", async () => {
   await expect.poll(shown).toHaveLength(1);
   await page.getByRole("button", { name: "Réinitialiser" }).click();
   await expect.poll(shown).toHaveLength(3);
+});
+
+test("in a narrow place one sees what a row comes to, and scrolls to what stands before it", async () => {
+  const columns = "compte:Compte,tiers:Tiers,fichier:Fichier,id:Pièce,montant:Solde:euro";
+  showTable({ columns }, {}, { width: "200px", isEditable: false });
+  const amount = page.getByRole("cell", { name: "10,00 €" });
+  const isOnTop = () => {
+    const { right, top } = amount.element().getBoundingClientRect();
+    return document.elementFromPoint(right - 2, top + 2) === amount.element();
+  };
+  await expect.poll(isOnTop).toBe(true);
+  const scroller = document.querySelector(".tolvo-table-scroll");
+  expect(scroller?.scrollWidth).toBeGreaterThan(200);
 });

@@ -40,10 +40,17 @@ export function MdxTable(props: MdxTableProps) {
   const desk = createTableDesk(props, source, props);
   const rules = parseTableRules(props.rules);
 
+  /** The last amount is what one looks for: a balance, or what is still due. */
+  const lastAmount = createMemo(() => {
+    const last = desk.columns().findLast(({ key }) => isAmount(desk.typeOf(key)))?.key;
+    // A credit says nothing without its debit, and pencils stand at that edge.
+    return crud || last?.includes("credit") ? undefined : last;
+  });
   const columns = createMemo(() => [
     ...desk
       .columns()
-      .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column)),
+      .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column))
+      .map((column) => (column.key === lastAmount() ? { ...column, kept: true } : column)),
     // A group is several records: each is changed in its own line.
     ...(crud && !desk.isGrouped ? [pencilColumn(crud)] : []),
   ]);
@@ -140,6 +147,9 @@ export function MdxTable(props: MdxTableProps) {
     </div>
   );
 }
+
+const isAmount = (type: string | undefined) =>
+  type === "euro" || type === "currency" || type === "amount";
 
 /** Longer tables scroll inside themselves, so that only what is in view is drawn. */
 const LONG = 200;
