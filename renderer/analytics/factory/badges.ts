@@ -102,6 +102,8 @@ const payments = (unpaid: string) =>
     paid: ["Payée", "green"],
     unpaid: [unpaid, "red"],
     partial: ["Partielle", "amber"],
+    // Nobody is reminded of what isn't due yet.
+    not_due: ["À encaisser", "blue"],
   });
 export const PAYMENT_CLIENT_BADGES = payments("À relancer");
 export const PAYMENT_SUPPLIER_BADGES = payments("À payer");
