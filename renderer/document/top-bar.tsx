@@ -5,7 +5,7 @@ import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
-import { useFolderOpener } from "../state/files/open-folder";
+import { useFileOpener, useFolderOpener } from "../state/files/open-folder";
 import type { PieceActions } from "./actions";
 import { attachable, recordsLeaves } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
@@ -26,6 +26,7 @@ export function TopBar(props: {
   readonly showsHistory: boolean;
   readonly onToggleHistory: () => void;
 }) {
+  const openFile = useFileOpener();
   const openFolder = useFolderOpener();
   const dialog = useDialog();
   const attachments = () =>
@@ -101,9 +102,14 @@ export function TopBar(props: {
                 <DropdownMenu.Content>
                   <Show when={file()}>
                     {(path) => (
-                      <DropdownMenu.Item onSelect={() => void openFolder(path())}>
-                        Ouvrir le dossier
-                      </DropdownMenu.Item>
+                      <>
+                        <DropdownMenu.Item onSelect={() => void openFile(path())}>
+                          Imprimer ou enregistrer
+                        </DropdownMenu.Item>
+                        <DropdownMenu.Item onSelect={() => void openFolder(path())}>
+                          Ouvrir le dossier
+                        </DropdownMenu.Item>
+                      </>
                     )}
                   </Show>
                   <Show when={file() && props.offered.length + attachments().length > 0}>

@@ -11,7 +11,6 @@ import { DropdownMenu } from "../../kit/menu/menus";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
-import { useFileOpener } from "../../state/files/open-folder";
 import { createShownFile } from "../../state/files/shown-file";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import {
@@ -21,12 +20,12 @@ import {
   readArtifact,
   stateBadge,
 } from "./declaration-artifact";
+import { PrintButton } from "./print-button";
 import "./declaration-artifact-tab.css";
 
 export function DeclarationArtifactTab(props: { declarationId: string }) {
   const database = useDatabase();
   const file = useFile();
-  const openFile = useFileOpener();
   const [artifact, setArtifact] = createSignal<Artifact>();
   const [status, setStatus] = createSignal<"loading" | "ready" | { readonly error: string }>(
     "loading",
@@ -110,16 +109,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
               <TolvoTag variant={stateBadge(shown().state)[1]}>
                 {stateBadge(shown().state)[0]}
               </TolvoTag>
-              <Show when={shown().path}>
-                {(path) => (
-                  <TolvoIconButton
-                    icon="printer"
-                    aria-label="Imprimer ou enregistrer"
-                    title="Imprimer ou enregistrer"
-                    onClick={() => void openFile(path())}
-                  />
-                )}
-              </Show>
+              <Show when={shown().path}>{(path) => <PrintButton path={path()} />}</Show>
               <Show when={nextStep(shown())}>
                 {(step) => (
                   <DropdownMenu placement="bottom-end" gutter={4}>

@@ -1,18 +1,22 @@
-import { createSignal, type JSX, Match, onCleanup, onMount, Switch } from "solid-js";
+import { createSignal, type JSX, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { listen } from "../../foundation/window-events";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownFile } from "../../state/files/shown-file";
+import { getFilename } from "../../sync/requests/path-names";
 import { ShownFile } from "../../viewers/shown-file";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
 import type { OpenTab } from "./panel-tabs";
 import { PieceTab } from "./piece-tab";
+import { PrintButton } from "./print-button";
 
 /** What the books know a file as. */
 type Record =
   | { readonly kind: "declaration"; readonly id: string }
   | { readonly kind: "piece"; readonly id: string }
   | { readonly kind: "file" };
+
+const isPdf = (path: string) => /\.pdf$/i.test(path);
 
 interface KnownFileProps {
   readonly path: string;
@@ -46,6 +50,7 @@ export function KnownFile(props: KnownFileProps) {
     const known = record();
     return known && known.kind === kind && "id" in known ? known.id : undefined;
   };
+  const plain = () => props.own?.() ?? <PlainFile path={props.path} />;
   return (
     <Switch fallback={<PlaceState state="waiting" message="Chargement..." />}>
       <Match when={idOf("declaration")}>
@@ -53,7 +58,17 @@ export function KnownFile(props: KnownFileProps) {
       </Match>
       <Match when={idOf("piece")}>{(id) => <PieceTab docId={id()} tab={props.tab} />}</Match>
       <Match when={record()?.kind === "file"}>
-        {props.own?.() ?? <PlainFile path={props.path} />}
+        <Show when={isPdf(props.path)} fallback={plain()}>
+          <div data-component="known-file" lang="fr">
+            <header>
+              <div data-slot="artifact-name">
+                <h2>{getFilename(props.path).replace(/\.pdf$/i, "")}</h2>
+              </div>
+              <PrintButton path={props.path} />
+            </header>
+            {plain()}
+          </div>
+        </Show>
       </Match>
     </Switch>
   );
@@ -73,7 +88,7 @@ function PlainFile(props: { path: string }) {
         <Match when={file.state()?.loaded}>
           <PlaceState
             state="empty"
-            message={/\.pdf$/i.test(props.path) ? "PDF introuvable." : "Document introuvable."}
+            message={isPdf(props.path) ? "PDF introuvable." : "Document introuvable."}
           />
         </Match>
       </Switch>
