@@ -1,5 +1,6 @@
-import { For, Index, onMount, Show } from "solid-js";
+import { For, Index, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
 import { plainReason } from "../../data/plain-reason";
@@ -11,7 +12,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { goesWithExercise, periodGroups, withEarlier } from "./periods";
+import { filedBefore, goesWithExercise, periodGroups, withEarlier } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 
@@ -30,7 +31,6 @@ export function PriorDeclarations(props: { directory: string }) {
     // Rows that stay are not drawn anew: one of them has the focus.
     setPeriods("list", reconcile([...rows]));
   }
-  onMount(() => void read());
 
   async function manage(chosen: OnboardingPeriod, value: boolean) {
     const list = periods.list ?? [];
@@ -53,7 +53,9 @@ export function PriorDeclarations(props: { directory: string }) {
     }
   }
   // Whoever goes through the list quickly is heard each time.
-  let changes = Promise.resolve();
+  let changes = read().then(async () => {
+    for (const former of filedBefore(periods.list ?? [], todayIso())) await manage(former, true);
+  });
   const manageNext = (...choice: Parameters<typeof manage>) => {
     changes = changes.then(() => manage(...choice));
   };
@@ -63,7 +65,8 @@ export function PriorDeclarations(props: { directory: string }) {
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
-        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres.
+        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres. Les
+        exercices terminés depuis plus de six mois sont déjà notés ainsi.
       </p>
       <Show
         when={periods.list}
@@ -73,7 +76,7 @@ export function PriorDeclarations(props: { directory: string }) {
           // No step of its own: the button that ends the wizard has the focus by now.
           <TolvoDialogBody class="tolvo-canon-fieldrows">
             <Index
-              each={periodGroups(list())}
+              each={periodGroups(list().filter((period) => !goesWithExercise(period, list())))}
               fallback={
                 <Notice
                   title="Aucune période"
@@ -90,12 +93,7 @@ export function PriorDeclarations(props: { directory: string }) {
                         title={period.label}
                         description={`${formatDisplay(period.start_date)} → ${formatDisplay(period.end_date)}`}
                         options={MANAGEMENT_OPTIONS}
-                        disabled={goesWithExercise(period, list())}
-                        current={
-                          period.managed_externally || goesWithExercise(period, list())
-                            ? "external"
-                            : "tolvo"
-                        }
+                        current={period.managed_externally ? "external" : "tolvo"}
                         onSelect={(value) => manageNext(period, value === "external")}
                       />
                     )}
