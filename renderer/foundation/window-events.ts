@@ -80,6 +80,8 @@ interface WindowEvents {
     readonly title: string;
     readonly description?: string;
     readonly variant?: "default" | "success" | "error" | "loading";
+    /** In milliseconds. */
+    readonly duration?: number | undefined;
   };
   "tolvo-route-content-ready": undefined;
   "tolvo:deep-link": { readonly urls: readonly string[] };

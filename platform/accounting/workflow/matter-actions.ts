@@ -27,7 +27,7 @@ const actions = {
     title: "Faire lire les pièces importées",
     one: "pièce n’a pas encore été lue",
     several: "pièces n’ont pas encore été lues",
-    impact: "Leurs montants manquent encore dans les comptes.",
+    impact: "Des montants manquent encore dans les comptes.",
   },
   "pieces.complete": {
     family: "document.validate",
@@ -93,7 +93,7 @@ const actions = {
     title: "Débloquer les écritures en échec",
     one: "pièce n’a pas pu être comptabilisée",
     several: "pièces n’ont pas pu être comptabilisées",
-    impact: "Leurs montants manquent encore dans les comptes.",
+    impact: "Des montants manquent encore dans les comptes.",
   },
   "entries.approve": {
     family: "workflow.resolve_documents",

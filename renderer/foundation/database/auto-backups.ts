@@ -4,6 +4,8 @@ import { announce } from "../window-events";
 const PERIOD = 3_600_000;
 /** The screens of a company that has just opened come first. */
 const AFTER_OPENING = 10_000;
+/** Nobody asked for this notice, which lies over what one has just opened. */
+const AT_A_GLANCE = 2_000;
 
 /**
  * Has the open company backed up when it is due, which the main process knows. Answers what to call
@@ -20,7 +22,8 @@ export function startAutoBackups(company: {
   async function backUp(siren: string) {
     try {
       if (!(await company.backUp(siren))) return;
-      announce("tolvo-toast", { title: "Sauvegarde automatique effectuée", variant: "success" });
+      const title = "Sauvegarde automatique effectuée";
+      announce("tolvo-toast", { title, variant: "success", duration: AT_A_GLANCE });
     } catch (error) {
       // A closed company has no backup due. An open one would go without, and nobody would know.
       if (!company.isReady()) return;
