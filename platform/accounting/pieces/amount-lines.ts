@@ -1,16 +1,6 @@
 import { groupBy } from "../records/group";
 import { add, type Cents, negate, noCents, share, subtract, toCents } from "../records/money";
-import type { InvoiceFacts } from "./facts";
-
-/** A part of an invoice with one category and one rate of VAT. */
-export interface AmountLine {
-  readonly description: string | undefined;
-  readonly category: string | undefined;
-  readonly net: Cents;
-  /** In percent; 0 for what bears no VAT. */
-  readonly vatRate: number;
-  readonly vat: Cents;
-}
+import type { AmountLine, InvoiceFacts } from "./facts";
 
 interface PrintedAmounts {
   /** With VAT. */

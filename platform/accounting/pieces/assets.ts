@@ -1,9 +1,8 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../records/money";
-import type { AmountLine } from "./amount-lines";
 import { choices, type Raised, raise } from "./blocking";
-import type { Facts, InvoiceFacts } from "./facts";
+import type { AmountLine, Facts, InvoiceFacts } from "./facts";
 
 /** When a purchase is an asset and no charge. */
 export interface AssetRules {

@@ -4,7 +4,6 @@ import type { Nature } from "../records/labels";
 import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
 import type { Qualification } from "../records/qualification";
-import type { AmountLine } from "./amount-lines";
 
 export type Stage = DocumentStage;
 
@@ -65,6 +64,16 @@ export interface InvoiceFacts extends Dated {
   readonly settlementChannel: SettlementChannel;
   readonly foreign: ForeignAmount | undefined;
   readonly fiscalCategories: readonly FiscalCategory[];
+}
+
+/** A part of an invoice with one category and one rate of VAT. */
+export interface AmountLine {
+  readonly description: string | undefined;
+  readonly category: string | undefined;
+  readonly net: Cents;
+  /** In percent; 0 for what bears no VAT. */
+  readonly vatRate: number;
+  readonly vat: Cents;
 }
 
 type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";

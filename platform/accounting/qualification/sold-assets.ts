@@ -1,9 +1,8 @@
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
-import type { AmountLine } from "../pieces/amount-lines";
 import type { AssetRules } from "../pieces/assets";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import type { Piece } from "../pieces/facts";
+import type { AmountLine, Piece } from "../pieces/facts";
 import { formatAmount, toCents } from "../records/money";
 
 /** Most assets to choose from; the others are marked as sold in their own list. */

@@ -1,6 +1,6 @@
 import { accounts } from "../../core/accounts";
-import { type AmountLine, isTaxedAbroad } from "../../pieces/amount-lines";
-import type { InvoiceFacts } from "../../pieces/facts";
+import { isTaxedAbroad } from "../../pieces/amount-lines";
+import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
 import { add, type Cents, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
