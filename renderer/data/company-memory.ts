@@ -1,15 +1,15 @@
 import { createSignal, type Signal } from "solid-js";
 import type { WorkContextOption } from "./work-context/options";
 import type { WorkContext } from "./work-context/work-context";
-import { emptyWorkflowSnapshot, type WorkflowSnapshot } from "./workflow/snapshot";
+import type { WorkflowSnapshot } from "./workflow/snapshot";
 
 /** What the page knows of a company while its screens come and go. */
 export interface CompanyMemory {
   readonly directory: string;
   readonly workContext: Signal<WorkContext>;
   readonly options: Signal<readonly WorkContextOption[]>;
-  /** The state of the work on the whole company. */
-  readonly workflow: Signal<WorkflowSnapshot>;
+  /** The state of the work on the whole company, as it was read last. */
+  workflow: WorkflowSnapshot | undefined;
   /** The work context that the tool server was told last, and the end of the queue that tells it. */
   syncedKey: string | null;
   syncing: Promise<void>;
@@ -21,7 +21,7 @@ const remember = (directory: string): CompanyMemory => ({
   directory,
   workContext: createSignal<WorkContext>({ kind: "global" }),
   options: createSignal<readonly WorkContextOption[]>([]),
-  workflow: createSignal(emptyWorkflowSnapshot),
+  workflow: undefined,
   syncedKey: null,
   syncing: Promise.resolve(),
   epoch: 0,
@@ -39,7 +39,7 @@ export function forgetCompany(company: CompanyMemory): void {
   company.epoch++;
   company.syncedKey = null;
   company.syncing = Promise.resolve();
-  company.workflow[1](emptyWorkflowSnapshot);
+  company.workflow = undefined;
   company.options[1]([]);
   company.workContext[1]({ kind: "global" });
 }

@@ -11,11 +11,9 @@ import { createMutationRunner } from "./mutations/runner";
 import { withReadings } from "./open-books";
 import { createHistories } from "./queries/histories";
 import { createPathLookups } from "./queries/path-lookups";
-import { createQueries } from "./queries/queries";
-import { createReferenceLists } from "./queries/reference-lists";
-import type { QueryKey } from "./queries/registry";
+import { createQueries, type QueryKey } from "./queries/queries";
 import { createTables } from "./queries/tables";
-import { createViews } from "./queries/views";
+import { createTold } from "./told";
 import { createPeriodOptions } from "./work-context/period-options";
 import { createRemoteSync } from "./work-context/remote-sync";
 import type { WorkContext } from "./work-context/work-context";
@@ -47,7 +45,6 @@ export function createDatabase(road: BooksRoad) {
   const followedKeys = () => [["document"], ["view"], workflowInvalidationKey()];
 
   const runner = createMutationRunner(queries, {
-    booksChanged: () => workflow.booksChanged(),
     followedKeys,
     closed: () => closed,
   });
@@ -55,15 +52,13 @@ export function createDatabase(road: BooksRoad) {
   const books: Books = { road, calls, company, queries };
 
   const ensureRemoteWorkContextSynced = createRemoteSync(books, boundSessionId);
-  const views = createViews(books);
   const lookups = createPathLookups(books);
   const documents = createDocuments(books);
-  const workflow = createWorkflowSnapshots(books, {
-    boundSessionId,
-    inventoryPeriodId,
-  });
+  const workflow = createWorkflowSnapshots(books, inventoryPeriodId);
   const periods = createPeriodOptions(books, {
-    removed: workflow.dropPeriods,
+    removed(periodIds) {
+      for (const id of periodIds) workflow.workOn(id).forget();
+    },
     currentRemoved() {
       setWorkContext({ kind: "global" });
       setInventoryPeriodId(null);
@@ -74,7 +69,7 @@ export function createDatabase(road: BooksRoad) {
     runMutation: runner.runMutation,
     revalidateQueries: queries.revalidateQueries,
     workflowInvalidationKey,
-    dropDocument: documents.dropDocument,
+    dropDocument: (docId) => documents.pieceOf(docId).forget(),
     currentPeriodId() {
       const current = untrack(workContext);
       return current.kind === "period" ? current.periodId : untrack(inventoryPeriodId);
@@ -83,11 +78,8 @@ export function createDatabase(road: BooksRoad) {
 
   function forget() {
     forgetCompany(company);
-    documents.reset();
     lookups.forgetPaths();
-    views.reset();
     queries.reset();
-    workflow.reset();
     setInventoryPeriodId(null);
   }
 
@@ -96,7 +88,6 @@ export function createDatabase(road: BooksRoad) {
       lookups.forgetPaths();
       // After a change of its own the page has read again what it touched.
       if (news?.source === "mutation") return;
-      workflow.booksChanged();
       void queries.revalidateQueries(followedKeys());
     }),
   );
@@ -116,25 +107,19 @@ export function createDatabase(road: BooksRoad) {
 
   return {
     ...withReadings({ directory, ...calls, runMutation, isPending }),
+    ...createTold(books, { documents, workflow, runner, workflowInvalidationKey }),
     ...createTables(books),
-    ...createReferenceLists(books),
     ...createHistories(books, boundSessionId),
-    viewData: views.viewData,
-    loadView: views.loadView,
     queryState: queries.queryState,
-    registerQuery: queries.registerQuery,
     revalidateQueries: queries.revalidateQueries,
     resolveDocumentByPath: lookups.resolveDocumentByPath,
     resolveDeclarationArtifactByPath: lookups.resolveDeclarationArtifactByPath,
 
     documentDetail: documents.documentDetail,
     loadDocument: documents.loadDocument,
-    primeDocument: documents.primeDocument,
 
     workflowDataForPeriod: workflow.workflowDataForPeriod,
-    setWorkflowForPeriod: workflow.setWorkflowForPeriod,
     globalWorkflowData: workflow.globalWorkflowData,
-    setGlobalWorkflowSummary: workflow.setGlobalWorkflowSummary,
     loadInventory: workflow.loadInventory,
     loadGlobalWorkflowSummary: workflow.loadGlobalWorkflowSummary,
 
@@ -149,10 +134,7 @@ export function createDatabase(road: BooksRoad) {
     ensureRemoteWorkContextSynced,
 
     ...actions,
-    anyPending: runner.anyPending,
     areSentTaken: runner.areSentTaken,
-    workflowInvalidationKey,
-    workflowInvalidationKeys: (periodId?: string | null) => [workflowInvalidationKey(periodId)],
   };
 }
 

@@ -46,7 +46,7 @@ export function openBooks(road: BooksRoad): OpenBooks {
   const runner = createMutationRunner(
     { revalidateQueries: async () => {} },
     // The session's screens have to read again too.
-    { booksChanged: () => {}, followedKeys: () => [], closed: () => true },
+    { followedKeys: () => [], closed: () => true },
   );
   const page = { boundSessionId: () => null, currentChange: runner.currentChange };
   return withReadings({

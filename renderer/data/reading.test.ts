@@ -1,7 +1,8 @@
 import { createRoot, createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { announce } from "../foundation/window-events";
-import { booksVersion, createReading } from "./reading";
+import { booksVersion } from "./known";
+import { createReading } from "./reading";
 
 const pause = () => new Promise((done) => setTimeout(done));
 const bakery = { directory: "/bakery" };

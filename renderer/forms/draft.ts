@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js";
-import { booksVersion } from "../data/reading";
+import { booksVersion } from "../data/known";
 
 /** "12" on its way to "1250" is no value of its own. */
 const TYPING_PAUSE = 500;

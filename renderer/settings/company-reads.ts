@@ -1,6 +1,7 @@
 import { toldOrThrow } from "../data/calls/answers";
+import { readOnce } from "../data/known";
 import type { OpenBooks } from "../data/open-books";
-import { createReading, type Reading, readOnce } from "../data/reading";
+import { createReading, type Reading } from "../data/reading";
 import type { CompanyBooks } from "./company-books";
 import {
   ASSETS_SQL,

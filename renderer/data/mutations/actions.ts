@@ -11,7 +11,7 @@ import type { Fields } from "../../foundation/values";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
 import type { ToolCalls } from "../calls/tool-calls";
 import { plainReason } from "../plain-reason";
-import type { QueryKey } from "../queries/registry";
+import type { QueryKey } from "../queries/queries";
 import type { MutationRunner } from "./runner";
 
 interface Failed {
@@ -204,13 +204,6 @@ export function createAccountingActions(desk: Desk) {
         withPeriods(periodId),
       );
     },
-
-    periodClose: (periodId: string) =>
-      change(
-        ["period", periodId, "close"],
-        () => calls.callAction("period_action", "CLOSE", { period_id: periodId }),
-        withPeriods(periodId),
-      ),
 
     /** Takes back an action of the history. */
     async undoAction(correlationId: string, periodId?: string | null): Promise<Done> {

@@ -6,9 +6,9 @@ import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { showToast, toaster } from "../../kit/toast/toast";
 import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
+import { forgetAnswers } from "../known";
 import { changeError } from "../plain-reason";
-import type { Queries } from "../queries/queries";
-import type { QueryKey } from "../queries/registry";
+import type { Queries, QueryKey } from "../queries/queries";
 
 interface MutationOptions<Result> {
   /** Names the change, for screens that show it under way. */
@@ -27,8 +27,6 @@ interface MutationOptions<Result> {
 }
 
 interface Page {
-  /** What was read of other scopes is no longer fresh. */
-  readonly booksChanged: () => void;
   /** What any change may touch. */
   readonly followedKeys: () => readonly QueryKey[];
   /** Whether its screens are gone: others may have read before the change. */
@@ -94,7 +92,7 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
-      page.booksChanged();
+      forgetAnswers();
       const touched = [...invalidate, ...page.followedKeys()];
       const left = leavesPlan ? touched.filter(([what]) => what === "workflow") : [];
       void revalidateQueries(left);

@@ -2,33 +2,42 @@ import { createEffect, createRoot } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { announce } from "../../foundation/window-events";
 import { openDatabase, refused } from "../testing/open-database";
-import { isTolvoPgQueryMatch, registerTolvoQueryReload, runTolvoQueryReload } from "./registry";
 
 test("changes during a reload make exactly one more", async () => {
+  const { database } = openDatabase({});
   const ends: ((error?: Error) => void)[] = [];
   const reload = () =>
     new Promise<void>((resolve, reject) =>
       ends.push((error) => (error ? reject(error) : resolve())),
     );
-  const entry = registerTolvoQueryReload(new Map(), "a", ["a"], reload);
-  const run = runTolvoQueryReload(entry, { revalidate: false });
-  for (const revalidate of [true, true, false]) runTolvoQueryReload(entry, { revalidate });
+  database.registerQuery(["a"], reload);
+  const revalidate = () => database.revalidateQueries([["a"]]);
+  const run = revalidate();
+  for (let change = 0; change < 3; change++) void revalidate();
   ends[0]?.(new Error("busy"));
   await vi.waitFor(() => expect(ends).toHaveLength(2));
   ends[1]?.();
   await run;
   expect(ends).toHaveLength(2);
-  runTolvoQueryReload(entry, { revalidate: true });
+  void revalidate();
   expect(ends).toHaveLength(3);
 });
 
-test("a key answers to the beginnings of itself, part by part", () => {
+test("a key answers to the beginnings of itself, part by part", async () => {
+  const { database } = openDatabase({});
   const key = ["workflow", "P10"];
-  expect(
-    [[], ["workflow"], key, ["workflow", "P1"], [...key, "x"]].map((prefix) =>
-      isTolvoPgQueryMatch(key, prefix),
-    ),
-  ).toEqual([true, true, true, false, false]);
+  let count = 0;
+  database.registerQuery(key, async () => ++count);
+  const answers = async (prefix: string[]) => {
+    const before = count;
+    await database.revalidateQueries([prefix]);
+    return count > before;
+  };
+  const answered: boolean[] = [];
+  for (const prefix of [[], ["workflow"], key, ["workflow", "P1"], [...key, "x"]]) {
+    answered.push(await answers(prefix));
+  }
+  expect(answered).toEqual([true, true, true, false, false]);
 });
 
 test("a view is one, whatever the order of its parameters, and keeps its rows when a read fails", async () => {
@@ -121,7 +130,7 @@ test("what no screen shows any more is read again when it is opened, not with ev
     await work();
     return requests.length;
   };
-  const change = () => database.revalidateQueries([["document"], ["view"]]);
+  const change = () => database.runMutation({ key: ["change"], run: async () => ({}) });
   const close = createRoot((dispose) => {
     createEffect(() => [database.documentDetail("d1"), database.viewData("tiers")]);
     return dispose;

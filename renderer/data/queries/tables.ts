@@ -1,5 +1,5 @@
 import { ReactiveMap } from "@solid-primitives/map";
-import { createSignal, untrack } from "solid-js";
+import { untrack } from "solid-js";
 import { errorText, listOf, numberOf, recordOf } from "../../foundation/values";
 import { newestFirst } from "../answers-in-order";
 import type { Books } from "../books";
@@ -27,7 +27,7 @@ export interface TableRows {
   readonly total: number;
 }
 
-async function readTables(road: BooksRoad, path = ""): Promise<unknown> {
+export async function readTables(road: BooksRoad, path = ""): Promise<unknown> {
   const headers = folderHeader(road);
   const response = await road.fetch(`${road.sdk.url}/database/tables${path}`, { headers });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
@@ -52,21 +52,10 @@ export async function readTableRows(
 
 /** The tables of the database, page by page. */
 export function createTables({ road, company }: Books) {
-  const [tables, setTables] = createSignal<readonly unknown[]>([]);
-  const [tablesLoading, setTablesLoading] = createSignal(false);
   const pages = new ReactiveMap<string, TablePage>();
   const request = newestFirst(company);
 
   return {
-    tables,
-    tablesLoading,
-    async loadTables(): Promise<void> {
-      if (untrack(tablesLoading)) return;
-      setTablesLoading(true);
-      setTables(listOf(await readTables(road).catch(() => [])));
-      setTablesLoading(false);
-    },
-
     tableData: (name: string) => pages.get(name),
     async loadTableData(
       name: string,

@@ -1,9 +1,6 @@
-import { createSignal, untrack } from "solid-js";
-import { errorText } from "../../foundation/values";
-import { sameCompany } from "../answers-in-order";
+import { untrack } from "solid-js";
 import type { Books } from "../books";
 import { toldOrThrow } from "../calls/answers";
-import { isReloading, runTolvoQueryReload } from "../queries/registry";
 import { reconcileLoadedWorkContextOptions, sameOptions, toWorkContextOptions } from "./options";
 
 const WORK_CONTEXT_OPTIONS_FRESH_MS = 10_000;
@@ -26,62 +23,51 @@ export function createPeriodOptions(
 ) {
   const [options, setOptions] = company.options;
   const [workContext] = company.workContext;
-  const [loading, setLoading] = createSignal(0);
 
-  async function read(includeClosed: boolean): Promise<void> {
-    const query = queryOf(includeClosed);
-    const isSameCompany = sameCompany(company);
-    queries.started(query, untrack(options).length > 0);
-    setLoading((count) => count + 1);
-    try {
-      const answer = await calls.mcpCall("work_contexts", {
-        read_only: true,
-        include_closed: includeClosed,
-      });
-      const loaded = toWorkContextOptions(toldOrThrow(answer).contexts);
-      if (!isSameCompany()) return;
+  async function read(which: string) {
+    const answer = await calls.mcpCall("work_contexts", {
+      read_only: true,
+      include_closed: which === "all",
+    });
+    return toWorkContextOptions(toldOrThrow(answer).contexts);
+  }
+  const listOf = queries.createKind("work-contexts", read, {
+    onAnswer(loaded, which) {
       const previous = untrack(options);
       const current = untrack(workContext);
+      const includeClosed = which === "all";
       const next = reconcileLoadedWorkContextOptions({ previous, loaded, current, includeClosed });
-      if (!sameOptions(previous, next.options)) {
-        periods.removed(next.removedPeriodIds);
-        setOptions(next.options);
-        if (next.shouldResetCurrent) periods.currentRemoved();
-      }
-      queries.succeeded(query);
-    } catch (error) {
-      if (isSameCompany()) queries.failed(query, errorText(error));
-    } finally {
-      setLoading((count) => count - 1);
-    }
-  }
-
-  const queryOf = (includeClosed: boolean) => ["work-contexts", includeClosed ? "all" : "open"];
+      if (sameOptions(previous, next.options)) return;
+      periods.removed(next.removedPeriodIds);
+      setOptions(next.options);
+      if (next.shouldResetCurrent) periods.currentRemoved();
+    },
+  });
+  const [all, open] = [listOf("all"), listOf("open")];
 
   return {
     workContextOptions: options,
-    workContextOptionsLoading: () => loading() > 0,
+    workContextOptionsLoading: () => all.status().isReading || open.status().isReading,
     /** Until the first answer an empty list tells nothing, nor that of a company that was left. */
     hasReadPeriods: () =>
       options().length > 0 ||
-      [false, true].some((includeClosed) => {
-        const { updatedAt, error } = queries.queryState(queryOf(includeClosed)) ?? {};
-        return Boolean(updatedAt || error);
+      [open, all].some((list) => {
+        const { readAt, failure } = list.status();
+        return Boolean(readAt || failure);
       }),
     periodLabel: (id: string | null | undefined) =>
       options().find(({ periodId }) => periodId === id)?.label,
     async loadWorkContextOptions({ includeClosed = false, force = false }: LoadOptions = {}) {
-      const query = queryOf(includeClosed);
-      const entry = queries.registerQuery(query, () => read(includeClosed));
-      const loaded = untrack(() => queries.queryState(query)?.updatedAt) ?? 0;
-      const fresh = Date.now() - loaded < WORK_CONTEXT_OPTIONS_FRESH_MS;
-      if (!isReloading(entry) && !force && fresh && untrack(options).length > 0) return;
-      await runTolvoQueryReload(entry, { revalidate: force });
+      const list = includeClosed ? all : open;
+      const { isReading, readAt = 0 } = untrack(list.status);
+      const isFresh = Date.now() - readAt < WORK_CONTEXT_OPTIONS_FRESH_MS;
+      if (!isReading && !force && isFresh && untrack(options).length > 0) return;
+      await queries.renew(list, force);
     },
     /** Nobody knows it while the whole list can't be read. */
     isPeriodGone(periodId: string): boolean {
-      const { updatedAt, error } = untrack(() => queries.queryState(queryOf(true))) ?? {};
-      if (!updatedAt || error !== undefined) return false;
+      const { readAt, failure } = untrack(all.status);
+      if (!readAt || failure) return false;
       return !untrack(options).some((option) => option.periodId === periodId);
     },
   };
