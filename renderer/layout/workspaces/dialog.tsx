@@ -1,12 +1,6 @@
 import { createResource, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
-import { TolvoButton } from "../../kit/button/tolvo-button";
-import { useDialog } from "../../kit/dialog/stack";
-import {
-  TolvoDialog,
-  TolvoDialogActions,
-  TolvoDialogQuestion,
-} from "../../kit/dialog/tolvo-dialog";
+import { TolvoConfirmation } from "../../kit/dialog/confirmation";
 import { useGlobalSDK } from "../../sync/bundles/contexts";
 import type { Workspaces } from "./workspaces";
 
@@ -20,7 +14,6 @@ interface WorkspaceDialogProps {
 export function WorkspaceDialog(props: WorkspaceDialogProps) {
   const { action, directory, workspaces } = props;
   const { client } = useGlobalSDK();
-  const dialog = useDialog();
   const { t } = useLanguage();
   const name = workspaces.nameOf(directory);
 
@@ -42,35 +35,29 @@ export function WorkspaceDialog(props: WorkspaceDialogProps) {
     return t("workspace.reset.archived.many", { count });
   }
   function act() {
-    dialog.close();
     void (action === "delete" ? workspaces.remove(directory) : workspaces.reset(directory));
   }
 
   return (
-    <TolvoDialog title={t(`workspace.${action}.title`)} variant="form" fit>
-      <TolvoDialogQuestion>
-        <p>{t(`workspace.${action}.confirm`, { name })}</p>
-        <p>
-          <Show when={state()} fallback={t("workspace.status.checking")}>
-            {(known) => (
-              <>
-                {t(`workspace.status.${known().files}`)}{" "}
-                {action === "delete"
-                  ? t("workspace.delete.note", { branch: workspaces.branchOf(directory) ?? name })
-                  : `${archived(known().sessions)} ${t("workspace.reset.note")}`}
-              </>
-            )}
-          </Show>
-        </p>
-      </TolvoDialogQuestion>
-      <TolvoDialogActions>
-        <TolvoButton variant="ghost" onClick={() => dialog.close()}>
-          {t("common.cancel")}
-        </TolvoButton>
-        <TolvoButton variant="destructive" disabled={state.loading} onClick={act}>
-          {t(`workspace.${action}.button`)}
-        </TolvoButton>
-      </TolvoDialogActions>
-    </TolvoDialog>
+    <TolvoConfirmation
+      title={t(`workspace.${action}.title`)}
+      action={t(`workspace.${action}.button`)}
+      disabled={state.loading}
+      onConfirm={act}
+    >
+      <p>{t(`workspace.${action}.confirm`, { name })}</p>
+      <p>
+        <Show when={state()} fallback={t("workspace.status.checking")}>
+          {(known) => (
+            <>
+              {t(`workspace.status.${known().files}`)}{" "}
+              {action === "delete"
+                ? t("workspace.delete.note", { branch: workspaces.branchOf(directory) ?? name })
+                : `${archived(known().sessions)} ${t("workspace.reset.note")}`}
+            </>
+          )}
+        </Show>
+      </p>
+    </TolvoConfirmation>
   );
 }

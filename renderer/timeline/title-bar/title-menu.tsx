@@ -1,14 +1,9 @@
 import type { Session } from "../../../platform/agent-server/client";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
-import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { TolvoConfirmation } from "../../kit/dialog/confirmation";
 import { useDialog } from "../../kit/dialog/stack";
-import {
-  TolvoDialog,
-  TolvoDialogActions,
-  TolvoDialogQuestion,
-} from "../../kit/dialog/tolvo-dialog";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useServerSync } from "../../sync/bundles/contexts";
@@ -38,28 +33,19 @@ export function TitleMenu(props: TitleMenuProps) {
     }
   }
 
-  async function remove() {
+  function remove() {
     const { session } = props;
-    // At once: a working agent takes a while to stop, and a second press would find nothing to delete.
-    dialog.close();
-    await attempt("session.delete.failed.title", () => removal.remove(session));
+    void attempt("session.delete.failed.title", () => removal.remove(session));
   }
-
   const confirmDeletion = () =>
     dialog.show(() => (
-      <TolvoDialog title={t("session.delete.title")} variant="form" fit>
-        <TolvoDialogQuestion>
-          <p>{t("session.delete.confirm", { name: props.title })}</p>
-        </TolvoDialogQuestion>
-        <TolvoDialogActions>
-          <TolvoButton variant="ghost" onClick={() => dialog.close()}>
-            {t("common.cancel")}
-          </TolvoButton>
-          <TolvoButton variant="destructive" onClick={() => void remove()}>
-            {t("session.delete.button")}
-          </TolvoButton>
-        </TolvoDialogActions>
-      </TolvoDialog>
+      <TolvoConfirmation
+        title={t("session.delete.title")}
+        action={t("session.delete.button")}
+        onConfirm={remove}
+      >
+        <p>{t("session.delete.confirm", { name: props.title })}</p>
+      </TolvoConfirmation>
     ));
 
   return (

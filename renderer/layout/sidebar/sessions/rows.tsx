@@ -1,13 +1,8 @@
 import type { Session } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
 import { announce } from "../../../foundation/window-events";
-import { TolvoButton } from "../../../kit/button/tolvo-button";
+import { TolvoConfirmation } from "../../../kit/dialog/confirmation";
 import { useDialog } from "../../../kit/dialog/stack";
-import {
-  TolvoDialog,
-  TolvoDialogActions,
-  TolvoDialogQuestion,
-} from "../../../kit/dialog/tolvo-dialog";
 import { LoadingBlocks } from "../../../kit/loading-blocks/loading-blocks";
 import { DropdownMenu } from "../../../kit/menu/menus";
 import { findsWords, wordsText } from "../../../kit/plain-text";
@@ -55,25 +50,13 @@ export function createSessionList(worktree: string, slug: string, search: () => 
 
   const confirmDeletion = (session: Session) =>
     dialog.show(() => (
-      <TolvoDialog title="Supprimer la session" variant="form" fit>
-        <TolvoDialogQuestion>
-          <p>{`Supprimer "${sessionTitle(session.title, t)}" ? Cette action est irréversible.`}</p>
-        </TolvoDialogQuestion>
-        <TolvoDialogActions>
-          <TolvoButton variant="ghost" onClick={() => dialog.close()}>
-            {t("common.cancel")}
-          </TolvoButton>
-          <TolvoButton
-            variant="destructive"
-            onClick={() => {
-              dialog.close();
-              void operations.deleteSession(session);
-            }}
-          >
-            Supprimer
-          </TolvoButton>
-        </TolvoDialogActions>
-      </TolvoDialog>
+      <TolvoConfirmation
+        title="Supprimer la session"
+        action="Supprimer"
+        onConfirm={() => void operations.deleteSession(session)}
+      >
+        <p>{`Supprimer "${sessionTitle(session.title, t)}" ? Cette action est irréversible.`}</p>
+      </TolvoConfirmation>
     ));
 
   function loadMore() {
