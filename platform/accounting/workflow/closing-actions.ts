@@ -177,6 +177,10 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     if (account.startsWith("4561") && amount < 0) {
       return about(`${formatAmount(total([-amount]))} d’apports à passer au capital`);
     }
+    // Instalments that were owed stood there once, and their payment beside them.
+    if (account.startsWith("44581") && amount < 0) {
+      return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);
+    }
     const isOdd =
       (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
       (account.startsWith("455") && amount > 0) ||
@@ -188,8 +192,8 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
       return about(`${size} inchangés depuis l’ouverture`);
     }
-    // Beside those of clients and suppliers it would stand on both sides of the balance sheet.
-    if (/^4[01]/.test(account) && nameless !== 0 && nameless !== amount) {
+    // Beside those of clients, suppliers and staff it would stand on both sides of the balance sheet.
+    if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
       return about(`${formatAmount(total([nameless]))} sans tiers`);
     }
     if (!losesValue.test(account)) return [];

@@ -363,6 +363,10 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 486: 600 }, ["486"], { moved: false }],
   // A debt without its debtor stands beside the claim that it settled.
   [{ 411: 0 }, ["411"], { nameless: -1800 }],
+  [{ 425: 0 }, ["425"], { nameless: 400 }],
+  // Instalments of VAT are paid there, and none is owed.
+  [{ 44581: 2200 }, []],
+  [{ 44581: -1600 }, ["44581"]],
 ])("at the end of a year %j leaves %j to check", (held, expected, more) => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const balances = Object.entries({ 512: 900, ...held }).map(([account, amount]) => ({
