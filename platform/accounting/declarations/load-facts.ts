@@ -4,6 +4,7 @@ import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
+import { add, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
@@ -19,6 +20,7 @@ type Known = Omit<
   | "vat_taken_over"
   | "unplaced_accounts"
   | "sold_to_union"
+  | "later_credit_notes"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -76,10 +78,6 @@ export async function loadFacts(
          FROM taxed_exercises($1) AS taxed) END AS taxed_years,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
        NOT is_sole_trader() AS has_partners,
-       (SELECT coalesce(sum(amount), 0) FROM document, period
-         WHERE period.id = $1 AND nature = 'AVOIR_CLIENT' AND document.stage NOT IN ${uncountedStages}
-           AND doc_date > end_date AND doc_date <= end_date + interval '3 months')
-         AS later_credit_notes,
        coalesce(-sum(movement) FILTER (
          WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
        coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
@@ -103,6 +101,7 @@ export async function loadFacts(
       history_unknown: !former && is_older && !(has_opening && code === "CA3"),
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
+      later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },
@@ -128,6 +127,22 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
       facts.kind === "invoice" &&
       (facts.intraEu || (isInUnion(facts.receiver) && !chargesFrenchVat(facts.receiver))),
   );
+}
+
+/** Without VAT, as they are to be counted in the year of their sales. */
+async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {
+  const notes = await tx.all<{ id: string }>(
+    `SELECT document.id FROM document, period
+     WHERE period.id = $1 AND nature = 'AVOIR_CLIENT' AND document.stage NOT IN ${uncountedStages}
+       AND doc_date > end_date AND doc_date <= end_date + interval '3 months'`,
+    [periodId],
+  );
+  const pieces = await loadPieces(
+    tx,
+    notes.map(({ id }) => id),
+  );
+  const lines = pieces.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  return toEuros(add(...lines.map(({ net }) => net)));
 }
 
 /** VAT that waits in opening balances, less what payments and entries by hand brought due since. */

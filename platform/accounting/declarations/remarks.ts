@@ -178,7 +178,7 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
   const paysStaff = isAny(["250", "2033B"], ["FY", "2052"]);
   const since =
     later_credit_notes > 0
-      ? ` (${euros(later_credit_notes)} d’avoirs datent des trois mois suivants)`
+      ? ` (des avoirs de ${euros(later_credit_notes)} hors taxes datent des trois mois suivants)`
       : "";
   return [
     `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.`,
