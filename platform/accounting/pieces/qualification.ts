@@ -4,11 +4,13 @@ import { chargesFrenchVat } from "./third-parties";
 
 type Counted = Omit<QualifiedPart, "category">;
 
+/** Readers take 1 for the whole, so that one percent is kept as 0.01, and less below that. */
+export const inPercent = (kept: number) => (kept <= 0.01 ? kept * 100 : kept);
+
 /** The part of a purchase that concerns the company, in percent. */
 export function percentOf(qualification: Qualification): number {
   const { deduction_mode, rate, deductible_amount, non_deductible_amount } = qualification;
-  // Readers take 1 for the whole, so that one percent is kept as 0.01, and less below that.
-  if (deduction_mode === "rate") return rate !== null && rate <= 0.01 ? rate * 100 : (rate ?? 100);
+  if (deduction_mode === "rate") return rate === null ? 100 : inPercent(rate);
   const whole = (deductible_amount ?? 0) + (non_deductible_amount ?? 0);
   return whole === 0 ? 100 : (100 * (deductible_amount ?? 0)) / whole;
 }

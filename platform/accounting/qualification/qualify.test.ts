@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
 import { qualify } from "./qualify";
+import { deductibilityQuestions } from "./questions";
 import type { Rule } from "./rules";
 
 const rule = (key: string, more: Partial<Rule>): Rule => ({
@@ -37,6 +38,7 @@ const rules = [
     conditions: [{ value: "dons" }, { field: "montants.ttc", op: "gt", value: "73" }],
   }),
   rule("bureau", { default_rate: 20, requires_validation: true, conditions: [{ value: "loyer" }] }),
+  rule("presse", { default_rate: 1, requires_validation: true, conditions: [{ value: "presse" }] }),
   rule("amende", { default_rate: 0, enabled: false, conditions: [{ value: "amende" }] }),
   rule("standard", {}),
 ];
@@ -103,4 +105,13 @@ test("a rate that depends on the company is proposed, not taken", () => {
     suggested_rule_key: "bureau",
     suggested_rate: 20,
   });
+});
+
+test.each([
+  ["loyer", 20],
+  ["presse", 1],
+])("the question on %s proposes its rate as an answer tells it, in percent", (category, rate) => {
+  const [question] = deductibilityQuestions(result(category, 100));
+  expect(question?.details).toMatchObject({ suggested_rate: rate });
+  expect(question?.resolution_schema?.prefill).toMatchObject({ rate });
 });

@@ -1,5 +1,6 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
+import { inPercent } from "../pieces/qualification";
 import { chargesFrenchVat, countryOf, isInUnion } from "../pieces/third-parties";
 import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
@@ -10,7 +11,9 @@ const vehicles: ReadonlySet<string> = new Set(["immo_corporelle_vehicule", "cred
 /** Asks for the rate of a purchase that no rule settles. */
 export function deductibilityQuestions(qualification: Qualification | undefined): Raised[] {
   if (!qualification?.needs_qualification) return [];
-  const { suggested_rule_key, suggested_rate, default_memo } = qualification;
+  const { suggested_rule_key, suggested_rate: kept, default_memo } = qualification;
+  // In percent, as an answer tells it.
+  const suggested_rate = kept === null ? null : inPercent(kept);
   return [
     raise(
       "qualification_pending",
