@@ -15,7 +15,7 @@ import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
-import { takeToldPayment } from "../reconciliation/told-payments";
+import { takeToldPayments } from "../reconciliation/told-payments";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { natureLabels } from "../records/labels";
@@ -132,7 +132,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
         return keepOrReject("duplicate_suspect")(call, id, resolution);
       }
       const [piece] = await loadPieces(call.tx, [id]);
-      return piece && takeToldPayment(call, piece);
+      return piece && takeToldPayments(call, piece);
     }
     // Of a statement only the movements that another one holds too.
     const answer = chosen(resolution, ["drop", "keep"]);

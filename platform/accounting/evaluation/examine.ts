@@ -19,7 +19,7 @@ import {
   settlementQuestions,
   statementQuestions,
 } from "../reconciliation/settlement";
-import { findToldPayment } from "../reconciliation/told-payments";
+import { findToldPayments, toldBesidePieces } from "../reconciliation/told-payments";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { recordLoan } from "./loans";
@@ -106,7 +106,12 @@ export async function examine(
     ],
     async () => {
       if (isStatement) {
-        return statementQuestions(tx, piece.id, await unsplitLoanPayments(tx, piece.id));
+        return statementQuestions(
+          tx,
+          piece.id,
+          await unsplitLoanPayments(tx, piece.id),
+          await toldBesidePieces(tx, piece.id),
+        );
       }
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
       await settleOutsideBank(tx, found);
@@ -124,7 +129,7 @@ async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly 
   const twin = duplicateQuestion(piece.facts, await findTwin(tx, piece));
   if (twin.length > 0) return twin;
   const list = listQuestion(await findListedBills(tx, piece));
-  return list.length > 0 ? list : toldPaymentQuestion(await findToldPayment(tx, piece));
+  return list.length > 0 ? list : toldPaymentQuestion(piece, await findToldPayments(tx, piece));
 }
 
 /** Whoever keeps both of two statements still says what happened once. */

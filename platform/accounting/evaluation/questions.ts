@@ -2,6 +2,7 @@ import { lastDeduction } from "../periods/locks";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import { amountDue } from "../reconciliation/settlement";
 import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
@@ -143,22 +144,33 @@ export function listQuestion(bills: readonly string[]): Raised[] {
   ];
 }
 
-/** Booked beside a payment that tells the same by its category, a piece would count twice. */
-export function toldPaymentQuestion(payment: ToldPayment | undefined): Raised[] {
-  if (!payment) return [];
-  const { id, statement, label, date, toldAs } = payment;
+/** Booked beside payments that tell the same by their category, a piece would count twice. */
+export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment[]): Raised[] {
+  const [first] = told;
+  const last = told.at(-1);
+  if (!first || !last) return [];
+  const sum = add(...told.map(({ amount }) => Math.abs(amount) as Cents));
+  const isWhole = sum === Math.abs(amountDue(facts));
+  const [label, toldAs] = [`«\u00a0${first.label}\u00a0»`, `«\u00a0${first.toldAs}\u00a0»`];
+  const text =
+    told.length > 1
+      ? `${told.length} mouvements comme ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)}, comptent déjà ${formatAmount(sum)} en «\u00a0${first.toldAs}\u00a0». Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
+      : isWhole
+        ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
+        : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;
   return [
-    raise(
-      "duplicate_suspect",
-      `Le mouvement «\u00a0${label}\u00a0» du ${formatDay(date)}, du même montant, compte déjà comme «\u00a0${toldAs}\u00a0». Est-ce le règlement de cette pièce\u00a0?`,
-      {
-        details: { context: { movement_id: id, statement_id: statement } },
-        ...choices(
-          { value: "paid", label: "Oui" },
-          { value: "keep", label: "Non, elle reste à payer" },
-        ),
+    raise("duplicate_suspect", text, {
+      details: {
+        context: {
+          movement_ids: told.map(({ id }) => id),
+          statement_ids: [...new Set(told.map(({ statement }) => statement))],
+        },
       },
-    ),
+      ...choices(
+        { value: "paid", label: "Oui" },
+        { value: "keep", label: isWhole ? "Non, elle reste à payer" : "Non" },
+      ),
+    }),
   ];
 }
 

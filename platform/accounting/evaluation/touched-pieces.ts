@@ -14,6 +14,7 @@ import { advanceTies } from "../qualification/advances";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { candidateTies } from "../reconciliation/candidates";
+import { toldPaymentTies } from "../reconciliation/told-payments";
 import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
@@ -46,6 +47,7 @@ const allTies: readonly TiesOf[] = [
   twinTies,
   doubledTies,
   candidateTies,
+  toldPaymentTies,
   progressTies,
   lockTies,
   employerTies,

@@ -139,6 +139,14 @@ function displayed({ label, date, amount }: Candidate) {
   return { label: formatDay(date), value: `${label} (${formatAmount(amount)})` };
 }
 
+/** A movement that its category explains, though a piece that was booked still asks for it. */
+export interface ToldBeside {
+  readonly id: string;
+  readonly label: string;
+  readonly toldAs: string;
+  readonly piece: string;
+}
+
 interface OpenMovements {
   readonly inflows: number;
   readonly outflows: number;
@@ -146,13 +154,14 @@ interface OpenMovements {
 }
 
 /**
- * Movements of a statement that nothing explains yet, and payments of loans without their table: nobody
- * knows how much of them is interest.
+ * Movements of a statement that nothing explains yet, payments of loans without their table, since nobody
+ * knows how much of them is interest, and what a piece that was booked may tell already.
  */
 export async function statementQuestions(
   tx: Reader,
   documentId: string,
   loanPayments: readonly string[],
+  beside: readonly ToldBeside[],
 ): Promise<Raised[]> {
   const open = await tx.first<OpenMovements>(
     `SELECT count(*) FILTER (WHERE recon.id IS NULL AND txn.amount > 0
@@ -172,7 +181,7 @@ export async function statementQuestions(
     ...(outflows > 0
       ? [raise("unreconciled_outflow", `${counted(outflows, "décaissement")} à rapprocher.`)]
       : []),
-    ...(without_piece + loanPayments.length > 0
+    ...(without_piece + loanPayments.length + beside.length > 0
       ? [
           raise(
             "supporting_document_missing",
@@ -181,6 +190,10 @@ export async function statementQuestions(
                 `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
               loanPayments.length > 0 &&
                 `${counted(loanPayments.length, "versement")} d’emprunt\u00a0: quelle part est des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
+              ...beside.map(
+                ({ label, toldAs, piece }) =>
+                  `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: la même charge compterait deux fois.`,
+              ),
             ]
               .filter(Boolean)
               .join(" "),

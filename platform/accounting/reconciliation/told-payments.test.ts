@@ -25,6 +25,15 @@ const tell = async (month: string, amount: number, category: string) => {
 
 const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
 
+const balances = (months: readonly string[]) =>
+  desk.books.rows(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE to_char(entry_date, 'MM') = ANY ($1) GROUP BY account_code
+     HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
+    [months],
+  );
+
 test.each<[string, typeof insurance, string, string, string, boolean]>([
   ["an invoice that comes late", insurance, "03", "assurance", "616", true],
   ["a notice that comes late", propertyTax, "05", "prelevement_obligatoire", "63511", true],
@@ -42,14 +51,7 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
       ...{ document_id: id, code: "duplicate_suspect", resolution: { action: "paid" } },
     });
     await desk.approveAll();
-    const booked = await desk.books.rows(
-      `SELECT account_code AS account, sum(debit - credit) AS amount
-       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE to_char(entry_date, 'MM') = $1 GROUP BY account_code
-       HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
-      [month],
-    );
-    expect(booked).toEqual([
+    expect(await balances([month])).toEqual([
       { account: "512", amount: -amount },
       { account, amount },
     ]);
@@ -60,4 +62,43 @@ test("a payment that nobody told yet goes before one that was told", async () =>
   await tell("09", 900, "assurance");
   await desk.movement("10", -900);
   expect(await codes(await insurance("09", 900))).toContain("no_match");
+});
+
+test("a yearly price that was paid by instalments counts once, also those that come after it", async () => {
+  for (const month of ["02", "04", "06"]) await tell(month, 55, "assurance");
+  await desk.approveAll();
+  const id = await desk.invoice({
+    ...{ numero_facture: "A-2", date_facture: `${desk.year}-01-12` },
+    ...{ accounting_category: "assurance", montants: { ttc: 660, has_taxes: false } },
+  });
+  const paid = () =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: id, code: "duplicate_suspect", resolution: { action: "paid" } },
+    });
+  expect(await codes(id)).toEqual(["duplicate_suspect"]);
+  await paid();
+  expect(await codes(id)).toContain("partial_payment");
+  await tell("08", 55, "assurance");
+  expect(await codes(id)).toEqual(["duplicate_suspect"]);
+  await paid();
+  await desk.approveAll();
+  expect(await balances(["01", "02", "04", "06", "08"])).toEqual([
+    { account: "401", amount: -440 },
+    { account: "512", amount: -220 },
+    { account: "616", amount: 660 },
+  ]);
+});
+
+test("what pays an approved piece and is told by its category is asked about on its statement", async () => {
+  const id = await insurance("11", 780);
+  await desk.skipPayment(id);
+  await desk.approve(id);
+  const { statement, txn_id } = await desk.movement("11", -65);
+  const params = { txn_id, category: "assurance", justification: "Relevé" };
+  const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  expect(await codes(statement)).toContain("supporting_document_missing");
+  const items = [{ role: "PAYMENT", amount_eur: 65, document_id: id }];
+  const update = { group_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "UPDATE_ITEMS", update);
+  expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
 });

@@ -1,14 +1,19 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import type { Facts, Piece } from "../pieces/facts";
-import type { Day } from "../records/days";
-import { toCents, toEuros } from "../records/money";
+import { addDays, addMonths, type Day } from "../records/days";
+import { groupBy } from "../records/group";
+import { type Cents, toCents, toEuros } from "../records/money";
+import { monthNames } from "../records/months";
+import { plainName } from "../records/names";
+import { toldBy } from "../records/settling";
 import { endedStages } from "../records/stages";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
-import { type FreeMovement, matchMovements } from "./matching";
-import { amountDue } from "./settlement";
+import { type Debt, type FreeMovement, matchMovements } from "./matching";
+import { amountDue, type ToldBeside } from "./settlement";
 
 /** Money that counts already as what a piece says that comes later. */
 export interface ToldPayment extends FreeMovement {
@@ -39,55 +44,143 @@ function standIns(facts: Facts): readonly string[] {
   }
 }
 
+/** In SQL: the whole of what is due, or one of up to twelve equal parts, but for cents that don't divide. */
+const isPart = (due: string, paid: string) =>
+  `${paid} BETWEEN ${due} / parts - 0.01 * (parts - 1) AND ${due} / parts + 0.01 * (parts - 1)`;
+const partsOf = "generate_series(1, 12) AS parts";
+
 /**
- * Who tells a payment by its category alone has booked what it paid. Its piece would count it once more,
+ * Who tells payments by their category alone has booked what they paid. Their piece would count it once more,
  * unless a payment that nobody has told yet is there for it.
  */
-export async function findToldPayment(
+export async function findToldPayments(
   tx: Reader,
   { id, facts }: Pick<Piece, "id" | "facts">,
-): Promise<ToldPayment | undefined> {
+): Promise<readonly ToldPayment[]> {
   const categories = standIns(facts);
-  const open = amountDue(facts);
-  if (categories.length === 0 || open === 0) return undefined;
-  const told = await tx.all<{
-    readonly id: string;
-    readonly label: string;
-    readonly date: Day;
-    readonly amount: number;
-    readonly toldAs: string;
-    readonly statement: string;
-  }>(
-    `SELECT txn.id, txn.label, coalesce(value_date, operation_date) AS date, txn.amount,
-       category.label AS "toldAs", statement.id AS statement
-     FROM bank_transaction txn JOIN document statement ON statement.id = document_id
+  const due = amountDue(facts);
+  if (categories.length === 0 || due === 0) return [];
+  const told = await tx.all<Omit<ToldPayment, "text" | "amount"> & { readonly amount: number }>(
+    `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
+       coalesce(value_date, operation_date) AS date, category.label AS "toldAs",
+       statement.id AS statement
+     FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
+     JOIN document statement ON statement.id = document_id
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
      JOIN ref_fiscal_category category ON category_type = 'accounting_category'
        AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
-     WHERE txn.amount = $1 AND code = ANY ($2) AND doc_id IS NULL
-       AND statement.stage NOT IN ${endedStages}
+     WHERE code = ANY ($2) AND doc_id IS NULL AND statement.stage NOT IN ${endedStages}
        AND coalesce(value_date, operation_date) IS NOT NULL
-       AND NOT EXISTS (SELECT 1 FROM reconciliation_item WHERE doc_id = $3)
      ORDER BY date, txn.id`,
-    [toEuros(open), categories, id],
+    [toEuros(due), categories],
   );
-  if (told.length === 0) return undefined;
-  const debt = { open, date: "date" in facts ? facts.date : undefined };
+  if (told.length === 0) return [];
+  const payment = await tx.first<{ paid: number; name: string | null }>(
+    `SELECT coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = document.id), 0) AS paid, name
+     FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
+    [id],
+  );
+  const paid = toCents(payment?.paid ?? 0);
+  const debt = { open: due, date: facts.date, thirdParty: payment?.name ?? undefined };
   const movements = told.map((one) => ({ ...one, text: one.label, amount: toCents(one.amount) }));
-  const [nearest] = matchMovements(debt, movements);
-  const isFree = nearest && (await findCandidates(tx, debt, { exact: true })).length > 0;
-  return isFree ? undefined : nearest?.movement;
+  const [whole] = paid === 0 ? matchMovements(debt, movements).filter(({ exact }) => exact) : [];
+  const found = whole ? [whole.movement] : instalmentsOf(facts, debt, paid, movements);
+  const isFree =
+    found.length > 0 && paid === 0 && (await findCandidates(tx, debt, { exact: true })).length > 0;
+  return isFree ? [] : found;
 }
 
-/** The payment goes to the piece. What was approved of it gets a correction, as with any piece that comes later. */
-export async function takeToldPayment(call: ChangeCall, piece: Piece): Promise<void> {
+/** A notice tells of its calendar year, a payslip of its month, an invoice of the twelve that follow. */
+function isPaidIn({ kind, date }: Facts, day: Day): boolean {
+  if (!date) return false;
+  if (kind === "invoice") return day >= addDays(date, -15) && day < addMonths(date, 12);
+  return day.startsWith(date.slice(0, kind === "payslip" ? 7 : 4));
+}
+
+const datingWords = new RegExp(`\\b(${monthNames.map(plainName).join("|")})\\b|\\d+`, "g");
+
+/** Payments that the bank tells in the same words, up to what is left of the piece. */
+function instalmentsOf(
+  facts: Facts,
+  debt: Debt,
+  paid: Cents,
+  movements: readonly ToldPayment[],
+): readonly ToldPayment[] {
+  const parts = movements.filter(
+    ({ amount, date }) => amount !== debt.open && isPaidIn(facts, date),
+  );
+  const series = groupBy(parts, ({ label }) =>
+    toldBy(label, debt) ? "" : plainName(label).replace(datingWords, "").replace(/\s+/g, " "),
+  );
+  const [longest = []] = [...series.values()].sort((one, other) => other.length - one.length);
+  // One alone may be anything, unless the bank names who got it, or others were paid.
+  if (longest.length < 2 && paid === 0 && !series.has("")) return [];
+  let left = Math.abs(debt.open) - paid;
+  return (series.get("") ?? longest).filter(({ amount }) => {
+    left -= Math.abs(amount);
+    return left >= 0;
+  });
+}
+
+/**
+ * The other way round: a piece was approved unpaid, and what pays it is told by its category. Approved
+ * pieces ask nothing, so that the statement does.
+ */
+export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldBeside[]> {
+  const size = "abs(txn.amount)";
+  return tx.all(
+    `SELECT DISTINCT ON (extract_index, txn.id) txn.id, txn.label, category.label AS "toldAs",
+       concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
+     FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+     JOIN reconciliation_item item ON group_id = recon.id AND item.amount = ${size}
+     JOIN ref_fiscal_category category ON category_type = 'accounting_category'
+       AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
+     JOIN document piece ON piece.stage = 'done'
+       AND CASE nature WHEN 'AVIS_FISCAL' THEN 'levy'
+           WHEN 'FACTURE_FOURNISSEUR' THEN piece.metadata->>'accounting_category' END
+         = CASE WHEN code = ANY ($2) THEN 'levy' ELSE code END
+       AND CASE nature WHEN 'AVIS_FISCAL'
+         THEN date_part('year', doc_date) = date_part('year', operation_date)
+         ELSE doc_date BETWEEN operation_date - 365 AND operation_date + 15 END
+       -- Whoever has told once that others pay something else isn't asked each month.
+       AND NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false)
+     JOIN ${partsOf} ON ${isPart("piece.amount", size)}
+     JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= ${size}
+     LEFT JOIN third_party party ON party.id = piece.third_party_id
+     WHERE document_id = $1 AND txn.amount < 0 AND item.doc_id IS NULL
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header
+         WHERE source_txn_id = txn.id AND decision = 'APPROVED')
+     ORDER BY extract_index, txn.id, piece.amount, doc_date DESC`,
+    [statementId, levies],
+  );
+}
+
+/** The payments go to the piece. What was approved of them gets a correction, as with any piece that comes later. */
+export async function takeToldPayments(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
-  const told = await findToldPayment(tx, piece);
-  const { group_id = null, amount = 0 } = told ? await findMovement(tx, told.id) : {};
-  if (!group_id) {
+  const told = await findToldPayments(tx, piece);
+  if (told.length === 0) {
     throw new Refusal("Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.");
   }
-  const payment = { role: "PAYMENT", amount: Math.abs(amount), doc_id: piece.id } as const;
-  await replaceItems(call, group_id, [payment], {});
+  for (const { id } of told) {
+    const { group_id, amount } = await findMovement(tx, id);
+    const payment = { role: "PAYMENT", amount: Math.abs(amount), doc_id: piece.id } as const;
+    if (group_id) await replaceItems(call, group_id, [payment], {});
+  }
 }
+
+/** Whoever tells an instalment, or takes that back, may answer for a piece that asks for several. */
+export const toldPaymentTies: TiesOf = (changed) => [
+  [
+    [
+      ...changed.in("reconciliation_item").values("group_id"),
+      ...changed.in("reconciliation_group").values("txn_id"),
+    ],
+    `SELECT document.id FROM bank_transaction txn CROSS JOIN ${partsOf}
+     JOIN document ON ${isPart("document.amount", "abs(txn.amount)")}
+       AND document.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL') AND ${inWork}
+     WHERE txn.id IN (SELECT unnest($::text[]) UNION
+       SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+  ],
+];
