@@ -172,9 +172,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   qualification_pending: chooseRate,
   tva_treatment_undetermined: async ({ tx }, id, resolution) => {
     const told = z.object({ fiscal_categories: z.array(record).min(1) }).safeParse(resolution);
-    const changed = told.success
-      ? told.data
-      : await vatTreatment(tx, id, chosen(resolution, ["usual", "exempt"]));
+    if (told.success) return correct(tx, id, (data) => ({ ...data, ...told.data }));
+    const answer = chosen(resolution, ["usual", "exempt", "tips", "sale"]);
+    if (answer === "sale") return remember(tx, id, "tva_treatment_undetermined", answer);
+    const changed = await vatTreatment(tx, id, answer);
     return correct(tx, id, (data) => ({ ...data, ...changed }));
   },
   advance_to_deduct: async ({ tx }, id, resolution) => {

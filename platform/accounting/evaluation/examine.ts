@@ -14,6 +14,7 @@ import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
+import { tipsQuestions } from "../qualification/tips";
 import {
   loadSettlementState,
   settlementQuestions,
@@ -98,6 +99,7 @@ export async function examine(
     async () => [
       ...deductibilityQuestions(qualification),
       ...vatQuestions(facts, chargesVat, context.company?.standardVat),
+      ...(await tipsQuestions(tx, found, chargesVat)),
       ...(await advanceQuestions(tx, found)),
       ...(await saleQuestions(tx, found, context.assets)),
       ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>

@@ -13,6 +13,7 @@ import { partyTies } from "../pieces/third-parties";
 import { advanceTies } from "../qualification/advances";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
+import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
 import { toldPaymentTies } from "../reconciliation/told-payments";
 import { doubledTies } from "./doubled-movements";
@@ -57,6 +58,7 @@ const allTies: readonly TiesOf[] = [
   advanceTies,
   creditNoteTies,
   saleTies,
+  tipsTies,
   ruleTies,
   partyTies,
   companyTies,

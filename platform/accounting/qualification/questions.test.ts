@@ -102,3 +102,32 @@ test("whoever leases a vehicle tells once which it is", async () => {
     }
   }
 });
+
+test("what a till took without VAT is asked about: tips are the staff's, and sales are told once", async () => {
+  const report = (day: string, nom: string) =>
+    desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture: `Z-${day}`, date_facture: `${desk.year}-05-${day}` },
+      ...{ sender: us, receiver: { nom }, accounting_category: "vente_produits_finis" },
+      montants: {
+        ...{ ttc: 1430, has_taxes: true, montant_non_taxable: 30 },
+        detail_ht: [
+          { montant_ht: 1000, taux_tva: "10.00" },
+          { montant_ht: 250, taux_tva: "20.00" },
+        ],
+      },
+    });
+  const restaurant = await report("01", "Clients du restaurant");
+  expect(await asked(restaurant)).toMatch(/^30,00 € .* pourboires/);
+  await answer(restaurant, "tva_treatment_undetermined", { action: "tips" });
+  const [booked] = await desk.entriesOf(restaurant);
+  expect(booked?.lines).toContain("421 -30");
+  expect(booked?.lines).toContain("411 1430");
+
+  const [first, second] = [await report("02", "Boutique"), await report("03", "Boutique")];
+  await answer(first, "tva_treatment_undetermined", { action: "sale" });
+  for (const id of [first, second, await report("04", "Boutique")]) {
+    const [{ lines = [] } = {}] = await desk.entriesOf(id);
+    expect(lines.join()).not.toContain("421");
+    expect(lines).toContain("411 1430");
+  }
+});

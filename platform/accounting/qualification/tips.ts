@@ -1,0 +1,77 @@
+import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Data } from "../pieces/data";
+import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
+import { add, formatAmount, toEuros } from "../records/money";
+
+/** Owed to the staff, in no box of a return. */
+const tips = "salaires_net";
+
+/** What a till took without VAT beside taxed sales, and as one of them. */
+function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
+  const { side, variant, receiver, foreign, fiscalCategories } = facts;
+  const isTill =
+    side === "sale" &&
+    variant === "invoice" &&
+    !receiver?.registrationNumber &&
+    !receiver?.vatNumber &&
+    !foreign &&
+    !fiscalCategories.some(({ type }) => type === "type_operation_tva") &&
+    facts.lines.some(({ vat }) => vat > 0);
+  return facts.lines.filter(
+    ({ vatRate, net, category }) =>
+      isTill && vatRate === 0 && net > 0 && category === facts.category,
+  );
+}
+
+/** Tips bear no VAT, as some sales do. Whoever has told that it were sales is not asked at the next report. */
+export async function tipsQuestions(
+  tx: Reader,
+  { facts, thirdPartyId }: Piece,
+  chargesVat: boolean,
+): Promise<Raised[]> {
+  const untaxed = facts.kind === "invoice" && chargesVat ? untaxedLines(facts) : [];
+  if (untaxed.length === 0) return [];
+  const told = await tx.first(
+    `SELECT 1 FROM document
+     WHERE third_party_id = $1 AND metadata @> '{"answers": {"tva_treatment_undetermined": "sale"}}'`,
+    [thirdPartyId],
+  );
+  if (told) return [];
+  return [
+    raise(
+      "tva_treatment_undetermined",
+      `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. Sont-ce des pourboires, qui reviennent au personnel\u00a0?`,
+      choices(
+        { value: "tips", label: "Oui, des pourboires" },
+        { value: "sale", label: "Non, des ventes sans TVA" },
+      ),
+    ),
+  ];
+}
+
+export const tipsTies: TiesOf = (changed) => [
+  [
+    changed
+      .telling("document", "metadata")
+      .rows.flatMap(({ metadata, third_party_id }) =>
+        Object(metadata).answers?.tva_treatment_undetermined === "sale" ? third_party_id : [],
+      ),
+    `SELECT id FROM document
+     WHERE third_party_id = ANY ($) AND nature = 'FACTURE_CLIENT' AND ${inWork}`,
+  ],
+];
+
+/** The lines of a till report, with its tips as what they are. */
+export function withTips(facts: InvoiceFacts): Data {
+  const untaxed = untaxedLines(facts);
+  return {
+    lignes_economiques: facts.lines.map((line) => ({
+      ...(line.description && { description: line.description }),
+      montant_ht: toEuros(line.net),
+      taux_tva: line.vatRate.toFixed(2),
+      accounting_category: untaxed.includes(line) ? tips : line.category,
+    })),
+  };
+}
