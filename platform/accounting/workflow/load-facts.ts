@@ -5,7 +5,6 @@ import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
 import { endedStages, uncountedStages } from "../records/stages";
-import { mainPoste } from "../records/statement-balances";
 import type {
   AccountBalance,
   AccountRecord,
@@ -174,10 +173,6 @@ const declarations = `
       AND status IN ('PENDING', 'LATE')))
   ORDER BY declaration.created_at, declaration.id`;
 
-/** Some statements print a minus before their debits too. */
-const printedBalance = `abs((operation->>'montant')::numeric)
-  * CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END`;
-
 const accounts = `
   SELECT account.id, label, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
@@ -185,13 +180,9 @@ const accounts = `
       -- Only where a whole month lies before or behind it: balances are slow to read.
       'balances', CASE WHEN greatest(date_trunc('month', first) - date_trunc('month', before),
           date_trunc('month', after) - date_trunc('month', last)) > '32 days' THEN (
-        SELECT jsonb_agg(jsonb_build_object('label', coalesce(operation->>'libelle', ''),
-          'poste', coalesce(nullif(operation->>'poste', ''), '${mainPoste}'),
-          'amount', ${printedBalance})
-          ORDER BY place)
-        FROM document JOIN source_file file ON file.id = source_file_id
-        CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
-        WHERE document.id = document_id AND operation->>'type' = 'SOLDE') END) ORDER BY first) AS statements
+        SELECT jsonb_agg(jsonb_build_object('label', label, 'poste', poste, 'amount', amount) ORDER BY place)
+        FROM v_printed_balance balance
+        WHERE balance.document_id = statement.document_id) END) ORDER BY first) AS statements
     FROM (
       SELECT *, lag(last) OVER account AS before, lead(first) OVER account AS after
       FROM (
@@ -244,19 +235,16 @@ const bankGaps = `
   CROSS JOIN LATERAL (
     SELECT day, sum(told) AS told FROM (
       -- The postes of one statement share its account.
-      SELECT DISTINCT ON (day, document.id, poste) document.id, place,
-        (operation->>'date_operation')::date AS day, coalesce(nullif(operation->>'poste', ''), '${mainPoste}') AS poste,
-        ${printedBalance} AS told
+      SELECT DISTINCT ON (day, document.id, poste) document.id, place, day, poste, balance.amount AS told
       FROM document JOIN source_file file ON file.id = source_file_id
-      CROSS JOIN jsonb_array_elements(extract_json->'operations') WITH ORDINALITY AS one (operation, place)
+      JOIN v_printed_balance balance ON balance.document_id = document.id
       WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${uncountedStages}
         AND doc_date BETWEEN start_date AND end_date + 31
-        AND operation->>'type' = 'SOLDE' AND coalesce(operation->>'currency', 'EUR') = 'EUR'
+        AND balance.currency = 'EUR' AND day BETWEEN start_date AND end_date
         AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
           SELECT 1 FROM bank_transaction txn
           WHERE txn.document_id = document.id AND txn.bank_account_id = account.id))
-        AND (operation->>'date_operation')::date BETWEEN start_date AND end_date
-      ORDER BY day DESC, document.id, poste, place DESC) balance
+      ORDER BY day DESC, document.id, poste, place DESC) last
     GROUP BY id, day ORDER BY day DESC, max(place) DESC LIMIT 1) statement
   CROSS JOIN LATERAL (
     SELECT coalesce(sum(debit - credit), 0) AS booked
