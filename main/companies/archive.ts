@@ -25,7 +25,11 @@ export interface ArchiveEntry {
   read(): Promise<Readable>;
 }
 
-export class DamagedArchive extends Error {}
+export class DamagedArchive extends Error {
+  constructor(message = "Cette archive est endommagée.", options?: ErrorOptions) {
+    super(message, options);
+  }
+}
 
 /** Opens a zip for the length of the work. */
 export async function withArchive<Result>(
@@ -66,7 +70,7 @@ async function entriesOf(zip: ZipFile): Promise<ArchiveEntry[]> {
 
 /** The reader speaks of its own tables. */
 function damaged(cause: unknown): never {
-  throw new DamagedArchive("Cette archive est endommagée.", { cause });
+  throw new DamagedArchive(undefined, { cause });
 }
 
 /** Fails at the end of a content that is not what went into the archive. */
@@ -77,8 +81,7 @@ function verified(content: Readable, expected: number): Readable {
       sum = crc32(chunk, sum);
       done(null, chunk);
     },
-    flush: (done) =>
-      done(sum === expected ? null : new DamagedArchive("Cette archive est endommagée.")),
+    flush: (done) => done(sum === expected ? null : new DamagedArchive()),
   });
   // Whoever reads the result hears of its failure.
   return connect(content, check, () => undefined);

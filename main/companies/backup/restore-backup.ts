@@ -8,6 +8,7 @@ import { markRestored } from "../../../platform/accounting/core/restored";
 import { copyWhole, keepAllNames, keepNames, renameWhenFree } from "../../../platform/files";
 import {
   type ArchiveEntry,
+  DamagedArchive,
   extractEntry,
   isFolder,
   localPath,
@@ -157,7 +158,7 @@ export function readManifest(path: string): Promise<BackupManifest> {
 
 async function manifestOf(entries: readonly ArchiveEntry[]): Promise<BackupManifest> {
   const manifest = findEntry(entries, "manifest.json");
-  if (manifest.size > longestManifest) throw new Error("Cette archive est endommagée.");
+  if (manifest.size > longestManifest) throw new DamagedArchive();
   const content: unknown = JSON.parse(await text(await manifest.read()));
   const { siren, company_name = null, date = null } = manifestContent.parse(content);
   return { siren, name: company_name, date };
