@@ -23,6 +23,7 @@ import { toEuros } from "../records/money";
 import { isStatement } from "../records/pieces";
 import { correctAmounts } from "./correct-amounts";
 import { reclassify } from "./reclassify";
+import { reverseList } from "./reverse-list";
 import { vatTreatment } from "./vat-treatment";
 
 /** Remembers an answer, so that the same question does not come back. */
@@ -128,11 +129,13 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   duplicate_suspect: async (call, id, resolution) => {
     const { nature } = await findPiece(call.tx, id);
     if (!isStatement(nature)) {
-      if (chosen(resolution, ["keep", "reject", "paid"]) !== "paid") {
+      const answer = chosen(resolution, ["keep", "reject", "paid", "reverse_list"]);
+      if (answer === "keep" || answer === "reject") {
         return keepOrReject("duplicate_suspect")(call, id, resolution);
       }
       const [piece] = await loadPieces(call.tx, [id]);
-      return piece && takeToldPayments(call, piece);
+      const settle = answer === "paid" ? takeToldPayments : reverseList;
+      return piece && settle(call, piece);
     }
     // Of a statement only the movements that another one holds too.
     const answer = chosen(resolution, ["drop", "keep"]);

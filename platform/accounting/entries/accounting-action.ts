@@ -1,17 +1,12 @@
 import { z } from "zod";
 import { day, optional, text } from "../core/fields";
-import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { missingFrom, neededFor } from "../periods/missing-work";
 import { findPeriod } from "../periods/scope";
 import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
-import { reverseEntries } from "./reverse";
-
-/** In SQL: approved, and nobody has asked to take it back. */
-const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
-  SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`;
+import { isReversible, reverseDocument, reverseEntries } from "./reverse";
 
 export const accountingAction = {
   name: "accounting_action",
@@ -54,24 +49,7 @@ export const accountingAction = {
     REVERSE_DOCUMENT_ENTRIES: changes({
       label: "Pièce contrepassée",
       params: z.object({ document_id: text, date_piece: day }),
-      run: async ({ document_id, date_piece }, call) => {
-        // With a sale goes the entry that took what it sold out of the books.
-        const entries = await findEntries(
-          call.tx,
-          `(source_doc_id = $1
-            OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
-            OR source_doc_id IN (
-              SELECT leaving.id FROM document leaving
-              JOIN fixed_asset asset ON asset.id = leaving.metadata->>'removes'
-              WHERE asset.metadata->>'sold_by' = $1))
-           AND ${isReversible}`,
-          [document_id],
-        );
-        if (entries.length === 0) {
-          throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
-        }
-        return reverseEntries(call, entries, date_piece, document_id);
-      },
+      run: ({ document_id, date_piece }, call) => reverseDocument(call, document_id, date_piece),
     }),
     POST_DEPRECIATION: changes({
       label: "Amortissements comptabilisés",

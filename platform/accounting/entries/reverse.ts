@@ -10,6 +10,30 @@ import { saveGeneratedPiece } from "./generated-piece";
 import { bearsVat, type Entry, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
+/** In SQL: approved, and nobody has asked to take it back. */
+export const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
+  SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`;
+
+/** Takes back all that a piece brought into the books. */
+export async function reverseDocument(call: ChangeCall, documentId: string, date: Day) {
+  // With a sale goes the entry that took what it sold out of the books.
+  const entries = await findEntries(
+    call.tx,
+    `(source_doc_id = $1
+      OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
+      OR source_doc_id IN (
+        SELECT leaving.id FROM document leaving
+        JOIN fixed_asset asset ON asset.id = leaving.metadata->>'removes'
+        WHERE asset.metadata->>'sold_by' = $1))
+     AND ${isReversible}`,
+    [documentId],
+  );
+  if (entries.length === 0) {
+    throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
+  }
+  return reverseEntries(call, entries, date, documentId);
+}
+
 /**
  * Takes approved entries back by entries the other way round, each on a piece of its own. What the
  * user asks for is approved at once.

@@ -27,6 +27,7 @@ import { recordLoan } from "./loans";
 import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
 import {
+  bookedListQuestion,
   dataQuestions,
   duplicateQuestion,
   isReadable,
@@ -36,7 +37,7 @@ import {
 import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
-import { findListedBills, findTwin } from "./twins";
+import { findBookedList, findListedBills, findTwin } from "./twins";
 
 export interface Context extends CompanyRules {
   readonly today: Day;
@@ -131,7 +132,9 @@ async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly 
   const twin = duplicateQuestion(piece.facts, await findTwin(tx, piece));
   if (twin.length > 0) return twin;
   const list = listQuestion(await findListedBills(tx, piece));
-  return list.length > 0 ? list : toldPaymentQuestion(piece, await findToldPayments(tx, piece));
+  if (list.length > 0) return list;
+  const booked = bookedListQuestion(await findBookedList(tx, piece));
+  return booked.length > 0 ? booked : toldPaymentQuestion(piece, await findToldPayments(tx, piece));
 }
 
 /** Whoever keeps both of two statements still says what happened once. */

@@ -10,6 +10,7 @@ import { add, type Cents, formatAmount, subtract } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
+import type { BookedList } from "./twins";
 
 /** What the data of a piece are compared with. */
 export interface Surroundings {
@@ -138,6 +139,25 @@ export function listQuestion(bills: readonly string[]): Raised[] {
         ...choices(
           { value: "reject", label: "Oui, l’écarter" },
           { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** Beside its bills, a list that was approved as one counts them twice. */
+export function bookedListQuestion(list: BookedList | undefined): Raised[] {
+  if (!list) return [];
+  const { id, name, date, bills } = list;
+  return [
+    raise(
+      "duplicate_suspect",
+      `Avec ${bills.length > 2 ? `${bills.length - 1} autres factures` : "une autre facture"} de ce fournisseur, celle-ci fait le total de la pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée. Cette pièce était-elle leur relevé\u00a0?`,
+      {
+        details: { context: { list_document_id: id, listed_document_ids: bills } },
+        ...choices(
+          { value: "reverse_list", label: "Oui, la contrepasser" },
+          { value: "keep", label: "Non, c’était une autre facture" },
         ),
       },
     ),

@@ -103,6 +103,40 @@ test.each([
   expect(await desk.stageOf(list)).toBe("rejected");
 });
 
+test("a list that was approved before its bills came is taken back, and its payment pays them", async () => {
+  const list = await desk.bring("FACTURE_FOURNISSEUR", bill("10-07", 1120, "L-1120"));
+  const { txn_id } = await desk.movement("10", -1120, "FR7610107001011234567890129");
+  const lignes = [{ type: "TXN", txn_id, amount: 1120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: list, lignes });
+  await desk.approveAll();
+  const bills = [
+    await desk.bring("FACTURE_FOURNISSEUR", bill("10-01", 635, "O-1")),
+    await desk.bring("FACTURE_FOURNISSEUR", bill("10-02", 485, "O-2")),
+  ];
+  expect(await codesOf(bills[1] ?? "")).toEqual(["duplicate_suspect"]);
+  await answer(bills[1] ?? "", "duplicate_suspect", "reverse_list");
+  await desk.approveAll();
+  expect(await desk.stageOf(list)).toBe("reversed");
+  const booked = await desk.books.rows(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
+     WHERE source_doc_id = ANY ($1) OR txn.id = $2 OR reversal_of_header_id IN (
+       SELECT id FROM journal_entry_header WHERE source_doc_id = ANY ($1))
+     GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
+    [[list, ...bills], txn_id],
+  );
+  expect(booked).toEqual([
+    { account: "512", amount: -1120 },
+    { account: "626", amount: 1120 },
+  ]);
+  const open = await desk.books.rows(
+    "SELECT id FROM v_open_doc_balance WHERE id = ANY ($1) AND open_balance_eur <> 0",
+    [bills],
+  );
+  expect(open).toEqual([]);
+});
+
 test("a first piece that was misread, once corrected, leaves no doubt about the second", async () => {
   const corrections: readonly (readonly [string, (ttc: number, copy: number) => object, object])[] =
     [

@@ -2,7 +2,9 @@ import type { Reader } from "../core/database";
 import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
+import { isReversible } from "../entries/reverse";
 import type { Piece } from "../pieces/facts";
+import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -92,6 +94,30 @@ export async function findListedBills(tx: Reader, { id }: Piece): Promise<readon
     [id],
   );
   return found?.bills ?? [];
+}
+
+export interface BookedList {
+  readonly id: string;
+  readonly name: string;
+  readonly date: Day;
+  readonly bills: readonly string[];
+}
+
+/** A list that was approved as a bill before the last of its bills came. */
+export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | undefined> {
+  return tx.first(
+    `SELECT document.id, document.doc_date AS date, bills,
+       coalesce(document.metadata->>'invoice_number', document.label, '') AS name
+     FROM document mine JOIN document USING (third_party_id) CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE mine.id = $1 AND mine.nature = 'FACTURE_FOURNISSEUR' AND document.nature = mine.nature
+       AND document.doc_date BETWEEN mine.doc_date AND mine.doc_date + 45 AND mine.id = ANY (bills)
+       AND document.amount > mine.amount
+       AND NOT coalesce(document.metadata->'answers' ? 'duplicate_suspect', false)
+       AND EXISTS (SELECT 1 FROM journal_entry_header header
+         WHERE source_doc_id = document.id AND ${isReversible})
+     ORDER BY document.doc_date LIMIT 1`,
+    [id],
+  );
 }
 
 /** Lists that were read before the last of their bills, and took themselves for one. */
