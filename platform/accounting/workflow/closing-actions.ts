@@ -1,7 +1,6 @@
-import { writtenOffAccounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { allowsClosing } from "../periods/status";
-import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
+import { addMonths, type Day, daysBetween } from "../records/days";
 import { holds } from "../records/exercise";
 import {
   type Cents,
@@ -16,6 +15,7 @@ import {
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
+import { bankGaps, oddBalances } from "./odd-balances";
 import { isBeforeBooks } from "./taken-over";
 
 /** An exercise as its closing looks at it. */
@@ -165,60 +165,7 @@ function vatSettlement(year: Year): Operation[] {
 }
 
 function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[] {
-  // What was sold left the books at the price that it still had.
-  const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
-  const accounts = balances.flatMap(({ account, amount, moved, nameless, name }) => {
-    const about = (text: string) => ({
-      text: `Compte ${account} : ${text}${name ? ` (${name})` : ""}`,
-      view_name: "grand-livre" as const,
-      filters: { account_code: account, period_id: exercise.id },
-    });
-    const size = formatAmount(total([amount]));
-    if (account.startsWith("4561") && amount < 0) {
-      return about(`${formatAmount(total([-amount]))} d’apports à passer au capital`);
-    }
-    // Instalments that were owed stood there once, and their payment beside them.
-    if (account.startsWith("44581") && amount < 0) {
-      return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);
-    }
-    const isOdd =
-      (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
-      (account.startsWith("455") && amount > 0) ||
-      (/^53/.test(account) && amount < 0) ||
-      (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
-    if (isOdd) return about(`solde de ${size}`);
-    const missing = paidAhead.find(([accounts]) => accounts.test(account))?.[1];
-    if (missing && amount > 0) return about(`${size} payés sans ${missing}`);
-    if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
-      return about(`${size} inchangés depuis l’ouverture`);
-    }
-    // Beside those of clients, suppliers and staff it would stand on both sides of the balance sheet.
-    if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
-      return about(`${formatAmount(total([nameless]))} sans tiers`);
-    }
-    if (!losesValue.test(account)) return [];
-    // What was taken over may stand beside what was bought since.
-    const recorded = facts.assets.filter(
-      (asset) => sameAccount(asset.account, account) && asset.bought <= exercise.end_date,
-    );
-    const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
-    return others >= 100
-      ? about(`${formatAmount(others)} d’équipement sans amortissement suivi`)
-      : [];
-  });
-  const span = { start: exercise.start_date, end: exercise.end_date };
-  // Until then the books lack what the bank tells.
-  const isBooked = !facts.matters.some(
-    ({ kind, blocking, first_day }) =>
-      kind === "movement" && blocking && first_day && holds(span, first_day),
-  );
-  const banks = (isBooked ? facts.bankGaps : [])
-    .filter(({ exercise_id }) => exercise_id === exercise.id)
-    .map(({ label, day, told, booked }) => ({
-      text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
-      view_name: "rapprochement" as const,
-    }));
-  const examples = [...banks, ...accounts];
+  const examples = [...bankGaps(exercise, facts), ...oddBalances(exercise, balances, facts)];
   if (!ended || examples.length === 0) return [];
   const issue: WorkflowIssue = { code: "account_to_check", entity_ids: [], examples };
   return [
@@ -237,18 +184,6 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
     },
   ];
 }
-
-/** What was paid on these was a debt, whose piece makes it a charge. */
-const paidAhead: readonly (readonly [accounts: RegExp, piece: string])[] = [
-  [/^(42[15]|4421)/, "bulletin de paie"],
-  [/^(43[17]|447)/, "avis ni appel de cotisations"],
-];
-
-const losesValue = new RegExp(writtenOffAccounts);
-
-/** Other programs fill their accounts up with zeros. */
-const sameAccount = (one: string, other: string) =>
-  one.replace(/0+$/, "") === other.replace(/0+$/, "");
 
 function reversals({ exercise, facts }: Year): Operation[] {
   const { start_date } = exercise;
