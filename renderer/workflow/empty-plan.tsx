@@ -1,13 +1,11 @@
 import { Match, Show, Switch } from "solid-js";
-import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
 import type { WorkContextOption } from "../data/work-context/options";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { counted } from "../foundation/plural";
 import { PlaceState } from "../kit/place-state/place-state";
 import { Spinner } from "../kit/spinner/spinner";
-import { WayButton } from "./way-button";
-import { toAllPeriods, toClose } from "./ways";
+import { PeriodWays } from "./period-ways";
 
 function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
   const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
@@ -22,7 +20,6 @@ export function EmptyPlan(props: {
   readonly period: WorkContextOption | undefined;
   readonly openPeriods: number;
 }) {
-  const database = useDatabase();
   return (
     <Switch
       fallback={
@@ -47,16 +44,7 @@ export function EmptyPlan(props: {
               )}
             </Show>
           </small>
-          <Show when={props.period}>
-            {(period) => (
-              <>
-                <Show when={period().closable}>
-                  <WayButton way={toClose(period().periodId, database)} />
-                </Show>
-                <WayButton way={toAllPeriods} />
-              </>
-            )}
-          </Show>
+          <Show when={props.period}>{(period) => <PeriodWays period={period()} />}</Show>
         </PlaceState>
       }
     >

@@ -205,6 +205,7 @@ export function ActionView(props: ActionViewProps) {
               projection={projection()}
               desk={desk}
               isPeriod={props.periodId !== null}
+              period={period()}
             />
           }
         >

@@ -2,22 +2,23 @@ import { Key } from "@solid-primitives/keyed";
 import { createMemo, type ParentProps, Show } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import type { WorkContextOption } from "../data/work-context/options";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
 import { TolvoWorkflowActionList } from "./action-list";
 import { ActionRow } from "./action-row";
 import { Fold } from "./fold";
 import { LaneBadge } from "./lane-badge";
 import { compareNullableDate, sortByChain } from "./orders";
+import { PeriodWays } from "./period-ways";
 import type { PlanDesk } from "./plan-desk";
 import { groupNextEntries, planSections } from "./sections";
-import { WayButton } from "./way-button";
-import { toAllPeriods } from "./ways";
 
 interface WorkflowSectionsProps {
   readonly actions: readonly WorkflowAction[];
   readonly projection: PlanProjection | null;
   readonly desk: PlanDesk;
   readonly isPeriod: boolean;
+  readonly period: WorkContextOption | undefined;
 }
 
 const nothingAhead = { next: [], lanes: [] };
@@ -142,8 +143,8 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
       </Show>
       {/* What comes next stands in another period. */}
       <Show when={props.isPeriod && !first()}>
-        <div class="plan-section">
-          <WayButton way={toAllPeriods} />
+        <div class="plan-section plan-row-ways">
+          <PeriodWays period={props.period} />
         </div>
       </Show>
     </>
