@@ -18,11 +18,10 @@ import { releasePiece } from "../reconciliation/groups";
 import { takeToldPayments } from "../reconciliation/told-payments";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
-import { natureLabels } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isStatement } from "../records/pieces";
 import { correctAmounts } from "./correct-amounts";
-import { reclassify } from "./reclassify";
+import { natures, reclassify } from "./reclassify";
 import { reverseList } from "./reverse-list";
 import { vatTreatment } from "./vat-treatment";
 
@@ -155,7 +154,6 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
       await rejectPiece(call, id, "Document non comptable");
       return call.detail("Document non comptable");
     }
-    const natures = Object.keys(natureLabels) as [keyof typeof natureLabels];
     const { new_type } = parse(z.object({ new_type: choice(natures) }), resolution);
     await reclassify(call, id, new_type);
   },

@@ -17,8 +17,13 @@ import { cutPages, type PageRange } from "../pieces/pdf";
 import { readFacts } from "../pieces/read-facts";
 import { placeFor, refile } from "../pieces/storage";
 import { type Nature, natureLabels } from "../records/labels";
+import { isOfFormerBooks } from "../records/pieces";
 
-export const natures = Object.keys(natureLabels) as [Nature, ...Nature[]];
+/** What a piece can be said to be: the record of an import is made by that import alone. */
+export const natures = Object.keys(natureLabels).filter((nature) => !isOfFormerBooks(nature)) as [
+  Nature,
+  ...Nature[],
+];
 
 export const segment = z.object({
   type: choice(natures),

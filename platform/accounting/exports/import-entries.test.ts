@@ -48,12 +48,15 @@ test("the books of another program go on here", async () => {
   const brought = await bring("b.txt", year, "FULL");
   expect(brought).toMatchObject({ status: "OK", imported_lines: 7 });
   // Its entries stay: nobody would know any more where they came from.
-  for (const [action, params] of [
-    ["DELETE", { id: brought.id }],
-    ["RECLASSIFY_DOCUMENT", { document_id: brought.id, segments: [{ type: "FRAIS" }] }],
-  ]) {
-    const asked = { entity: "document", action, params, context: { reason: "Essai" } };
-    expect(await desk.books.call("entity_action", asked)).toMatchObject({
+  const document_id = brought.id;
+  for (const [tool, action, params] of [
+    ["entity_action", "DELETE", { id: document_id }],
+    ["entity_action", "RECLASSIFY_DOCUMENT", { document_id, segments: [{ type: "FRAIS" }] }],
+    ["document_action", "ANNOTATE", { document_id, nature: "FRAIS", extract_json: {} }],
+  ] as const) {
+    const entity = tool === "entity_action" && { entity: "document" };
+    const asked = { ...entity, action, params, context: { reason: "Essai" } };
+    expect(await desk.books.call(tool, asked)).toMatchObject({
       status: "ERROR",
       message: expect.stringContaining("import d’écritures"),
     });

@@ -61,7 +61,7 @@ export async function refuseLocked(tx: Reader, documentId: string): Promise<void
 export function refuseImportRecord({ nature }: StoredPiece): void {
   if (!isOfFormerBooks(nature)) return;
   throw new Refusal(
-    "Cette pièce est la trace d’un import d’écritures\u00a0: elle ne peut être ni reclassée ni supprimée.",
+    "Cette pièce est la trace d’un import d’écritures\u00a0: elle ne peut être ni modifiée, ni reclassée, ni supprimée.",
   );
 }
 
@@ -111,6 +111,7 @@ export async function annotate(
 ): Promise<void> {
   const { tx } = call;
   const piece = await findPiece(tx, documentId);
+  refuseImportRecord(piece);
   await refuseLocked(tx, documentId);
   if (!piece.source_file_id) throw new Refusal("Cette pièce n’a pas de données à compléter.");
   const checked = checkedData(given, data);
