@@ -22,10 +22,11 @@ export const form = savedView({
   params: z.object({ form_code: text }),
   statement: ({ form_code }, { periodId }) => ({
     // A yearly form is that of the exercise, whatever month is asked for. The others show the period that
-    // is asked for where they are due for it, else the last one of its exercise. Taxes on the result are
-    // declared for periods of their own, with the days of the exercise.
+    // is asked for where they are due for it, else the last one of its exercise: instalments are paid before
+    // their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
+    // exercise.
     sql: `WITH due AS (
-            SELECT period.* FROM period JOIN fiscal_obligation ON period_id = period.id
+            SELECT period.*, due_date FROM period JOIN fiscal_obligation ON period_id = period.id
             WHERE form_code = $1
           ),
           asked AS (
@@ -39,7 +40,8 @@ export const form = savedView({
               WHEN EXISTS (
                 SELECT 1 FROM due WHERE due.start_date = target.start_date
                   AND due.end_date = target.end_date) THEN place.id = target.id
-              ELSE place.id IN (SELECT id FROM due WHERE end_date < current_date) AND place.end_date
+              ELSE place.id IN (SELECT id FROM due WHERE current_date >
+                CASE WHEN due_date > end_date THEN end_date ELSE start_date END) AND place.end_date
                 BETWEEN coalesce(exercise.start_date, '-infinity') AND coalesce(exercise.end_date, 'infinity')
               END
             WHERE form.code = $1 ORDER BY place.end_date DESC LIMIT 1

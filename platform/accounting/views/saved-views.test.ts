@@ -162,3 +162,16 @@ test("a form shows the books of two years, and what was filed once it was", asyn
     expect.objectContaining({ cell_ref: "11", amount: 7 }),
   );
 });
+
+test("of instalments the one of the running quarter is shown: it is paid before the quarter ends", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date, metadata) VALUES
+       ('per_now', 'IS_ACOMPTE', current_date - 70, current_date + 20, '{"label": "now"}'),
+       ('per_next', 'IS_ACOMPTE', current_date + 21, current_date + 110, '{"label": "next"}')`,
+    `INSERT INTO fiscal_obligation (period_id, form_code, due_date) VALUES
+       ('per_spring', '2571', '2025-06-15'), ('per_now', '2571', current_date + 5),
+       ('per_next', '2571', current_date + 95)`,
+  );
+  const [row] = await read("formulaire", wholeCompany, { form_code: "2571" });
+  expect(row).toMatchObject({ period_label: "now" });
+});
