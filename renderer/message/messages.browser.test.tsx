@@ -116,6 +116,22 @@ test.each([
   expect(bar?.parentElement?.textContent?.startsWith("Deux") ?? false).toBe(expected === "b");
 });
 
+test("before a question, a table that the agent has finished shows its last row too", async () => {
+  const table = "| Facture |\n|---|\n| FA-1 |\n| FA-12 |\n";
+  const part: PartInfo = {
+    ...place,
+    id: "a",
+    type: "text",
+    text: table,
+    time: { start: 0, end: 1 },
+  };
+  const working = { ...answer, time: { created: 0 } };
+  const { host } = showInSession(() => <Part part={part} message={working} />, {
+    part: { [answer.id]: [part] },
+  });
+  await expect.poll(() => host.querySelectorAll("tbody tr").length).toBe(2);
+});
+
 test("text on its way stands before the part's own, and its view stays when the answer ends", () => {
   const part = text("a", "");
   const { host, setStore } = showInSession(() => <Part part={part} message={answer} />, {

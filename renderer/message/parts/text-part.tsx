@@ -62,7 +62,7 @@ export function TextPartDisplay(props: PartProps<TextPart>) {
   return (
     <Show when={text()}>
       <div data-component="text-part">
-        <PacedMarkdown text={text()} streaming={isStreaming(props.message)} />
+        <PacedMarkdown text={text()} streaming={isStreaming(props.message, props.part)} />
         <Show when={hasCopyBar()}>
           <div data-slot="text-part-copy" data-interrupted={isInterrupted() ? "" : undefined}>
             <WhenResting>
@@ -82,7 +82,7 @@ export function ReasoningPartDisplay(props: PartProps<ReasoningPart>) {
   return (
     <Show when={text()}>
       <div data-component="reasoning-part">
-        <PacedMarkdown text={text()} streaming={isStreaming(props.message)} />
+        <PacedMarkdown text={text()} streaming={isStreaming(props.message, props.part)} />
       </div>
     </Show>
   );

@@ -19,8 +19,11 @@ export const readPartText = (
 /** The part under which a message's copy bar stands. */
 export const lastTextPartID = (parts: readonly Part[] = []) => parts.findLast(isAnswerText)?.id;
 
-export const isStreaming = (message: Message) =>
-  message.role === "assistant" && message.time.completed === undefined;
+/** A finished text may stand before a question: its last words are needed for the answer. */
+export const isStreaming = (message: Message, part: TextBearer) =>
+  message.role === "assistant" &&
+  message.time.completed === undefined &&
+  part.time?.end === undefined;
 
 /** As the provider calls it; one that it no longer lists keeps its id. */
 export const modelName = (store: DirectoryReader, { providerID, modelID }: ModelRef) =>

@@ -2,11 +2,11 @@ import { expect, test } from "vitest";
 import { barNames, commonForm } from "./short-names";
 
 test.each([
-  ["TVA", "novembre 2026", ["TVA novembre 2026", "TVA nov. 2026", "TVA nov.", "TVA nov.", "nov."]],
+  ["TVA", "novembre 2026", ["TVA novembre 2026", "TVA nov. 2026", "TVA nov.", "TVA nov.", "TVA"]],
   [
     "Acompte IS",
     "T3 2026",
-    ["Acompte IS T3 2026", "Acompte IS T3 2026", "Acompte IS T3", "IS T3", "T3"],
+    ["Acompte IS T3 2026", "Acompte IS T3 2026", "Acompte IS T3", "IS T3", "IS"],
   ],
   [
     "Liasse",

@@ -1,7 +1,7 @@
 import { monthNames, shortMonthNames } from "../../../../platform/accounting/records/months";
 import type { GanttBar } from "./bars";
 
-/** A bar's whole name, then ever shorter ones: "TVA novembre 2026", …, "TVA nov.", "nov.". */
+/** A bar's whole name, then ever shorter ones: "TVA novembre 2026", …, "TVA nov.", "TVA". */
 export function barNames({ group, label }: Pick<GanttBar, "group" | "label">): string[] {
   const short = monthNames.reduce(
     (text, name, month) => text.replace(name, shortMonthNames[month] ?? name),
@@ -11,7 +11,7 @@ export function barNames({ group, label }: Pick<GanttBar, "group" | "label">): s
   const period = short.replace(/ ?(exercice )?\d{4}$/, "");
   const family = group.replace("Acompte ", "");
   const names = [label, short, period].map((text) => `${group} ${text}`.trim());
-  return [...names, `${family} ${period}`.trim(), period || family];
+  return [...names, `${family} ${period}`.trim(), family];
 }
 
 /** Bars of one lane are called alike: how short, if each is to have room for its name. */
