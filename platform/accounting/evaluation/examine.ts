@@ -76,7 +76,7 @@ export async function examine(
   if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
-  const onData = dataQuestions(piece, {
+  const asked = dataQuestions(piece, {
     today: context.today,
     company: context.company,
     missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
@@ -87,6 +87,7 @@ export async function examine(
         ? await besideOthers(tx, piece, filed)
         : { accountId: filed?.accountId, twin: undefined, doubled: [] },
   });
+  const onData = asked.filter((raised) => !isAnswered(raised, piece));
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;

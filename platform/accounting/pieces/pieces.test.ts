@@ -323,6 +323,12 @@ test("answers to open questions", async () => {
   expect(await books.rows("SELECT role FROM third_party WHERE name = 'Papeterie du Port'")).toEqual(
     [{ role: "BOTH" }],
   );
+  const personal = invoice({ numero_facture: "R-20", receiver: { nom: "Ana Sel" } });
+  const received = { action: "FACTURE_FOURNISSEUR" };
+  // Addressed to somebody of the company, it is still owed to whoever sent it.
+  expect(await answered(personal, "orientation_undetermined", received)).toMatchObject({
+    third_party_id: expect.any(String),
+  });
 
   expect(await answered(invoice(), "duplicate_suspect", { action: "reject" })).toMatchObject({
     stage: "rejected",
