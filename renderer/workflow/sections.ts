@@ -6,6 +6,7 @@ import type {
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import type { WorkContextOption } from "../data/work-context/options";
 import {
+  asksWhoKept,
   getWorkflowActionDisplayTitle,
   getWorkflowActionPeriodId,
   isWorkflowActionBlocking,
@@ -123,7 +124,11 @@ function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: 
   const known = lanes.filter(({ period_id }) => byPeriod.has(period_id));
   const others = [...byPeriod.keys()]
     .filter((id) => !known.some(({ period_id }) => period_id === id))
-    .map((id) => fallbackProjectionLane(id, periods));
+    .map((id): ProjectionLane => {
+      const lane = fallbackProjectionLane(id, periods);
+      const isAsked = byPeriod.get(id)?.every(asksWhoKept);
+      return isAsked ? { ...lane, deadline_label: "", overdue: false } : lane;
+    });
   /** What is closed waits behind all that falls due. */
   const dueOn = ({ status, deadline }: ProjectionLane) => (status === "open" ? deadline : null);
   return [...known, ...others]

@@ -21,8 +21,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
   const forms = await tx.all<Form>("SELECT code, label, form_type FROM ref_fiscal_form");
   const day = await tx.first<{ today: Day; books_begin: Day | null }>(
-    `SELECT current_date AS today, nullif(greatest(books_begin(), (${firstKept})), '-infinity')
-       AS books_begin`,
+    "SELECT current_date AS today, nullif(work_begins(), '-infinity') AS books_begin",
   );
   const blocked = new Set(missing.map(({ id }) => id));
   const soft = await tx.all<Matter>(openQuestions);
@@ -73,20 +72,6 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
   };
 }
-
-/**
- * The first exercise in which anything happened here, if only that the company was made: an older one
- * stands there for the calendar only.
- */
-const firstKept = `
-  SELECT min(start_date) FROM period exercise
-  WHERE type = 'EXERCICE' AND NOT managed_externally AND (
-    stage = 'closed' OR end_date >= current_date
-    OR end_date >= (SELECT created_at::date FROM company)
-    OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = exercise.id)
-    OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date)
-    OR EXISTS (SELECT 1 FROM fiscal_declaration JOIN period declared ON declared.id = period_id
-      WHERE declared.end_date BETWEEN exercise.start_date AND exercise.end_date))`;
 
 /**
  * What is asked about pieces and movements that are booked already. Entries to approve and

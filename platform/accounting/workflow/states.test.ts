@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
+import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -250,11 +252,21 @@ test("nothing is demanded for a year that somebody else kept", async () => {
 test("returns of the year in which a company was made stay due when the next one begins", async () => {
   const monthly = async () =>
     (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
+  /** Of that year: what the start counts as due, and what its chart shows. */
+  const due = async () => {
+    const [figures] = await desk.books.rows<{ next_due_date: string }>(COMPANY_FIGURES_SQL);
+    const deadlines = await desk.books.rows<{ period_end: string }>(FISCAL_DEADLINES_SQL);
+    const isOf = (day?: string) => day?.startsWith(desk.year) === true;
+    return [isOf(figures?.next_due_date), deadlines.some((one) => isOf(one.period_end))];
+  };
   const elsewhere = `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
   expect(await plan()).toContain(elsewhere);
+  // Nobody is late with what somebody else may have filed.
+  expect(await due()).toEqual([false, false]);
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
   expect(await plan()).not.toContain(elsewhere);
   expect(await monthly()).toBeGreaterThan(0);
+  expect(await due()).toEqual([true, true]);
 });
 
 test("tax that was computed is corrected when the profit changes", async () => {

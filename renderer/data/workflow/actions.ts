@@ -65,8 +65,12 @@ export function getWorkflowActionCounter(
   return { total, tone: summary?.soft > 0 ? "soft" : "neutral" };
 }
 
+/** Whoever is asked whether somebody else kept a period isn't late with it. */
+export const asksWhoKept = ({ subject_key }: WorkflowAction) =>
+  subject_key.startsWith("period.close_previous:");
+
 export const getWorkflowActionDueDate = (action: WorkflowAction, options: Options) =>
-  action.due_date || optionOf(action, options)?.dueDate || null;
+  action.due_date || (!asksWhoKept(action) && optionOf(action, options)?.dueDate) || null;
 
 export function getWorkflowActionPeriodContext(action: WorkflowAction, options: Options) {
   const option = optionOf(action, options);
