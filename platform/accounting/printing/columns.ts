@@ -8,14 +8,19 @@ export const fitIn = (needed: readonly number[], width: number) =>
   sumOf(needed) <= roomIn(width, needed.length);
 
 /**
- * Shares a line's width among columns: each gets what its texts need while that fits, else the
- * widest ones give way first.
+ * Shares a line's width among columns: each gets what its texts need while that fits, and the widest with
+ * words the rest; else the widest ones give way first.
  */
-export function columnWidths(needed: readonly number[], width: number): number[] {
+export function columnWidths(
+  needed: readonly number[],
+  width: number,
+  hasWords: (index: number) => boolean,
+): number[] {
   const room = roomIn(width, needed.length);
   const sum = sumOf(needed);
   if (fitIn(needed, width)) {
-    const widest = needed.indexOf(Math.max(...needed));
+    const words = needed.map((one, index) => (hasWords(index) ? one : 0));
+    const widest = words.indexOf(Math.max(...words));
     return needed.map((one, index) => (index === widest ? one + room - sum : one));
   }
   // The width that no column may pass, so that all of them fill the line.

@@ -151,6 +151,7 @@ class Press {
     const widths = columnWidths(
       fitIn(whole, width) ? whole : withNames((name) => name.split(" ")),
       width,
+      (index) => columns[index]?.align !== "right",
     );
     const places = widths.map(
       (_, index) => margin + widths.slice(0, index).reduce((sum, one) => sum + one + gap, 0),

@@ -32,7 +32,7 @@ test.each([
     march,
     needs(["IS_ACOMPTE", "IS_SOLDE"]),
     "m3",
-    "Ce rapport requiert une période IS acompte ou IS solde (actuelle : TVA).",
+    "Ce rapport requiert une période Acompte IS ou Solde IS (actuelle : TVA).",
   ],
   [
     "a report without a period",

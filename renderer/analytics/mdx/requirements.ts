@@ -43,8 +43,8 @@ export function fittingPeriods(
 const names = new Map([
   ["EXERCICE", "Exercice"],
   ["TVA", "TVA"],
-  ["IS_ACOMPTE", "IS acompte"],
-  ["IS_SOLDE", "IS solde"],
+  ["IS_ACOMPTE", "Acompte IS"],
+  ["IS_SOLDE", "Solde IS"],
   ["open", "ouverte"],
   ["closed", "clôturée"],
 ]);

@@ -24,6 +24,11 @@ test.each([
   expect(rows.at(-1)).toMatchObject({ cumul: 10_000, vnc: 0 });
 });
 
+test("what left the company loses nothing after that day", () => {
+  const rows = depreciationRows(asset({ disposal_date: "2027-06-30" }), years, "year");
+  expect(rows.map(({ dotation }) => dotation)).toEqual([922.22, 1000]);
+});
+
 test("months add up to their year, and years bear the name of their closing", () => {
   const rules = { ...years, closingMonth: 6, closingDay: 30 };
   const [first] = depreciationRows(asset({ acquisition_date: "2026-05-01" }), rules, "year");

@@ -20,6 +20,8 @@ interface AssetTerms {
   readonly date: string;
   readonly months: number;
   readonly method: "LINEAR" | "DECLINING";
+  /** The day on which it left: nothing is lost after. */
+  readonly disposed?: string;
 }
 
 const number = (value: unknown) => parseTypedAmount(textOf(value)) ?? 0;
@@ -31,6 +33,7 @@ export const readAssetTerms = (values: Fields): AssetTerms => ({
   date: isDay(textOf(values.acquisition_date)) ? textOf(values.acquisition_date) : "",
   months: number(values.useful_life_months),
   method: values.depreciation_method === "DECLINING" ? "DECLINING" : "LINEAR",
+  ...(isDay(textOf(values.disposal_date)) && { disposed: textOf(values.disposal_date) }),
 });
 
 /** What is still missing before there can be a plan. */
@@ -43,10 +46,10 @@ export function depreciationRows(
   rules: ExerciseRules,
   by: "year" | "month",
 ): readonly DepreciationRow[] {
-  const { method, months, date: acquired } = terms;
+  const { method, months, date: acquired, disposed } = terms;
   const base = subtract(toCents(terms.amount), toCents(terms.residual));
   if (missingTerms(terms).length > 0 || base <= 0) return [];
-  const plan = depreciationPlan({ method, base, acquired, months, disposed: undefined }, (day) =>
+  const plan = depreciationPlan({ method, base, acquired, months, disposed }, (day) =>
     exerciseHolding(day, rules),
   );
   const shares = plan.flatMap(({ start, end, amount }) => {

@@ -58,6 +58,8 @@ export interface EntityFieldConfig {
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
   readonly source?: Sql<SelectOption>;
+  /** Where such records are made, for a company without any. */
+  readonly none?: string;
   /** Query for what a text may be already: a column for each field that a choice fills, and a `hint`. */
   readonly known?: Sql<Fields>;
   /** Least number of rows of "lines". */

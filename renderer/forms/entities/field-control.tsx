@@ -1,4 +1,4 @@
-import { createEffect, type JSX, Match, Switch as When } from "solid-js";
+import { createEffect, type JSX, Match, Show, Switch as When } from "solid-js";
 import { useDatabase } from "../../data/context";
 import type { Fields } from "../../foundation/values";
 import { textOf } from "../../foundation/values";
@@ -172,17 +172,22 @@ function DynamicSelectField(
     if (option && option.value !== String(props.value)) props.onChange(option.value);
   });
   return (
-    <Combobox
-      options={options()}
-      current={current()}
-      onSelect={(option) => props.onChoose(option?.value ?? null)}
-      clearable={!props.field.required}
-      placeholder={known.isWaiting() ? "Chargement..." : (props.field.placeholder ?? "—")}
-      disabled={props.disabled}
-      variant="secondary"
-      triggerVariant="settings"
-      triggerProps={props.naming}
-      tone={props.tone}
-    />
+    <>
+      <Combobox
+        options={options()}
+        current={current()}
+        onSelect={(option) => props.onChoose(option?.value ?? null)}
+        clearable={!props.field.required}
+        placeholder={known.isWaiting() ? "Chargement..." : (props.field.placeholder ?? "—")}
+        disabled={props.disabled}
+        variant="secondary"
+        triggerVariant="settings"
+        triggerProps={props.naming}
+        tone={props.tone}
+      />
+      <Show when={known.value()?.length === 0 && props.field.none}>
+        {(none) => <span class="tolvo-canon-message">{none()}</span>}
+      </Show>
+    </>
   );
 }

@@ -26,9 +26,18 @@ export function invoiceTotals({ lines, charges_vat }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
+/** A customer who was named so far, and nothing more. */
+const isWithoutAddress = ({ buyer_name, buyer_address, buyer_city }: Fields) =>
+  hasEntityFieldValue(buyer_name) && ![buyer_address, buyer_city].some(hasEntityFieldValue);
+
 /** Stands beside the button that sends the invoice. */
 export const InvoiceTotal = (props: { readonly values: Fields }) => (
   <output class="invoice-total">
+    <Show when={isWithoutAddress(props.values)}>
+      <span class="tolvo-canon-message" data-tone="warning">
+        Il manque l’adresse du client, obligatoire sur une facture.
+      </span>
+    </Show>
     <Show when={invoiceTotals(props.values)}>
       {(totals) => (
         <>

@@ -1,5 +1,5 @@
-import { createSignal } from "solid-js";
-import { supportUrls } from "../../../bridge/addresses";
+import { createSignal, Show } from "solid-js";
+import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { Checkbox } from "../../kit/checkbox/checkbox";
 import { useDialog } from "../../kit/dialog/stack";
@@ -24,12 +24,14 @@ export default function DialogTolvoBetaWelcome(props: { onDismiss: () => Promise
           Merci de participer à la beta. Vos retours permettent d'améliorer Tolvo sur des dossiers
           réels et de rendre l'application plus fiable.
         </p>
-        <p>
-          Un problème, une question, une idée ? Le mieux est de l'écrire dans{" "}
-          <Link href={supportUrls.community}>la discussion de la communauté</Link>. Pour suivre le
-          projet : <Link href={supportUrls.news}>ses actualités</Link> et{" "}
-          <Link href={supportUrls.videos}>ses vidéos</Link>.
-        </p>
+        <Show when={isSetAddress(supportUrls.community)}>
+          <p>
+            Un problème, une question, une idée ? Le mieux est de l'écrire dans{" "}
+            <Link href={supportUrls.community}>la discussion de la communauté</Link>. Pour suivre le
+            projet : <Link href={supportUrls.news}>ses actualités</Link> et{" "}
+            <Link href={supportUrls.videos}>ses vidéos</Link>.
+          </p>
+        </Show>
         <p>
           Vos données restent sur votre machine : documents comptables et informations personnelles
           ne me sont pas transmis.

@@ -6,7 +6,7 @@ const DETAIL_FLEXIBLE_COLUMN_HINTS = ["label", "libelle", "description", "design
  * As wide as the content, narrower without room for it, and wider where the block fills its place. Some
  * words always stay: then the block scrolls sideways.
  */
-const DETAIL_PRIMARY_FLEX_TRACK = "minmax(72px, 1fr)";
+const DETAIL_PRIMARY_FLEX_TRACK = "minmax(120px, 1fr)";
 const DETAIL_SECONDARY_FLEX_TRACK = "minmax(72px, max-content)";
 const FIXED_TRACK = "max-content";
 

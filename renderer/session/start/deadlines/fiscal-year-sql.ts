@@ -34,7 +34,8 @@ WITH managed_external_periods AS (
 )
 SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
   closing_month AS "closingMonth",
-  (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay", items AS "managedExternalPeriods"
+  (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay",
+  items AS "managedExternalPeriods"
 FROM fiscal_settings
 CROSS JOIN managed_external_periods
 LIMIT 1

@@ -1,6 +1,6 @@
-import { createSignal, For, type JSX } from "solid-js";
+import { createSignal, For, type JSX, Show } from "solid-js";
 import { createStore } from "solid-js/store";
-import { supportUrls } from "../../../../bridge/addresses";
+import { isSetAddress, supportUrls } from "../../../../bridge/addresses";
 import { useLanguage } from "../../../foundation/language/context";
 import { IconButton } from "../../../kit/button/icon-button";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -122,13 +122,15 @@ export default function DialogCustomProvider(
       }
     >
       <form ref={fields} class="custom-provider" onSubmit={submit}>
-        <p class="custom-provider-intro">
-          {t("provider.custom.description.prefix")}
-          <Link href={`${supportUrls.documentation}getting-started/configuration`}>
-            {t("provider.custom.description.link")}
-          </Link>
-          {t("provider.custom.description.suffix")}
-        </p>
+        <Show when={isSetAddress(supportUrls.documentation)}>
+          <p class="custom-provider-intro">
+            {t("provider.custom.description.prefix")}
+            <Link href={`${supportUrls.documentation}getting-started/configuration`}>
+              {t("provider.custom.description.link")}
+            </Link>
+            {t("provider.custom.description.suffix")}
+          </p>
+        </Show>
         {field("providerID", t("provider.custom.field.providerID.description"))}
         {field("name")}
         {field("baseURL")}

@@ -1,0 +1,13 @@
+-- The first exercise in which anything happened here, if only that the company was made: an older one stands
+-- there for the calendar only, and whether somebody else kept it is asked before anything is late in it.
+CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
+  SELECT greatest(public.books_begin(), min(start_date)) FROM public.period exercise
+  WHERE type = 'EXERCICE' AND NOT managed_externally AND (
+    stage = 'closed' OR end_date >= current_date
+    OR end_date >= (SELECT created_at::date FROM public.company)
+    OR EXISTS (SELECT 1 FROM public.journal_entry_header WHERE exercise_id = exercise.id)
+    OR EXISTS (SELECT 1 FROM public.document WHERE doc_date BETWEEN start_date AND end_date)
+    OR EXISTS (SELECT 1 FROM public.fiscal_declaration
+      JOIN public.period declared ON declared.id = period_id
+      WHERE declared.end_date BETWEEN exercise.start_date AND exercise.end_date))
+$$;
