@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { invoiceTotals } from "./invoice-total";
+import { invoiceTotals, missingAddresses } from "./invoice-total";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
@@ -14,4 +14,12 @@ test.each([
   [{ lines: [] }, [0, 0, 0]],
 ])("an invoice of %j comes to %j while it is typed", (values, told) => {
   expect(amounts(values)).toEqual(told);
+});
+
+test.each([
+  [{ buyer_name: "Hôtel Bellevue", seller_is_addressed: true }, ["l’adresse du client"]],
+  [{ seller_is_addressed: false }, ["l’adresse de votre société"]],
+  [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, []],
+])("an invoice with %j lacks %j", (values, missing) => {
+  expect(missingAddresses(values)).toEqual(missing);
 });

@@ -26,17 +26,24 @@ export function invoiceTotals({ lines, charges_vat }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
-/** A customer who was named so far, and nothing more. */
-const isWithoutAddress = ({ buyer_name, buyer_address, buyer_city }: Fields) =>
-  hasEntityFieldValue(buyer_name) && ![buyer_address, buyer_city].some(hasEntityFieldValue);
+/** What French law wants on an invoice, and its form doesn't require. */
+export const missingAddresses = (values: Fields): readonly string[] => [
+  ...(values.seller_is_addressed === false ? ["l’adresse de votre société"] : []),
+  ...(hasEntityFieldValue(values.buyer_name) &&
+  ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue)
+    ? ["l’adresse du client"]
+    : []),
+];
 
 /** Stands beside the button that sends the invoice. */
 export const InvoiceTotal = (props: { readonly values: Fields }) => (
   <output class="invoice-total">
-    <Show when={isWithoutAddress(props.values)}>
-      <span class="tolvo-canon-message" data-tone="warning">
-        Il manque l’adresse du client, obligatoire sur une facture.
-      </span>
+    <Show when={missingAddresses(props.values).join(" et ")}>
+      {(missing) => (
+        <span class="tolvo-canon-message" data-tone="warning">
+          Une facture doit aussi porter {missing()}.
+        </span>
+      )}
     </Show>
     <Show when={invoiceTotals(props.values)}>
       {(totals) => (

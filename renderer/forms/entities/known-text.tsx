@@ -5,8 +5,8 @@ import { type Fields, textOf } from "../../foundation/values";
 import { tolvoMenuRowClass } from "../../kit/menu/classes";
 import { AnchoredPopover } from "../../kit/popover/popover";
 import { searchFor } from "../../kit/select/options";
+import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import type { Tone } from "../../kit/tone";
-import { TypedInput } from "../typed-input";
 import "./known-text.css";
 
 const MOST = 6;
@@ -64,7 +64,7 @@ export function KnownText(props: {
           box = element;
         }}
       >
-        <TypedInput
+        <TolvoTextInput
           {...props.naming}
           role="combobox"
           autocomplete="off"
@@ -78,11 +78,11 @@ export function KnownText(props: {
           tone={props.tone}
           onClick={() => open(true)}
           onKeyDown={onKeyDown}
-          onType={(text) => {
-            props.onType(text);
+          onInput={({ currentTarget }) => {
+            props.onType(currentTarget.value);
             open(true);
           }}
-          onLeave={() => open(false)}
+          onBlur={() => open(false)}
         />
       </span>
       <AnchoredPopover
