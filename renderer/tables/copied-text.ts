@@ -1,4 +1,4 @@
-import { withoutHyphens } from "./long-words";
+import { withoutHyphens } from "./without-hyphens";
 
 /** An amount or a rate, as screens write it; numbers on lines of their own are several. */
 const figure = /^[−-]?\d{1,3}([ \u00a0\u202f]?\d{3})*(,\d+)?(\s[€%])?$/;

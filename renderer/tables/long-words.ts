@@ -6,6 +6,3 @@ import { hyphenateSync } from "hyphen/fr";
  */
 export const withHyphens = (text: string) =>
   hyphenateSync(text, { minWordLength: 11 }).replace(/_(?=\S)/g, "_\u200b");
-
-/** The text as it was. */
-export const withoutHyphens = (text: string) => text.replace(/[\u00ad\u200b]/g, "");

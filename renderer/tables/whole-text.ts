@@ -1,4 +1,4 @@
-import { withoutHyphens } from "./long-words";
+import { withoutHyphens } from "./without-hyphens";
 
 const isCut = (box: Element) =>
   box.scrollWidth > box.clientWidth || box.scrollHeight > box.clientHeight;
