@@ -26,7 +26,10 @@ export interface ArchiveEntry {
 }
 
 export class DamagedArchive extends Error {
-  constructor(message = "Cette archive est endommagée.", options?: ErrorOptions) {
+  constructor(
+    message = "Cette archive est endommagée. Essayez avec une autre copie.",
+    options?: ErrorOptions,
+  ) {
     super(message, options);
   }
 }

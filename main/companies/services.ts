@@ -141,7 +141,7 @@ export class CompanyServices {
     const workdir = this.folders.workdir(siren);
     if (this.databases.has(siren)) {
       throw new Error(
-        `Les livres de ${name || siren} sont déjà sur cet ordinateur. Ouvrez cette société, ou créez-la avec son numéro ${siren} pour les retrouver\u00a0; «\u00a0Importer\u00a0» est dans ses informations.`,
+        `La comptabilité de ${name || siren} est déjà sur cet ordinateur. Ouvrez cette société, ou créez-la avec son numéro ${siren} pour la retrouver. Pour restaurer une sauvegarde, «\u00a0Importer\u00a0» est dans ses informations.`,
       );
     }
     const hadFiles = existsSync(workdir);

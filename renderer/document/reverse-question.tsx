@@ -5,8 +5,8 @@ import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
 /** What taking entries back does to the books, in words that need no accountant. */
 const consequence = (count: number) =>
   count > 1
-    ? `Ses ${count} écritures validées ne s’effacent pas\u00a0: Tolvo en ajoute ${count} autres, datées d’aujourd’hui, qui les annulent dans vos comptes. Cela ne s’annule pas.`
-    : "Son écriture validée ne s’efface pas\u00a0: Tolvo en ajoute une autre, datée d’aujourd’hui, qui l’annule dans vos comptes. Cela ne s’annule pas.";
+    ? `Ses ${count} écritures validées ne s’effacent pas\u00a0: Tolvo en ajoute ${count} autres, datées d’aujourd’hui, qui les annulent dans vos comptes. C’est définitif.`
+    : "Son écriture validée ne s’efface pas\u00a0: Tolvo en ajoute une autre, datée d’aujourd’hui, qui l’annule dans vos comptes. C’est définitif.";
 
 /** Asks once before the entries of a piece are taken back. */
 export function ReverseQuestion(props: {

@@ -109,7 +109,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.plugins.empty": "Plugins configurés dans ferrolin.json",
   "dialog.fork.empty": "Aucun message à partir duquel bifurquer",
   "dialog.fork.books":
-    "Les livres ne bifurquent pas : ce qui a été fait après le message reste fait.",
+    "Seule la conversation repart du message choisi : ce qui a été fait ensuite dans la comptabilité reste fait.",
   "dialog.directory.search.placeholder": "Rechercher des dossiers",
   "dialog.directory.empty": "Aucun dossier trouvé",
   "dialog.provider.search.placeholder": "Rechercher des fournisseurs",
@@ -608,8 +608,8 @@ export const appDictFr = translation<typeof appDictEn>()({
   "session.revertDock.collapse": "Réduire les messages annulés",
   "session.revertDock.expand": "Développer les messages annulés",
   "session.revertDock.restore": "Restaurer le message",
-  "session.revertDock.left.one": "{{count}} modification reste dans les livres",
-  "session.revertDock.left.other": "{{count}} modifications restent dans les livres",
+  "session.revertDock.left.one": "{{count}} modification reste dans la comptabilité",
+  "session.revertDock.left.other": "{{count}} modifications restent dans la comptabilité",
   "session.revertDock.left.open": "Voir l'activité",
   "session.new.title": "Sur quoi travaillons-nous ?",
   "session.new.worktree.main": "Branche principale",
@@ -932,7 +932,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "workspace.delete.confirm": 'Supprimer l\'espace de travail "{{name}}" ?',
   "workspace.delete.button": "Supprimer l'espace de travail",
   "workspace.delete.note":
-    "Ses fichiers restent sur la branche « {{branch}} ». Ses conversations rejoignent la société, où les pièces et les écritures sont déjà.",
+    "Ses fichiers restent dans git, sur la branche « {{branch}} ». Ses conversations rejoignent la société, où les pièces et les écritures sont déjà.",
   "workspace.reset.failed.title": "Échec de la réinitialisation de l'espace de travail",
   "workspace.reset.success.title": "Espace de travail réinitialisé",
   "workspace.reset.success.description":

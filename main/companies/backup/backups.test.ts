@@ -161,7 +161,7 @@ test.skipIf(!existsSync("/proc"))(
     // Nobody can make a file there.
     await symlink("/proc", pieces);
     const restored = companies.backups.restoreCompanyBackup(zip, false);
-    await expect(restored).rejects.toThrow("Les livres sont restaurés");
+    await expect(restored).rejects.toThrow("La comptabilité est restaurée");
     expect(await query(address, "SELECT name FROM company")).toEqual([{ name: "Atelier d’été" }]);
     const told = home.pushed.map(({ payload }) => payload);
     expect(told).toContainEqual({ status: "restored", siren });

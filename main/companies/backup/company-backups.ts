@@ -127,7 +127,8 @@ export class CompanyBackups {
   private async readBooks(siren: string): Promise<{ hasPieces: boolean; id: string }> {
     const { link } = this.options.databases.current(siren);
     const books = await link.query<{ hasPieces: boolean; id: string }>(readBooks);
-    if (!books) throw new Error("Les livres de cette société ne répondent pas.");
+    if (!books)
+      throw new Error("La comptabilité ne répond pas pour l’instant. Réessayez dans un moment.");
     return books;
   }
 
@@ -199,7 +200,7 @@ export class CompanyBackups {
     } catch (error) {
       if (this.options.databases.status()?.siren === siren) throw error;
       throw new Error(
-        "La société a été fermée avant la fin. Rouvrez-la et vérifiez ses livres, puis recommencez si nécessaire.",
+        "La société a été fermée avant la fin. Rouvrez-la et vérifiez sa comptabilité, puis recommencez si nécessaire.",
         { cause: error },
       );
     }

@@ -46,7 +46,7 @@ interface RestoreTarget {
 }
 
 const filesAreMissing =
-  "Les livres sont restaurés, mais certains fichiers ne le sont pas encore. Fermez les programmes qui les utilisent, puis rouvrez la société.";
+  "La comptabilité est restaurée, mais certains fichiers ne le sont pas encore. Fermez les programmes qui les utilisent, puis rouvrez la société.";
 
 /**
  * Restores the books and the files of a backup, or nothing at all. The files wait beside the

@@ -88,7 +88,14 @@ function addNamed(files: Map<string, string>, workdir: string, addresses: readon
     else missing.push(inside);
   }
   if (missing.length === 0) return;
+  const [lost, advice] =
+    missing.length > 1
+      ? [
+          `${missing.length} fichiers manquent`,
+          "Remettez-les à leur place ou supprimez leurs pièces",
+        ]
+      : ["un fichier manque", "Remettez-le à sa place ou supprimez sa pièce"];
   throw new Error(
-    `La sauvegarde serait incomplète\u00a0: il manque ${missing.length} fichier${missing.length > 1 ? "s" : ""} de pièces dans le dossier de la société, dont «\u00a0${missing[0]}\u00a0». Remettez-le à sa place ou supprimez la pièce, puis recommencez.`,
+    `La sauvegarde serait incomplète\u00a0: ${lost} dans le dossier de la société (${missing[0]}${missing.length > 1 ? "…" : ""}). ${advice}, puis recommencez.`,
   );
 }

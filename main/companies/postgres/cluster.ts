@@ -189,7 +189,7 @@ export class Cluster {
     const [ours] = postgresVersion.split(".");
     if (made === ours) return;
     throw new Error(
-      `Les livres de cette société sont au format PostgreSQL ${made}, et cette version de Tolvo lit le format ${ours}. Ouvrez-les avec la version de Tolvo qui les a créés, enregistrez une sauvegarde, puis restaurez-la ici.`,
+      `La comptabilité de cette société est au format PostgreSQL ${made}, et cette version de Tolvo lit le format ${ours}. Ouvrez-la avec la version de Tolvo qui l’a créée, enregistrez une sauvegarde, puis restaurez-la ici.`,
     );
   }
 }

@@ -83,7 +83,7 @@ function executable(tool: PostgresTool): string {
 /** Many containers forbid root the namespace that the server programs need. */
 function sentenceFor(errors: string): string {
   if (!errors.startsWith("unshare: ")) return errors;
-  return "Root ne peut pas lancer PostgreSQL ici\u00a0: démarrez Tolvo avec un compte ordinaire.";
+  return "Le compte root ne peut pas lancer PostgreSQL ici\u00a0: démarrez Tolvo avec un compte ordinaire.";
 }
 
 function isRoot(): boolean {

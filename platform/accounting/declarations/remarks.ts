@@ -90,7 +90,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
-        !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le ligne 30.",
+        !facts.instalments_declared &&
+          "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
         !facts.instalments_declared &&
           amount("30_TAXE") > 0 &&
           `Ligne 30\u00a0: ${euros(amount("30_TAXE"))} ont été payés d’après les comptes. Un acompte payé en retard comprend-il une pénalité\u00a0? Si oui, retirez-la.`,
@@ -181,7 +182,7 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
       ? ` (des avoirs de ${euros(later_credit_notes)} hors taxes datent des trois mois suivants)`
       : "";
   return [
-    `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne les connaît pas toutes.`,
+    `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
     `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
   ];
 }

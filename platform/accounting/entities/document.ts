@@ -51,7 +51,7 @@ async function refuseTakenBack(tx: Reader, id: string): Promise<void> {
   );
   if (!entry) return;
   throw new Refusal(
-    "Cette pièce a été comptabilisée, puis contrepassée\u00a0: elle reste dans les livres avec ses écritures.",
+    "Cette pièce a été comptabilisée, puis contrepassée\u00a0: elle reste dans la comptabilité avec ses écritures.",
   );
 }
 

@@ -216,7 +216,7 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   ]);
   const remove = { entity: "document", action: "DELETE", params: { id: statement } };
   expect(await desk.books.call("entity_action", remove)).toMatchObject({
-    error: expect.stringContaining("reste dans les livres"),
+    error: expect.stringContaining("reste dans la comptabilité"),
   });
 });
 

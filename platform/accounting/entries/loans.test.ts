@@ -104,7 +104,7 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
        WHERE question->>'code' = 'supporting_document_missing'`,
     );
   expect(await asked()).toEqual([
-    { text: expect.stringContaining("quelle part est des intérêts") },
+    { text: expect.stringContaining("quelle est la part des intérêts") },
   ]);
   const { action_plan } = (await desk.books.done("workflow_status", {})).presentation as {
     action_plan: unknown;

@@ -22,7 +22,7 @@ export async function unexplainedPay(
   if (facts.kind !== "payslip") return [];
   const withheld = withheldBesides(facts);
   if (withheld < -mostUnsaid && data?.pourboires == null) {
-    const msg = `${formatAmount(negate(withheld))} ajoutés sans explication. Sont-ce des pourboires de clients\u00a0? Sinon, indiquez 0`;
+    const msg = `${formatAmount(negate(withheld))} ajoutés sans explication. S’agit-il de pourboires de clients\u00a0? Sinon, indiquez 0`;
     return [{ loc: ["pourboires"], msg }];
   }
   if (data?.acomptes_verses != null) return [];

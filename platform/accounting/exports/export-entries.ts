@@ -8,6 +8,7 @@ import { exists, placeOf } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ReadCall } from "../core/tool";
 import { freePlace, relativePath } from "../core/working-folder";
+import { counted } from "../records/counted";
 import type { Day } from "../records/days";
 import { fileNameOf } from "../records/names";
 import { Contents, describe } from "./description";
@@ -108,13 +109,16 @@ function answer(
     lost.length > 0
       ? ` Fichiers introuvables, absents de l’archive\u00a0: ${lost.map((path) => basename(path)).join(", ")}.`
       : "";
-  const left = waiting > 0 ? ` ${waiting} en attente de validation n’y figurent pas.` : "";
+  const left =
+    waiting > 0
+      ? ` ${counted(waiting, "écriture non validée n’y figure pas", "écritures non validées n’y figurent pas")}.`
+      : "";
   return {
     rows,
     entries,
     waiting,
     pieces_included,
-    message: `Le fichier des écritures comptables est prêt\u00a0: ${entries} écritures, ${rows} lignes.${left}${missing}`,
+    message: `Le fichier des écritures comptables est prêt\u00a0: ${counted(entries, "écriture")}, ${counted(rows, "ligne")}.${left}${missing}`,
   };
 }
 

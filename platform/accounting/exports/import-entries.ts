@@ -8,6 +8,7 @@ import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { letterPieces } from "../entries/lettering";
 import { nameOfFile, placeFor } from "../pieces/storage";
+import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
@@ -86,7 +87,7 @@ export async function importEntries(
       label: `Balance d’ouverture, ${filename}`,
       doc_date: day,
     });
-    detail(`${data.lignes.length} soldes au ${formatDay(day)}`);
+    detail(`${counted(data.lignes.length, "solde")} au ${formatDay(day)}`);
     return { id, imported_lines: data.lignes.length, ...(to_check.length > 0 && { to_check }) };
   }
 
@@ -118,7 +119,7 @@ export async function importEntries(
     label: filename,
     doc_date: exercise.end,
   });
-  detail(`${fresh.length} écritures, ${count} lignes`);
+  detail(`${counted(fresh.length, "écriture")}, ${counted(count, "ligne")}`);
   if (fresh.length < unknown.length) {
     to_check.push(
       `${exercise.label} a déjà ses à-nouveaux\u00a0: ceux du fichier n’ont pas été importés. Vérifiez que les soldes concordent.`,

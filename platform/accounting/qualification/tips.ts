@@ -42,7 +42,7 @@ export async function tipsQuestions(
   return [
     raise(
       "tva_treatment_undetermined",
-      `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. Sont-ce des pourboires, qui reviennent au personnel\u00a0?`,
+      `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. S’agit-il de pourboires, qui reviennent au personnel\u00a0?`,
       choices(
         { value: "tips", label: "Oui, des pourboires" },
         { value: "sale", label: "Non, des ventes sans TVA" },

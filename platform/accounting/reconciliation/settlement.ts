@@ -2,6 +2,7 @@ import { ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
+import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
@@ -189,10 +190,10 @@ export async function statementQuestions(
               without_piece > 0 &&
                 `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
               loanPayments.length > 0 &&
-                `${counted(loanPayments.length, "versement")} d’emprunt\u00a0: quelle part est des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
+                `${counted(loanPayments.length, "remboursement")} d’emprunt\u00a0: quelle est la part des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
               ...beside.map(
                 ({ label, toldAs, piece }) =>
-                  `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: la même charge compterait deux fois.`,
+                  `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: sinon, la même charge compterait deux fois.`,
               ),
             ]
               .filter(Boolean)
@@ -204,8 +205,4 @@ export async function statementQuestions(
         ]
       : []),
   ];
-}
-
-function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count > 1 ? "s" : ""}`;
 }

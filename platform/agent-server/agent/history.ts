@@ -112,7 +112,7 @@ async function mentioned(url: URL): Promise<Content> {
     .split("\n")
     .slice(first - 1, last)
     .join("\n");
-  return [enclosedAs(path), text(shorten(part, "Lisez la suite avec read."))];
+  return [enclosedAs(path), text(shorten(part, "Lis la suite avec read."))];
 }
 
 function answerMessages(entry: Entry, memory: TurnMemory): Prompt {

@@ -46,7 +46,7 @@ export class Permissions {
   check(permission: string, patterns: readonly string[]): PermissionAction[] {
     const configured = this.host.config.config().permission;
     const actions = patterns.map((pattern) => decide(configured, permission, pattern));
-    if (actions.includes("deny")) throw new Error("Les réglages interdisent cette action.");
+    if (actions.includes("deny")) throw new Error("Les paramètres interdisent cette action.");
     return actions;
   }
 

@@ -128,7 +128,7 @@ test.each([
   [
     "an attachment within a mail",
     "MIME-Version: 1.0\nContent-Transfer-Encoding: base64\n\nJVBERi0=",
-    /en PDF, ou sa pièce jointe/,
+    /sa pièce jointe, ou une copie en PDF/,
   ],
 ])("a file with %s is refused in words that help", async (_, content, reason) => {
   await expect(read("fichier", Buffer.from(content, "latin1"))).rejects.toThrow(reason);

@@ -24,7 +24,7 @@ export async function readPdfPages(
     tell(`${name}, champs remplis :\n${typed}`);
   }
   if (attached.length > 0) {
-    tell(`${name}, fichiers joints : ${attached.join(", ")}. Enregistrez-les, puis lisez-les.`);
+    tell(`${name}, fichiers joints : ${attached.join(", ")}. Enregistre-les, puis lis-les.`);
   }
   let told = 0;
   let isTextAlone = false;
@@ -69,7 +69,7 @@ export function unread(
   { total, first, next }: { total: number; first: number; next: number },
 ): string | undefined {
   if (next <= total) {
-    return `[${name} compte ${total} pages. Lisez la suite avec read, dès \`offset\` ${next}.]`;
+    return `[${name} compte ${total} pages. Lis la suite avec read, dès \`offset\` ${next}.]`;
   }
   return next === first ? `[${name} ne compte que ${total} pages.]` : undefined;
 }

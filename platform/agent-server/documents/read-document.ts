@@ -50,13 +50,13 @@ export async function understand(data: Buffer, filename: string): Promise<Readab
   if (isRtf(data)) {
     const words = readRtf(data);
     if (words) return { kind: "text", text: words, utf8: false };
-    throw new Error("Ce document RTF n’a pas de texte. Enregistrez-le en PDF, puis lisez-le.");
+    throw new Error("Ce document RTF n’a pas de texte. Il en faut une copie en PDF.");
   }
   if (!isText(data)) throw new Error(unreadable.format);
   const { text, utf8 } = decode(data);
   if (isEncodedMail(text)) {
     throw new Error(
-      "Ce courriel ne se lit pas tel quel. Enregistrez-le en PDF, ou sa pièce jointe, puis lisez-la.",
+      "Ce courriel ne peut pas être lu tel quel. Il faut sa pièce jointe, ou une copie en PDF.",
     );
   }
   return { kind: "text", text, utf8 };

@@ -18,13 +18,13 @@ const nameOf = (iban: string | null) => iban?.replace(/(.{4})(?=.)/g, "$1 ") ?? 
 
 export function ibanQuestion({ before, after }: PrintedIbanChange): Question {
   return {
-    question: "Sur quel IBAN vos prochaines factures doivent-elles demander le paiement ?",
+    question: "Quel IBAN vos prochaines factures doivent-elles porter ?",
     options: [
       {
         label: nameOf(before),
-        description: "Comme aujourd’hui. L’action de l’assistant n’est pas exécutée.",
+        description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
       },
-      { label: nameOf(after), description: "Nouveau, par l’action de l’assistant." },
+      { label: nameOf(after), description: "Changement demandé par l’agent." },
     ],
   };
 }

@@ -46,7 +46,10 @@ export function openGit(environment: () => Record<string, string>): Git {
 function refused(error: unknown): RequestError {
   const { code, stderr } = error as { code?: unknown; stderr?: unknown };
   if (code === "ENOENT") {
-    return new RequestError("BadRequestError", "Le programme git n’est pas installé.");
+    return new RequestError(
+      "BadRequestError",
+      "Les espaces de travail ont besoin du programme git. Installez-le, puis réessayez.",
+    );
   }
   const reason = String(stderr ?? "")
     .trim()

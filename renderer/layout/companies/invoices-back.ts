@@ -10,8 +10,8 @@ export function tellInvoicesBack() {
     if (numbers.length === 0 || !platform.dbReady()) return;
     const found =
       numbers.length > 1
-        ? "Ces factures manquaient à la sauvegarde. Elles sont reprises de leurs PDF, sous leurs numéros"
-        : "Cette facture manquait à la sauvegarde. Elle est reprise de son PDF, sous son numéro";
+        ? "Ces factures manquaient dans la sauvegarde. Elles sont reprises de leurs PDF, avec leurs numéros"
+        : "Cette facture manquait dans la sauvegarde. Elle est reprise de son PDF, avec son numéro";
     showToast({
       persistent: true,
       title: numbers.length > 1 ? "Factures retrouvées" : "Facture retrouvée",

@@ -15,9 +15,9 @@ export function tellLostBooks(scope: Pick<CompanyScope, "active">) {
     showToast({
       variant: "error",
       persistent: true,
-      title: "Livres introuvables",
+      title: "Comptabilité introuvable",
       description:
-        "Leur dossier n’est plus sur le disque, et des livres vides en ont pris la place. Avant de continuer, importez une sauvegarde, au bas des informations.",
+        "Son dossier n’est plus sur le disque, et une comptabilité vide a pris sa place. Avant de continuer, importez une sauvegarde, au bas des informations.",
       actions: [
         {
           label: "Ouvrir les informations",

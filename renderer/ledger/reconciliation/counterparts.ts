@@ -64,7 +64,7 @@ export function pieceChoice(
 }
 
 function stateOf({ is_overpaid, open }: PayablePiece, effect: ReturnType<typeof effectOf>) {
-  if (is_overpaid) return "trop réglée";
+  if (is_overpaid) return "réglée en trop";
   if (open === 0) return "déjà réglée";
   if (effect === "refund") return "réglée en partie";
   return effect ? undefined : "à déduire";

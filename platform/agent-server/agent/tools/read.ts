@@ -47,7 +47,7 @@ export const read = builtIn({
     }
     const next = offset + shown.length;
     if (next > lines.length && shown.length > 0) return { title, output: shown.join("\n") };
-    const rest = next > lines.length ? "" : ` Lisez la suite dès \`offset\` ${next}.`;
+    const rest = next > lines.length ? "" : ` Lis la suite dès \`offset\` ${next}.`;
     return {
       title,
       output: [...shown, "", `[Le fichier compte ${lines.length} lignes.${rest}]`].join("\n"),

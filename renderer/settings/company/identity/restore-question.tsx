@@ -33,13 +33,13 @@ export function RestoreQuestion(props: {
       <TolvoDialogQuestion>
         <p>
           {props.backup.date
-            ? `Elle date du ${moment.format(new Date(props.backup.date))}. Les livres reviennent à ce moment-là.`
-            : "Elle ne dit pas de quand elle date. Elle prend la place des livres actuels."}
+            ? `Elle date du ${moment.format(new Date(props.backup.date))}. La comptabilité revient à ce moment-là.`
+            : "Sa date n’est pas connue. Elle prend la place de la comptabilité actuelle."}
         </p>
         <Show
           when={uncopied()}
           fallback={
-            <p>Leur état actuel est d’abord copié dans le dossier des sauvegardes automatiques.</p>
+            <p>L’état actuel est d’abord copié dans le dossier des sauvegardes automatiques.</p>
           }
         >
           {(reason) => (
