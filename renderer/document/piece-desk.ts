@@ -71,7 +71,10 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   /** Rows that the user asked for, though nothing stands in them yet. */
   const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
   const [focused, setFocused] = createSignal<LeafId>();
-  const [askedMovement, setAskedMovement] = createSignal<string>();
+  /** Who asks for the same one again is led to it again. */
+  const [askedMovement, setAskedMovement] = createSignal<string | undefined>(undefined, {
+    equals: false,
+  });
   let focusTimer: ReturnType<typeof setTimeout> | undefined;
   onCleanup(() => clearTimeout(focusTimer));
 

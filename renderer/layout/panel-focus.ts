@@ -40,6 +40,8 @@ export function followIntoPanel(): () => void {
       const panel = hasDialog() ? undefined : shownPanel();
       if (!panel || stop.signal.aborted) continue;
       stop.abort();
+      // What opened may have led the keys to its own control by now.
+      if (panel.contains(document.activeElement)) continue;
       if (panel.tabIndex < 0) panel.tabIndex = -1;
       panel.focus({ preventScroll: true });
     }
