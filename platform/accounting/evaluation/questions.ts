@@ -152,7 +152,7 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
   return [
     raise(
       "duplicate_suspect",
-      `Avec ${bills.length > 2 ? `${bills.length - 1} autres factures` : "une autre facture"} de ce fournisseur, celle-ci fait le total de la pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée. Cette pièce était-elle leur relevé\u00a0?`,
+      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de cette facture et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
       {
         details: { context: { list_document_id: id, listed_document_ids: bills } },
         ...choices(
