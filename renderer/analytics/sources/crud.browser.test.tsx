@@ -102,6 +102,7 @@ test("who is asked for a missing field goes on in it, and a known customer bring
   await expect.element(page.getByRole("option", { name: "Hôtel Bellevue" })).toBeVisible();
   await userEvent.keyboard("{ArrowDown}{Enter}");
   await expect.element(textbox("Notes")).toHaveValue("Payable en deux fois");
+  await expect.element(textbox("Client")).toHaveValue("Hôtel Bellevue");
   expect(sent).toEqual([]);
   await button("Créer").click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
