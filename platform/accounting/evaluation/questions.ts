@@ -174,7 +174,7 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
   const [label, toldAs] = [`«\u00a0${first.label}\u00a0»`, `«\u00a0${first.toldAs}\u00a0»`];
   const text =
     told.length > 1
-      ? `${told.length} mouvements comme ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)}, comptent déjà ${formatAmount(sum)} en «\u00a0${first.toldAs}\u00a0». Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
+      ? `${told.length} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
       : isWhole
         ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
         : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;
