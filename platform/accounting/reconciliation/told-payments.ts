@@ -128,30 +128,30 @@ function instalmentsOf(
  * pieces ask nothing, so that the statement does.
  */
 export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldBeside[]> {
-  const size = "abs(txn.amount)";
   return tx.all(
-    `SELECT DISTINCT ON (extract_index, txn.id) txn.id, txn.label, category.label AS "toldAs",
+    // Most statements have no such movement, and spare the look at all pieces.
+    `WITH told AS MATERIALIZED (
+       SELECT txn.id, txn.label, extract_index, operation_date AS day, -txn.amount AS size, code,
+         category.label AS "toldAs"
+       FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+       JOIN reconciliation_item item ON group_id = recon.id AND item.amount = -txn.amount
+       JOIN ref_fiscal_category category ON category_type = 'accounting_category'
+         AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
+       WHERE document_id = $1 AND doc_id IS NULL AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id AND decision = 'APPROVED'))
+     SELECT DISTINCT ON (extract_index, told.id) told.id, told.label, "toldAs",
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
-     FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
-     JOIN reconciliation_item item ON group_id = recon.id AND item.amount = ${size}
-     JOIN ref_fiscal_category category ON category_type = 'accounting_category'
-       AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
-     JOIN document piece ON piece.stage = 'done'
-       AND CASE nature WHEN 'AVIS_FISCAL' THEN 'levy'
-           WHEN 'FACTURE_FOURNISSEUR' THEN piece.metadata->>'accounting_category' END
-         = CASE WHEN code = ANY ($2) THEN 'levy' ELSE code END
-       AND CASE nature WHEN 'AVIS_FISCAL'
-         THEN date_part('year', doc_date) = date_part('year', operation_date)
-         ELSE doc_date BETWEEN operation_date - 365 AND operation_date + 15 END
-       -- Whoever has told once that others pay something else isn't asked each month.
-       AND NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false)
-     JOIN ${partsOf} ON ${isPart("piece.amount", size)}
-     JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= ${size}
-     LEFT JOIN third_party party ON party.id = piece.third_party_id
-     WHERE document_id = $1 AND txn.amount < 0 AND item.doc_id IS NULL
-       AND NOT EXISTS (SELECT 1 FROM journal_entry_header
-         WHERE source_txn_id = txn.id AND decision = 'APPROVED')
-     ORDER BY extract_index, txn.id, piece.amount, doc_date DESC`,
+     FROM told JOIN document piece ON stage = 'done' AND (
+       nature = 'FACTURE_FOURNISSEUR' AND metadata->>'accounting_category' = code
+         AND doc_date BETWEEN day - 365 AND day + 15
+       OR nature = 'AVIS_FISCAL' AND code = ANY ($2)
+         AND date_part('year', doc_date) = date_part('year', day))
+     JOIN ${partsOf} ON ${isPart("piece.amount", "size")}
+     JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
+     LEFT JOIN third_party party ON party.id = third_party_id
+     -- Whoever has told once that others pay something else isn't asked each month.
+     WHERE NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false)
+     ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
     [statementId, levies],
   );
 }
