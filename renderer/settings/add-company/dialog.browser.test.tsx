@@ -97,8 +97,7 @@ test("periods that come late leave the focus on the button that ends the wizard,
   };
   const [reading, change] = [waits(), waits()];
   const kept: unknown[] = [];
-  // Exercises that are over are kept elsewhere by themselves.
-  const rows = [2098, 2099].map((year) => ({
+  const rows = [2025, 2026].map((year) => ({
     ...{ id: `p${year}`, type: "EXERCICE", stage: "open", managed_externally: false },
     label: `Exercice ${year}`,
     ...{ start_date: `${year}-01-01`, end_date: `${year}-12-31` },
@@ -137,10 +136,10 @@ test("periods that come late leave the focus on the button that ends the wizard,
   await userEvent.keyboard("{Enter}");
   expect(created).toHaveBeenCalledWith("443061841");
 
-  for (const year of [2098, 2099]) {
+  for (const year of [2025, 2026]) {
     await page.getByRole("button", { name: new RegExp(`^Exercice.*${year}`) }).click();
     await page.getByRole("option", { name: "Géré ailleurs" }).last().click();
   }
   change.end();
-  await expect.poll(() => kept).toEqual(["p2098", "p2099"]);
+  await expect.poll(() => kept).toEqual(["p2025", "p2026"]);
 });

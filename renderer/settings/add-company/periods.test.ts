@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { filedBefore, withEarlier } from "./periods";
+import { withEarlier } from "./periods";
 
 const period = (
   id: string,
@@ -28,11 +28,4 @@ test.each([
 ])("with %s go the earlier ones of its exercise that are still here", (id, along) => {
   const chosen = periods.find((one) => one.id === id) ?? period(id, "", "", "");
   expect(withEarlier(chosen, periods).map((one) => one.id)).toEqual(along);
-});
-
-test.each([
-  ["2026-12-26", []],
-  ["2026-12-28", ["2025"]],
-])("on %s, exercises whose returns were due before the company came", (today, former) => {
-  expect(filedBefore(periods, today).map(({ id }) => id)).toEqual(former);
 });

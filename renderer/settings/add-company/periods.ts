@@ -1,4 +1,3 @@
-import { addDays } from "../../../platform/accounting/records/days";
 import { groupBy } from "../../foundation/values";
 import type { OnboardingPeriod } from "../company-sql";
 import { compareIsoAsc, containsPeriod } from "../tables/periods";
@@ -16,19 +15,6 @@ type Kept = Parameters<typeof containsPeriod>[0] & { readonly managed_externally
 export const goesWithExercise = (period: Kept, periods: readonly Kept[]) =>
   period.type !== "EXERCICE" &&
   periods.some((other) => other.managed_externally && containsPeriod(other, period));
-
-/** By then the accounts of an exercise are filed, and its tax is paid. */
-const DAYS_TO_FILE = 180;
-
-/** Exercises whose returns were due before the company came here: somebody else has filed them. */
-export const filedBefore = <Period extends Kept>(periods: readonly Period[], today: string) =>
-  periods.filter(
-    ({ type, end_date, managed_externally }) =>
-      type === "EXERCICE" &&
-      !managed_externally &&
-      end_date !== null &&
-      addDays(end_date.slice(0, 10), DAYS_TO_FILE) < today,
-  );
 
 /**
  * Who declared a month elsewhere did so with those before it: they go along, back to the beginning of

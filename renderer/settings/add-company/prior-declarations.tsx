@@ -1,6 +1,5 @@
-import { For, Index, Show } from "solid-js";
+import { For, Index, onMount, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
-import { todayIso } from "../../../platform/accounting/records/days";
 import { isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { queryRows } from "../../data/calls/tool-calls";
 import { plainReason } from "../../data/plain-reason";
@@ -12,7 +11,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { filedBefore, goesWithExercise, periodGroups, withEarlier } from "./periods";
+import { goesWithExercise, periodGroups, withEarlier } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 
@@ -31,6 +30,7 @@ export function PriorDeclarations(props: { directory: string }) {
     // Rows that stay are not drawn anew: one of them has the focus.
     setPeriods("list", reconcile([...rows]));
   }
+  onMount(() => void read());
 
   async function manage(chosen: OnboardingPeriod, value: boolean) {
     const list = periods.list ?? [];
@@ -53,9 +53,7 @@ export function PriorDeclarations(props: { directory: string }) {
     }
   }
   // Whoever goes through the list quickly is heard each time.
-  let changes = read().then(async () => {
-    for (const former of filedBefore(periods.list ?? [], todayIso())) await manage(former, true);
-  });
+  let changes = Promise.resolve();
   const manageNext = (...choice: Parameters<typeof manage>) => {
     changes = changes.then(() => manage(...choice));
   };
@@ -65,8 +63,7 @@ export function PriorDeclarations(props: { directory: string }) {
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
-        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres. Les
-        exercices terminés depuis plus de six mois sont déjà notés ainsi.
+        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres.
       </p>
       <Show
         when={periods.list}
@@ -76,7 +73,7 @@ export function PriorDeclarations(props: { directory: string }) {
           // No step of its own: the button that ends the wizard has the focus by now.
           <TolvoDialogBody class="tolvo-canon-fieldrows">
             <Index
-              each={periodGroups(list().filter((period) => !goesWithExercise(period, list())))}
+              each={periodGroups(list())}
               fallback={
                 <Notice
                   title="Aucune période"
@@ -93,7 +90,12 @@ export function PriorDeclarations(props: { directory: string }) {
                         title={period.label}
                         description={`${formatDisplay(period.start_date)} → ${formatDisplay(period.end_date)}`}
                         options={MANAGEMENT_OPTIONS}
-                        current={period.managed_externally ? "external" : "tolvo"}
+                        disabled={goesWithExercise(period, list())}
+                        current={
+                          period.managed_externally || goesWithExercise(period, list())
+                            ? "external"
+                            : "tolvo"
+                        }
                         onSelect={(value) => manageNext(period, value === "external")}
                       />
                     )}
