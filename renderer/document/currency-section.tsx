@@ -2,6 +2,7 @@ import { For, Show } from "solid-js";
 import type { DocumentRecord } from "../../platform/accounting/records/pieces";
 import { formatDate } from "../forms/document-values";
 import { formatCurrencyAmount, formatFxRate } from "../ledger/records/amounts";
+import { withHyphens } from "../tables/long-words";
 
 const sources: Readonly<Record<string, string>> = {
   annotation: "Annotation",
@@ -38,7 +39,7 @@ export function DocumentCurrencySection(props: { readonly document: DocumentReco
         <For each={rows()}>
           {([label, value]) => (
             <div class="tolvo-canon-fieldrow">
-              <span class="tolvo-canon-fieldrow-label">{label}</span>
+              <span class="tolvo-canon-fieldrow-label">{withHyphens(label)}</span>
               <span class="tolvo-canon-fieldrow-value">{value}</span>
             </div>
           )}

@@ -60,9 +60,9 @@ export function keepFocus(pane: HTMLElement): () => void {
   pane.addEventListener("focusout", ({ target }) =>
     queueMicrotask(() => {
       const control = target as HTMLElement;
-      if (control === held && control.isConnected && !control.matches(":disabled")) {
-        held = undefined;
-      }
+      // A field that saves by Enter hands over its text by leaving and coming back.
+      const isLeft = control.isConnected && control !== document.activeElement;
+      if (control === held && isLeft && !control.matches(":disabled")) held = undefined;
     }),
   );
   return () => {

@@ -83,6 +83,15 @@ const OWN = [
   "disabled",
 ] as const;
 
+/** A choice that has no room is read where the pointer rests on it. */
+function tellCutChoice({ currentTarget: box }: { currentTarget: HTMLElement }) {
+  const text = document.createRange();
+  // Its box may hold the longest option too, unseen.
+  text.selectNodeContents(box);
+  const isCut = text.getBoundingClientRect().width > box.clientWidth + 1;
+  box.title = isCut ? (box.textContent ?? "") : "";
+}
+
 export function Select<Option>(props: SelectProps<Option>) {
   const [local, root] = splitProps(props, OWN);
   const [query, setQuery] = createSignal("");
@@ -217,6 +226,7 @@ export function Select<Option>(props: SelectProps<Option>) {
                 data-slot="select-select-trigger-value"
                 data-longest={longestText()}
                 class={local.valueClass}
+                onPointerOver={tellCutChoice}
               >
                 {text()}
               </span>
