@@ -28,15 +28,19 @@ function open(userAgent: string, answers: Partial<Api>, settings: Record<string,
   return createPlatform(api as Api, {} as ReturnType<typeof createPageZoom>, async () => {});
 }
 
-test("the company worked on last is known, also from older releases, until it is deleted", async () => {
+test("the company worked on last is known, also from older releases, until any window deletes it", async () => {
   const settings: Record<string, string> = { "ferrolin.settings:activeSiren": "old" };
-  const deleted: string[] = [];
+  const entry = { name: null, created_at: "", workdir: "", pieces_folder: null };
+  let listed = ["old", "session", "1", "2"];
   const platform = open(
     "X11; Linux",
     {
       getLastSessionSiren: async () => "session",
       startPostgresServer: () => Promise.reject(new Error("no port")),
-      deleteCompany: async (siren) => void deleted.push(siren),
+      listCompanies: async () => listed.map((siren) => ({ ...entry, siren })),
+      async deleteCompany(siren) {
+        listed = listed.filter((one) => one !== siren);
+      },
     },
     settings,
   );
@@ -45,11 +49,13 @@ test("the company worked on last is known, also from older releases, until it is
   // Another window has opened the next one.
   settings["ferrolin.settings.dat:activeSiren"] = "2";
   expect(await platform.getLastSessionSiren()).toBe("1");
+  // It deletes that of this window too.
+  listed = ["session", "2"];
+  expect(await platform.getLastSessionSiren()).toBe("2");
   await platform.deleteCompany("2");
-  delete settings["ferrolin.settings:activeSiren"];
-  await platform.deleteCompany("1");
   expect(await platform.getLastSessionSiren()).toBe("session");
-  expect(deleted).toEqual(["2", "1"]);
+  listed = [];
+  expect(await platform.getLastSessionSiren()).toBeNull();
 });
 
 test("where agents run inside WSL, picked paths take its form, and keep theirs where none is known", async () => {

@@ -140,12 +140,16 @@ export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform
     stopPostgresServer: api.stopPostgresServer,
     getPostgresStatus: api.getPostgresStatus,
     async getLastSessionSiren() {
-      return (
-        sessionStorage.getItem(ACTIVE_SIREN) ||
-        (await settings.getItem(ACTIVE_SIREN)) ||
-        (await storage(OLD_SETTINGS_STORE).getItem(ACTIVE_SIREN)) ||
-        api.getLastSessionSiren()
-      );
+      const [listed, ...last] = await Promise.all([
+        api.listCompanies().catch(() => undefined),
+        sessionStorage.getItem(ACTIVE_SIREN),
+        settings.getItem(ACTIVE_SIREN),
+        storage(OLD_SETTINGS_STORE).getItem(ACTIVE_SIREN),
+        api.getLastSessionSiren(),
+      ]);
+      // Another window may have deleted it since.
+      const isThere = (last: string) => listed?.some(({ siren }) => siren === last) !== false;
+      return last.find((siren) => siren && isThere(siren)) ?? null;
     },
     exportBackup: api.exportBackup,
     readBackup: api.readBackup,

@@ -233,7 +233,7 @@ function createDialogStack() {
     clear();
   });
 
-  return { shown, show, push, close, escapeBy, leaveBy, owner: () => entries.at(-1)?.owner };
+  return { shown, show, push, close, clear, escapeBy, leaveBy, owner: () => entries.at(-1)?.owner };
 }
 
 const DialogContext = createContext<ReturnType<typeof createDialogStack>>();
@@ -281,5 +281,7 @@ export function useDialog() {
     leave: (way: () => void) => stack.leaveBy(around, way),
     /** Closes the dialog around the caller, or the last one that he opened: others belong to somebody else. */
     close: () => stack.close((entry) => entry.id === around || entry.caller === caller),
+    /** What they were about is gone. */
+    closeAll: stack.clear,
   };
 }

@@ -29,12 +29,8 @@ export default function Home() {
   );
   onCleanup(listen("companies-changed", () => void refetch()));
   onMount(async () => {
-    const [last, listed] = await Promise.all([
-      platform.getLastSessionSiren().catch(() => undefined),
-      platform.listCompanies().catch(() => undefined),
-    ]);
-    // Another window may have deleted it since.
-    if (last && listed?.some(({ siren }) => siren === last) !== false) open(last);
+    const last = await platform.getLastSessionSiren().catch(() => undefined);
+    if (last) open(last);
   });
 
   /** The window is on its way to a company. */
