@@ -55,7 +55,9 @@ test("a company of another channel is copied with its books and files, and stays
   expect(await query(copy, "SELECT name, storage_url FROM company, source_file")).toEqual([
     { name: "Atelier", storage_url: `${entry.workdir}/pieces/a.pdf` },
   ]);
-  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow("sont déjà");
+  await expect(companies.importChannelCompany("prod", siren)).rejects.toThrow(
+    "est déjà sur cet ordinateur",
+  );
 });
 
 test("a deleted company leaves nothing but its automatic backups", async () => {

@@ -53,10 +53,10 @@ test("a backup makes its company on a computer that doesn't have it, or nothing"
   const workdir = await fill("Atelier");
   const zip = join(home.folder, "sauvegarde.zip");
   await companies.backups.writeCompanyBackup(siren, zip);
-  await expect(companies.openBackup(zip)).rejects.toThrow("sont déjà sur cet ordinateur");
+  await expect(companies.openBackup(zip)).rejects.toThrow("est déjà sur cet ordinateur");
   // Its list is lost, and its books aren't: they must not give way to older ones.
   await rm(companies.folders.registry);
-  await expect(companies.openBackup(zip)).rejects.toThrow("sont déjà sur cet ordinateur");
+  await expect(companies.openBackup(zip)).rejects.toThrow("est déjà sur cet ordinateur");
   await companies.databases.stop();
   await rm(companies.folders.root, { recursive: true });
 
