@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { startApplication } from "../../tests/support/application";
+import { drawn } from "../../tests/support/undrawn";
 import { root } from "../lib/project.mjs";
 import { userFolders } from "../lib/running.mjs";
 
@@ -32,7 +33,7 @@ export async function takePictures(folder: string): Promise<void> {
     const shoot = async (name: string) => {
       // Whatever moves has come to rest.
       await page.waitForTimeout(1_500);
-      await page.screenshot({ path: join(folder, `${name}.png`) });
+      await page.screenshot({ path: join(folder, `${name}.png`), style: drawn });
     };
     await page.setViewportSize({ width: 1440, height: 900 });
     await page.getByText("Échéances fiscales").waitFor();
