@@ -143,6 +143,37 @@ test("keys stay with a dialog whose focused control goes away or is disabled", a
   }
 });
 
+test("a question that comes after some work takes the focus from the dialog beneath", async () => {
+  const [isBusy, setBusy] = createSignal(false);
+  const Import = () => {
+    const dialog = useDialog();
+    async function start() {
+      setBusy(true);
+      // The dialog has the focus meanwhile, for its button rests.
+      await expect.element(page.getByRole("dialog", { name: "Réglages" })).toHaveFocus();
+      await dialog.push(() => (
+        <Dialog title="Restaurer ?">
+          <button type="button" autofocus>
+            Annuler
+          </button>
+        </Dialog>
+      ));
+    }
+    return (
+      <button type="button" disabled={isBusy()} onClick={() => void start()}>
+        Importer
+      </button>
+    );
+  };
+  await open(() => (
+    <Dialog title="Réglages">
+      <Import />
+    </Dialog>
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Importer" }));
+  await expect.element(page.getByRole("button", { name: "Annuler" })).toHaveFocus();
+});
+
 test("what comes up behind a fresh dialog doesn't take its focus", async () => {
   await open(() => (
     <Dialog title="Renommer">

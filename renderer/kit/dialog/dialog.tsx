@@ -50,6 +50,10 @@ export function Dialog(props: DialogProps) {
     const target = content.querySelector<HTMLElement>("[autofocus]") ?? field ?? content;
     // A hint that leaves with the focus would else have the control kit take the focus back.
     untrack(() => target.focus());
+    // The dialog beneath still guards its focus at this moment, and may have taken it back.
+    queueMicrotask(() => {
+      if (!content.contains(document.activeElement)) target.focus();
+    });
   }
 
   return (
