@@ -1,7 +1,7 @@
 import * as badges from "./badges";
-import type { FACTORY_FOLDER_ORDER, FactoryRow } from "./factory";
 import FORM_NUMBER from "./form-number.sql?raw";
 import HELD from "./held.sql?raw";
+import type { FACTORY_FOLDER_ORDER, FactoryRow } from "./records";
 import SANS_CLOTURE from "./sans-cloture.sql?raw";
 
 const files = import.meta.glob<string>("./{views,reports}/*.mdx", {

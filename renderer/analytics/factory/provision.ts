@@ -1,12 +1,12 @@
 import { joinFsPath } from "../../foundation/platform/fs-path";
 import { isRecord } from "../../foundation/values";
+import { loadFactoryRows } from "./factory";
 import {
   type AnalyticsDirectory,
   FACTORY_FOLDER_ORDER,
   type FactoryRow,
   type FilePlatform,
-  loadFactoryRows,
-} from "./factory";
+} from "./records";
 
 /** Digests of what was last written, by name: a file that still has its own is nobody's work. */
 type Manifest = Readonly<Record<string, unknown>>;

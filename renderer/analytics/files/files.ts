@@ -2,12 +2,8 @@ import type { ViewHeader } from "../../../platform/accounting/records/view-heade
 import { tellFailure } from "../../forms/failure";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
-import {
-  type AnalyticsDirectory,
-  type FactoryRow,
-  type FilePlatform,
-  loadFactoryRows,
-} from "../factory/factory";
+import { loadFactoryRows } from "../factory/factory";
+import type { AnalyticsDirectory, FactoryRow, FilePlatform } from "../factory/records";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import type { AnalyticsOrder } from "./order";
 

@@ -1,4 +1,4 @@
-import type { FilePlatform } from "../factory/factory";
+import type { FilePlatform } from "../factory/records";
 
 /** A working folder in memory; `written` hears of every text. */
 export function folderInMemory(

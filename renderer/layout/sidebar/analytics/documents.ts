@@ -1,5 +1,5 @@
 import { createEffect, createSignal, onCleanup } from "solid-js";
-import type { AnalyticsDirectory } from "../../../analytics/factory/factory";
+import type { AnalyticsDirectory } from "../../../analytics/factory/records";
 import { type AnalyticsEntry, AnalyticsFiles } from "../../../analytics/files/files";
 import {
   applyFolderOrder,

@@ -1,4 +1,4 @@
-import type { FactoryRow } from "../../../analytics/factory/factory";
+import type { FactoryRow } from "../../../analytics/factory/records";
 import {
   type AnalyticsEntry,
   type AnalyticsFiles,

@@ -1,5 +1,6 @@
 import { createEffect, For, Show } from "solid-js";
-import { type AnalyticsDirectory, loadFactoryRows } from "../../../analytics/factory/factory";
+import { loadFactoryRows } from "../../../analytics/factory/factory";
+import type { AnalyticsDirectory } from "../../../analytics/factory/records";
 import { type AnalyticsEntry, analyticsDisplayTitle } from "../../../analytics/files/files";
 import { IconPicker } from "../../../analytics/files/icon-picker";
 import { analyticsTab } from "../../../data/tabs";
