@@ -186,15 +186,18 @@ test("what a view was opened for is filtered once", async () => {
   await expect.poll(shown).toHaveLength(3);
 });
 
-test("in a narrow place one sees what a row comes to, and scrolls to what stands before it", async () => {
-  const columns = "compte:Compte,tiers:Tiers,fichier:Fichier,id:Pièce,montant:Solde:euro";
-  showTable({ columns }, {}, { width: "200px", isEditable: false });
-  const amount = page.getByRole("cell", { name: "10,00 €" });
-  const isOnTop = () => {
-    const { right, top } = amount.element().getBoundingClientRect();
-    return document.elementFromPoint(right - 2, top + 2) === amount.element();
-  };
-  await expect.poll(isOnTop).toBe(true);
-  const scroller = document.querySelector(".tolvo-table-scroll");
-  expect(scroller?.scrollWidth).toBeGreaterThan(200);
-});
+test.each([true, false])(
+  "in a narrow place one sees what a row comes to, also beside its pencil (%s)",
+  async (isEditable) => {
+    const columns = "compte:Compte,tiers:Tiers,fichier:Fichier,id:Pièce,montant:Solde:euro";
+    showTable({ columns }, {}, { width: "200px", isEditable });
+    const amount = page.getByRole("cell", { name: "10,00 €" });
+    const isOnTop = () => {
+      const { right, top } = amount.element().getBoundingClientRect();
+      return document.elementFromPoint(right - 2, top + 2) === amount.element();
+    };
+    await expect.poll(isOnTop).toBe(true);
+    const scroller = document.querySelector(".tolvo-table-scroll");
+    expect(scroller?.scrollWidth).toBeGreaterThan(200);
+  },
+);

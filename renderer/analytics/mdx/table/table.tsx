@@ -40,19 +40,24 @@ export function MdxTable(props: MdxTableProps) {
   const desk = createTableDesk(props, source, props);
   const rules = parseTableRules(props.rules);
 
-  /** The last amount is what one looks for: a balance, or what is still due. */
-  const lastAmount = createMemo(() => {
-    const last = desk.columns().findLast(({ key }) => isAmount(desk.typeOf(key)))?.key;
-    // A credit says nothing without its debit, and pencils stand at that edge.
-    return crud || last?.includes("credit") ? undefined : last;
+  /** One looks for what is left, or else for the last amount. */
+  const keptAmount = createMemo(() => {
+    const amounts = desk
+      .columns()
+      .map(({ key }) => key)
+      .filter((key) => isAmount(desk.typeOf(key)));
+    const kept = amounts.findLast((key) => /balance|remaining/.test(key)) ?? amounts.at(-1);
+    // A credit says nothing without its debit.
+    return kept?.includes("credit") ? undefined : kept;
   });
+  // A group is several records: each is changed in its own line.
+  const pencils = () => (crud && !desk.isGrouped ? [pencilColumn(crud)] : []);
   const columns = createMemo(() => [
     ...desk
       .columns()
       .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column))
-      .map((column) => (column.key === lastAmount() ? { ...column, kept: true } : column)),
-    // A group is several records: each is changed in its own line.
-    ...(crud && !desk.isGrouped ? [pencilColumn(crud)] : []),
+      .map((column) => (column.key === keptAmount() ? { ...column, kept: true } : column)),
+    ...pencils(),
   ]);
   const hasLinks = () => Boolean(props.link && props.openTab);
   function follow(row: TableRow) {
@@ -88,7 +93,11 @@ export function MdxTable(props: MdxTableProps) {
   }
 
   return (
-    <div class="mdx-table" data-long={desk.shownRows().length > LONG || undefined}>
+    <div
+      class="mdx-table"
+      data-long={desk.shownRows().length > LONG || undefined}
+      data-pencils={pencils().length > 0 || undefined}
+    >
       <SourceContent source={source}>
         <Show when={props.search !== "false"}>
           <TableToolbar
@@ -206,15 +215,15 @@ const Pencil = (props: { readonly crud: MdxCrudContext; readonly row: TableRow }
   </Show>
 );
 
-/** The pencil stands over the columns before it: of its own it has but the table's edge. */
-const PENCIL_COLUMN_WIDTH = 14;
+/** The style sheet knows it too. */
+const PENCIL_COLUMN_WIDTH = 38;
 
 const pencilColumn = (crud: MdxCrudContext): DataTableColumn => ({
   key: "__actions",
   label: "",
   sortable: false,
   width: PENCIL_COLUMN_WIDTH,
-  align: "right",
+  kept: true,
   class: "mdx-table-pencil",
   render: (row) => <Pencil crud={crud} row={row} />,
 });
