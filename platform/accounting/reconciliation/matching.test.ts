@@ -31,5 +31,6 @@ test("the likeliest movements come first, unlikely ones not at all", () => {
     "named, in parts",
     "with a fee",
   ]);
-  expect(found.at(-1)).toMatchObject({ gap: 150, exact: false, named: false });
+  expect(found.at(-1)).toMatchObject({ gap: 150, exact: false });
+  expect(found.map(({ told }) => told)).toEqual(["number", undefined, "name", undefined]);
 });

@@ -24,8 +24,8 @@ export interface Match<Movement extends FreeMovement> {
   /** Paid too much, above zero, or too little. */
   readonly gap: Cents;
   readonly exact: boolean;
-  /** The bank's text names the third party or the piece. */
-  readonly named: boolean;
+  /** What the bank's text names of the piece. */
+  readonly told: ReturnType<typeof toldBy>;
 }
 
 /** Money seldom moves long before its piece, nor long after. */
@@ -43,20 +43,21 @@ export function matchMovements<Movement extends FreeMovement>(
     const size = Math.abs(debt.open) as Cents;
     const gap = subtract(Math.abs(movement.amount) as Cents, size);
     const exact = gap === 0;
-    const named = toldBy(movement.text, debt) !== undefined;
+    const told = toldBy(movement.text, debt);
+    const named = told !== undefined;
     const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
     const near = days >= -daysBefore && days <= daysAfter;
     // Fees and exchange rates explain a few percent; a named payment may be one of several.
     const plausible = exact || named || Math.abs(gap) <= size * 0.03;
     return plausible && (near || (exact && named))
-      ? [{ movement, gap, exact, named, days: Math.abs(days) }]
+      ? [{ movement, gap, exact, told, days: Math.abs(days) }]
       : [];
   });
   return matches
     .sort(
       (one, other) =>
         Number(other.exact) - Number(one.exact) ||
-        Number(other.named) - Number(one.named) ||
+        Number(!one.told) - Number(!other.told) ||
         Math.abs(one.gap) - Math.abs(other.gap) ||
         one.days - other.days,
     )

@@ -59,14 +59,15 @@ export async function suggestMovements(tx: Reader, documentId: string) {
   const { facts } = piece;
   const number = facts.kind === "invoice" ? facts.number : undefined;
   const matches = await findCandidates(tx, { open, date: facts.date, thirdParty, number });
-  return matches.map(({ movement, gap, exact, named }) => ({
+  return matches.map(({ movement, gap, exact, told }) => ({
     txn_id: movement.id,
     label: movement.label,
     value_date: movement.date,
     amount_eur: toEuros(movement.amount),
     diff: toEuros(gap),
     exact,
-    evidence_ok: named,
+    evidence_ok: told !== undefined,
+    ...(told && { told_by: told }),
     ...(movement.waitingGroup && {
       regularizable_group_id: movement.waitingGroup,
       regularizable_mode: "WAITING_471",

@@ -93,6 +93,8 @@ export interface SettlementCandidate {
   readonly diff: number;
   readonly exact: boolean;
   readonly evidence_ok: boolean;
+  /** What the bank's text names of the piece, if anything. */
+  readonly told_by?: "number" | "name";
   /** Set while the movement waits for its piece on the suspense account. */
   readonly regularizable_group_id?: string;
   readonly regularizable_mode?: "WAITING_471";

@@ -527,6 +527,7 @@ export const candidates = some(
     diff: number,
     exact: flag,
     evidence_ok: flag,
+    told_by: z.enum(["number", "name"]).optional(),
     regularizable_group_id: id.optional(),
     regularizable_mode: z.literal("WAITING_471").optional(),
   } satisfies Form<reconciliation.SettlementCandidate>),

@@ -25,7 +25,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import type { Suggestion } from "./suggestions";
+import { type Suggestion, toldWords } from "./suggestions";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 
@@ -103,7 +103,7 @@ export function PaymentsForm(props: {
         formatDate(one.value_date),
         formatAmount(one.amount_eur),
         one.exact ? "Montant exact" : `Écart ${formatAmount(one.diff)}`,
-        one.evidence_ok && "Nom reconnu",
+        one.told_by && toldWords[one.told_by],
       ),
     }));
   const choiceOf = ({ id, date, label, amount, waits }: Movement): SettlementChoice => {

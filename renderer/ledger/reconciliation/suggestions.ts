@@ -25,6 +25,8 @@ export interface Suggestion {
   readonly isSure?: boolean;
 }
 
+export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;
+
 const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => ({
   kind: "PIECE",
   choice: piece.id,
@@ -89,7 +91,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       piece.open === 0 && (isAlong(piece) ? "Payée deux fois ?" : "Remboursement ?"),
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
-      named.has(piece) && (numbered.has(piece) ? "Numéro reconnu" : "Nom reconnu"),
+      named.has(piece) && toldWords[numbered.has(piece) ? "number" : "name"],
     ),
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
