@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { dirname, isAbsolute, join } from "node:path";
+import { dirname, isAbsolute } from "node:path";
+import { startPath } from "./dialogs/linux";
 import type { PickerRequest } from "./dialogs/requests";
 import type { PageAnswer } from "./page-files";
 import type { Windows } from "./windows";
@@ -15,7 +16,7 @@ export async function askForPath(windows: Windows, request: PickerRequest): Prom
   let chosen: string[] = [];
   const stop = windows.serve(page, (url) => {
     const typed = url.searchParams.get(FIELD);
-    if (typed === null) return form(request, request.defaultPath ?? join(homedir(), "/"), "");
+    if (typed === null) return form(request, startPath(request.defaultPath ?? homedir()), "");
     const isCancelled = url.searchParams.has(CANCEL);
     const paths = isCancelled ? [] : typed.split(/\r?\n/).filter((path) => path.trim() !== "");
     const problem = isCancelled ? "" : problemWith(request, paths);

@@ -384,7 +384,7 @@ test.each([
   ],
 ] as const)("without a dialog program a small window asks for the path (%s)", async (...given) => {
   const [kind, wrong, problem, right] = given;
-  const chosen = askForPath(windows, { kind, title: "Choisir" });
+  const chosen = askForPath(windows, { kind, title: "Choisir", defaultPath: folder });
   const dialog = await vi.waitUntil(() => windows.all().find((other) => other !== window));
   const submit = async (path: string) => {
     await vi.waitFor(() => inPage(dialog, "document.querySelector('input').value"));
@@ -394,6 +394,9 @@ test.each([
       document.querySelector("button").click()`,
     );
   };
+  await vi.waitFor(async () =>
+    expect(await inPage(dialog, "document.querySelector('input').value")).toBe(`${folder}/`),
+  );
   await submit(wrong);
   await vi.waitFor(async () =>
     expect(await inPage(dialog, "document.querySelector('p')?.textContent")).toBe(problem),

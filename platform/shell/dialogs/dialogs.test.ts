@@ -10,13 +10,15 @@ const dialogs = createDialogs(async () => []);
 test("texts reach the dialog program as they are, and its lines are paths", async () => {
   const calls = standIn("zenity", { output: "/a b/1.pdf\n/a b/2.pdf\n" });
   const title = "Pièces $(touch x) `id` --save";
-  const chosen = await dialogs.chooseFiles({ title, multiple: true, extensions: ["pdf"] });
+  const options = { multiple: true, extensions: ["pdf"], defaultPath: tmpdir() };
+  const chosen = await dialogs.chooseFiles({ title, ...options });
   expect(chosen).toEqual(["/a b/1.pdf", "/a b/2.pdf"]);
   expect(calls()[0]?.args).toEqual([
     "--file-selection",
     `--title=${title}`,
     "--multiple",
     "--separator=\n",
+    `--filename=${tmpdir()}/`,
     "--file-filter=Files | *.pdf *.PDF",
   ]);
 });

@@ -5,8 +5,8 @@ import type { DialogProgram, MessageRequest, PickerRequest } from "./requests";
 
 const lines = (text: string) => text.split("\n").filter((line) => line !== "");
 
-/** Both programs take a start folder only with a slash behind it for a folder to open. */
-function startPath(path: string): string {
+/** A folder to begin in ends with a slash, or dialogs take it for a name in the one above. */
+export function startPath(path: string): string {
   const isFolder = statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
   return isFolder && !path.endsWith("/") ? `${path}/` : path;
 }
