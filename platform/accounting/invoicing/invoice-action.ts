@@ -81,7 +81,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
         street: given.buyer_address ?? null,
         postal_code: given.buyer_postal_code ?? null,
         city: given.buyer_city ?? null,
-        country_code: given.buyer_country_code ?? "FR",
+        country_code: given.buyer_country_code,
         email: given.buyer_email ?? null,
       },
       lines: lines.map(({ quantity = 1, ...line }) => ({ ...line, quantity })),

@@ -109,6 +109,47 @@ test("an invoice that its form changes sells what it sold, whatever its customer
   expect((await keeper.entriesOf(String(id)))[0]?.lines).toContain("706 -100");
 });
 
+test("what its owner writes of a customer is kept for the next invoice, and stays away once it was cleared", async () => {
+  const { books } = keeper;
+  const entity = (action: string, params: object) =>
+    books.done("entity_action", { entity: "third_party", action, params });
+  const siret = { buyer_siret: "732 829 320 00074", numbering_prefix: "AB" };
+  const buyer = { ...siret, buyer_name: "Atelier Bellevue" };
+  const { id: party } = await entity("CREATE", { name: buyer.buyer_name, role: "CLIENT" });
+  const record = async () => {
+    const { rows } = await books.done("query", {
+      sql: `SELECT address, email, registration_number FROM third_party WHERE id = '${party}'`,
+    });
+    return (rows as object[])[0];
+  };
+  const here = { buyer_address: "3 rue Haute", buyer_postal_code: "44000", buyer_city: "Nantes" };
+  const typed = { ...buyer, ...here, buyer_email: "a@bellevue.fr" };
+  const { id } = await write("CREATE", typed);
+  const kept = {
+    address: { line1: "3 rue Haute", postal_code: "44000", city: "Nantes" },
+    email: "a@bellevue.fr",
+    registration_number: "73282932000074",
+  };
+  expect(await record()).toEqual(kept);
+
+  // The agent may have read an older paper; the owner knows that his customer moved.
+  const moved = { ...typed, buyer_address: "9 quai Bas" };
+  await keeper.done("invoice_action", "CREATE", { ...order, ...moved }, "LLM");
+  expect(await record()).toEqual(kept);
+  await write("CREATE", moved);
+  expect(await record()).toMatchObject({ address: { line1: "9 quai Bas", city: "Nantes" } });
+
+  await entity("PATCH", { id: party, patch: { address: null, email: null } });
+  await write("UPDATE", { ...typed, id, notes: "Merci" });
+  expect(await record()).toMatchObject({ address: {}, email: null });
+  // An invoice that turns out to be another's goes to him.
+  await write("UPDATE", { ...typed, id, buyer_name: "Autre atelier", buyer_siret: null });
+  const { rows } = await books.done("query", {
+    sql: `SELECT name FROM third_party party JOIN document ON party.id = third_party_id WHERE document.id = '${id}'`,
+  });
+  expect(rows).toEqual([{ name: "Autre atelier" }]);
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [

@@ -11,19 +11,19 @@ import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { toEuros } from "../records/money";
 import {
-  type Buyer,
   checkInvoice,
   exemptionOf,
   type SalesInvoice,
   type Seller,
   vatNumberOf,
 } from "./invoice";
+import { rememberBuyer, type ToldBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
-  readonly buyer: Omit<Buyer, "vat_number">;
+  readonly buyer: ToldBuyer;
   readonly lines: readonly (Omit<InvoiceLine, "vat_rate"> & {
     readonly vat_rate?: number | undefined;
   })[];
@@ -45,14 +45,19 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     ? await keptInSeries(tx, known, order.issue_date)
     : await nextInSeries(tx, order.prefix, order.issue_date);
   const category = order.category ?? (await usualCategory(tx, order.buyer.name, known));
+  const buyer = {
+    ...order.buyer,
+    vat_number: await knownVatNumber(tx, order.buyer.name),
+    country_code: order.buyer.country_code ?? "FR",
+  };
   const invoice: SalesInvoice = {
     ...order,
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
-    buyer: { ...order.buyer, vat_number: await knownVatNumber(tx, order.buyer.name) },
+    buyer,
     notes: order.notes ?? null,
-    exemption: exemptionOf(seller, order.buyer, await sellsGoods(tx, category)),
+    exemption: exemptionOf(seller, buyer, await sellsGoods(tx, category)),
     lines: order.lines.map(({ vat_rate = seller.charges_vat ? 20 : 0, ...line }) => ({
       ...line,
       vat_rate,
@@ -72,6 +77,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       label: `${order.buyer.name} ${invoice.number}`,
       data,
       metadata: { sequence },
+      thirdPartyId: await rememberBuyer(call, order.buyer, known),
       filename: `${invoice.number}.pdf`,
       paper: await writeInvoice(invoice, await letterhead(tx, order.issue_date)),
     },

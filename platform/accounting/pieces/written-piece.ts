@@ -16,6 +16,8 @@ interface WrittenPiece {
   readonly label: string;
   readonly data: Data;
   readonly metadata?: Columns;
+  /** Null where several may be meant; left out, it is found by what the data say. */
+  readonly thirdPartyId?: string | null;
   readonly filename: string;
   readonly paper: Uint8Array;
 }
@@ -44,6 +46,7 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
     source_file_id,
     label: piece.label,
     doc_date: piece.date,
+    third_party_id: piece.thirdPartyId,
     metadata: piece.metadata ?? {},
   };
   if (!former) {

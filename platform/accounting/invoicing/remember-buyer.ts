@@ -1,0 +1,105 @@
+import type { Columns, Reader } from "../core/database";
+import type { ChangeCall } from "../core/tool";
+import { findOrCreate } from "../pieces/third-parties";
+import type { Buyer } from "./invoice";
+
+/** What an invoice and the customer's record both tell of him. */
+interface Contact {
+  readonly registration_number: string | null;
+  readonly email: string | null;
+  readonly country_code: string | null;
+  readonly address: Readonly<Record<string, string | null>> | null;
+}
+
+/** A country is only told where someone chose it. */
+export type ToldBuyer = Omit<Buyer, "country_code" | "vat_number"> & {
+  readonly country_code?: string | undefined;
+};
+
+/**
+ * The customer of an invoice that is being written, with what it tells of him for the next one. Nothing
+ * when several bear his name.
+ */
+export async function rememberBuyer(
+  { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
+  buyer: ToldBuyer,
+  invoiceId: string | undefined,
+): Promise<string | null> {
+  const { name, siret, country_code, email } = buyer;
+  const address = { line1: buyer.street, postal_code: buyer.postal_code, city: buyer.city };
+  const registrationNumber = siret?.replace(/\s/g, "") || undefined;
+  const found = await findOrCreate(tx, {
+    role: "CLIENT",
+    party: {
+      ...{ name, registrationNumber, vatNumber: undefined, country: country_code },
+      address: Object.fromEntries(
+        Object.entries(address).flatMap(([key, value]) => (value ? [[key, value]] : [])),
+      ),
+    },
+  });
+  if ("several" in found) return null;
+  const record = await tx.first<Contact>(
+    "SELECT registration_number, email, country_code, address FROM third_party WHERE id = $1",
+    [found.id],
+  );
+  const told = {
+    ...{ registration_number: registrationNumber ?? null, email, address },
+    country_code: country_code ?? null,
+  };
+  const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
+  const news = record && newsOf(told, before, record, caller.actor === "USER");
+  if (news && Object.keys(news).length > 0) await tx.update("third_party", found.id, news);
+  return found.id;
+}
+
+const toldBefore = (tx: Reader, invoiceId: string) =>
+  tx.first<Contact>(
+    `SELECT client->>'registration_number' AS registration_number, client->>'email' AS email,
+       client->>'country_code' AS country_code, client->'address' AS address
+     FROM document JOIN source_file file ON file.id = source_file_id
+     CROSS JOIN LATERAL (SELECT extract_json->'facture'->'client' AS client) told
+     WHERE document.id = $1`,
+    [invoiceId],
+  );
+
+const places = ["line1", "postal_code", "city"] as const;
+const areSame = (one: Contact["address"] | undefined, other: Contact["address"]) =>
+  places.every((place) => (one?.[place] || null) === (other?.[place] || null));
+
+/**
+ * What an old invoice says may have been cleared since: only what is new on it counts. Its owner may
+ * also correct the record that way; the agent only fills its gaps.
+ */
+function newsOf(
+  told: Contact,
+  before: Contact | undefined,
+  record: Contact,
+  isOwner: boolean,
+): Columns {
+  const isNew = (key: "email" | "registration_number") =>
+    told[key] !== null && told[key] !== (before?.[key] ?? null);
+  const isPlaceless = areSame(record.address, null);
+  // Half an address says nothing against a whole one.
+  const isMoved = isOwner && Boolean(told.address?.line1) && !areSame(record.address, told.address);
+  const takesAddress =
+    !areSame(told.address, null) &&
+    !areSame(told.address, before?.address ?? null) &&
+    (isPlaceless || isMoved);
+  return {
+    ...(isNew("registration_number") &&
+      !record.registration_number && { registration_number: told.registration_number }),
+    ...(isNew("email") &&
+      (isOwner || !record.email) &&
+      told.email !== record.email && { email: told.email }),
+    ...(takesAddress && {
+      address: Object.fromEntries(
+        Object.entries({
+          ...told.address,
+          // The floor or the service stays as long as the street does.
+          line2: told.address?.line1 === record.address?.line1 ? record.address?.line2 : null,
+        }).filter(([, value]) => value),
+      ),
+      ...(told.country_code && { country_code: told.country_code }),
+    }),
+  };
+}
