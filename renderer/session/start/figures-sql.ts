@@ -6,6 +6,8 @@ interface CompanyFigures {
   readonly revenue: number | null;
   readonly expenses: number | null;
   readonly result: number | null;
+  /** Entries that would change them wait to be approved. */
+  readonly is_provisional: boolean;
   readonly bank_balance: number | null;
   readonly tva_payable: number | null;
   readonly tva_form_code: string | null;
@@ -67,7 +69,12 @@ tva_slot AS (
 due_slot AS (
   SELECT min(due_date) AS due_date FROM open_declarations
 )
-SELECT f.year, f.revenue, f.expenses, f.result, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
+SELECT f.year, f.revenue, f.expenses, f.result, EXISTS (
+    SELECT FROM current_exercise e
+    JOIN journal_entry_header h ON h.entry_date BETWEEN e.start_date AND e.end_date
+    JOIN journal_entry_line l ON l.header_id = h.id
+    WHERE h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
+  ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
   d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true

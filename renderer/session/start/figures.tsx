@@ -47,6 +47,11 @@ export function CompanyFigures(props: { today: string }) {
           )}
         </For>
       </div>
+      <Show when={figures()?.is_provisional}>
+        <p data-slot="start-note">
+          CA, charges et résultat sans les écritures qui attendent votre validation.
+        </p>
+      </Show>
       <Show when={reading.failure()}>
         <p data-slot="start-note">Statistiques indisponibles.</p>
       </Show>
