@@ -5,6 +5,7 @@ import type { DirectCategory } from "../records/reconciliation";
 /** Whoever is nobody's partner looks for other words. */
 const soleTradersWords: Readonly<Record<string, string>> = {
   apport_associe: "apport personnel",
+  depense_personnelle_associe: "dépense privée",
   remboursement_cca: "prélèvement personnel",
   versement_cca: "apport personnel",
 };
@@ -21,6 +22,7 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   subvention_exploitation: "IN",
   vente_immobilisation: "IN",
   versement_cca: "IN",
+  depense_personnelle_associe: "OUT",
   remboursement_cca: "OUT",
   remuneration_gerant: "OUT",
   tva_paiement: "OUT",

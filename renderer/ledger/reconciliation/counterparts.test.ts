@@ -3,7 +3,7 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { searchedText } from "../../kit/plain-text";
 import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
-import { choicesFor, type SettlementLine } from "./settlement-lines";
+import { choicesFor, isLineComplete, type SettlementLine } from "./settlement-lines";
 
 const movement = {
   id: "m",
@@ -47,7 +47,7 @@ test("what fits a movement comes first, what belongs to the other side not at al
   const fitting = ["near", "far", "paid before", "half paid sale"];
   expect(offered("PIECE")).toEqual(fitting);
   expect(offered("PIECE", { kind: "PIECE", choice: "far", amount: "240" })).toContain("sale");
-  expect(offered("DIRECT")).toEqual(["urssaf"]);
+  expect(offered("DIRECT")).toEqual(["LOST_DOC", "urssaf"]);
 });
 
 test("a piece is found by its file and by its amount as the statement prints it", () => {
@@ -55,6 +55,16 @@ test("a piece is found by its file and by its amount as the statement prints it"
   const [pieces] = counterpartKinds({ pieces: [piece("a", told)] }, movement);
   const found = searchedText(pieces?.choices?.[0]?.found ?? "");
   for (const typed of ["scan-0042", "-1234,56"]) expect(found).toContain(searchedText(typed));
+});
+
+test("an expense whose piece is lost is found by what was bought, and explains all of its movement", () => {
+  const kinds = counterpartKinds({ categories: [] }, movement);
+  const [lost] = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
+  expect(searchedText(lost?.found ?? "")).toContain("restaurant");
+  const line = { kind: "DIRECT", choice: lost?.value ?? "", amount: "120" };
+  expect(isLineComplete(kinds, [line], line)).toBe(true);
+  const part = { ...line, amount: "100" };
+  expect(isLineComplete(kinds, [part], part)).toBe(false);
 });
 
 test("a transfer has its other side on another account, a holiday later at most", () => {

@@ -123,6 +123,25 @@ export function transferChoices(
 export const fitsSide = ({ side }: DirectCategory, { amount }: Movement) =>
   !side || side === (amount > 0 ? "IN" : "OUT");
 
+/** What movements without piece are looked for by, besides the name of their category. */
+const otherWords: Readonly<Record<string, string>> = {
+  depense_personnelle_associe: "privé privée perso",
+  remboursement_cca: "compte courant d'associé",
+  versement_cca: "compte courant d'associé",
+};
+
+export const LOST_PIECE = "LOST_DOC";
+
+/** An ordinary expense is only deducted with its piece: without it, all of them are booked alike. */
+const lostPiece = (amount: number): SettlementChoice => ({
+  value: LOST_PIECE,
+  label: "Pièce perdue\u00a0: dépense non déductible",
+  found: `sans justificatif facture reçu ticket achat divers restaurant resto repas hôtel essence carburant
+    péage parking taxi train fournitures matériel abonnement`,
+  amount: Math.abs(amount),
+  isAlone: true,
+});
+
 /** All that can explain a movement. A transfer has two sides: it is only taken back. */
 export function counterpartKinds(
   known: Known,
@@ -167,7 +186,12 @@ export function counterpartKinds(
       value: "DIRECT",
       label: "Sans pièce",
       addLabel: "Sans pièce",
-      choices: categories.map(({ category, label }) => ({ value: category, label })),
+      choices: [
+        ...(!group && movement.amount < 0 ? [lostPiece(movement.amount)] : []),
+        ...categories.map(({ category, label }) => ({
+          ...{ value: category, label, found: otherWords[category] },
+        })),
+      ],
       placeholder: known.categories ? "Choisir une catégorie" : waiting,
     },
     ...(group

@@ -2,7 +2,7 @@ import type { BankTransactionRecord } from "../../../platform/accounting/records
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import type { ToolCalls } from "../../data/calls/tool-calls";
 import { parseTypedAmount } from "../../tables/amount";
-import { counterpartItems } from "./counterparts";
+import { counterpartItems, LOST_PIECE } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 
@@ -31,6 +31,11 @@ export async function explain(
   justification: string,
 ) {
   const { movement, group, pieces, lines } = explanation;
+  if (lines.some(({ choice }) => choice === LOST_PIECE)) {
+    return callAction("reconciliation_action", "MARK_TXN_LOST", {
+      ...{ txn_id: movement.id, reason: justification },
+    });
+  }
   const known_items = itemsSeen(explanation);
   const items = counterpartItems(lines, pieces, group);
   const [only, ...others] = items;

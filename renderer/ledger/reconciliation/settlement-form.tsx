@@ -26,6 +26,7 @@ import {
   balanceOf,
   choicesFor,
   choiceText,
+  explainsAll,
   isAmountRight,
   isBlank,
   isLineComplete,
@@ -113,7 +114,7 @@ export function SettlementForm(props: SettlementFormProps) {
     !isTooMuch() &&
     (props.isStored || told().length > 0) &&
     told().every((line) => isLineComplete(props.kinds, told(), line)) &&
-    (told().length < 2 || told().every((line) => !kindOf(props.kinds, line)?.isAlone));
+    (told().length < 2 || !told().some((line) => explainsAll(props.kinds, line)));
   const submitLabel = () => {
     if (!props.isStored) return "Rapprocher";
     return told().length > 0 ? "Enregistrer" : "Supprimer le rapprochement";
@@ -130,7 +131,7 @@ export function SettlementForm(props: SettlementFormProps) {
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
   /** What still waits for a choice gives way, and so does what explains all or nothing. */
   function withSuggested({ lines: next }: Suggestion) {
-    const isAlone = (line: SettlementLine) => kindOf(props.kinds, line)?.isAlone;
+    const isAlone = (line: SettlementLine) => explainsAll(props.kinds, line);
     const kept = lines().filter(
       (line) => !isAlone(line) && (line.choice || !kindOf(props.kinds, line)?.choices),
     );

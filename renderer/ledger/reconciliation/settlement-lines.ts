@@ -30,6 +30,8 @@ export interface SettlementChoice {
   readonly isRefundable?: boolean | undefined;
   /** Gives back what was paid of the piece: more is left of it. */
   readonly givesBack?: boolean | undefined;
+  /** Explains all of a movement, or nothing. */
+  readonly isAlone?: boolean | undefined;
 }
 
 export interface SettlementKind {
@@ -61,6 +63,10 @@ export const kindOf = (kinds: readonly SettlementKind[], line: SettlementLine) =
 
 const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
   kindOf(kinds, line)?.choices?.find(({ value }) => value === line.choice);
+
+/** Nothing else can stand beside such a line. */
+export const explainsAll = (kinds: readonly SettlementKind[], line: SettlementLine) =>
+  Boolean(kindOf(kinds, line)?.isAlone || choiceOf(kinds, line)?.isAlone);
 
 function partOf(kinds: readonly SettlementKind[], line: SettlementLine): Part {
   const kind = kindOf(kinds, line);
@@ -118,8 +124,9 @@ export const isLineComplete = (
 ) => {
   const choices = choicesFor(kinds, lines, line);
   // What others settled meanwhile is no longer offered: nobody pays it unseen.
-  const isOffered = !choices || choices.some(({ value }) => value === line.choice);
-  return isAmountRight(kindOf(kinds, line), line) && isOffered;
+  const choice = choices?.find(({ value }) => value === line.choice);
+  if (choice?.isAlone && centsOf(line) !== amountCents(choice.amount ?? 0)) return false;
+  return isAmountRight(kindOf(kinds, line), line) && (!choices || choice !== undefined);
 };
 
 /** Says how the sum stands to what was expected. */
