@@ -15,7 +15,7 @@ test.each<[IssueSubject, string]>([
   ],
   [
     { kind: "bank_transaction", amount_label: "12,00 €", direction: "outflow", label: "CB" },
-    "-12,00 € · CB",
+    "\u221212,00 € · CB",
   ],
   [{ third_party: "x".repeat(39), nature: "AVOIR_CLIENT" }, `${"x".repeat(38)}...`],
   [{ nature: "RELEVE_BANCAIRE", label: "avril.pdf", date: "2025-13-01" }, "avril.pdf"],
@@ -26,7 +26,7 @@ test.each<[IssueSubject, string]>([
 test.each([
   [
     "décaissement bancaire du 2 avril 2025 : VIR SALAIRE AVRIL 2 450,00 €",
-    "2 avril 2025 · -2 450,00 € · VIR SALAIRE AVRIL",
+    "2 avril 2025 · \u22122 450,00 € · VIR SALAIRE AVRIL",
   ],
   ["Facture EDF du 3 mars 2025 1 120,00 €", "3 mars 2025 · 1 120,00 € · Facture EDF"],
   ["Compte 4561 : solde de  -25 000,00 €", "Compte 4561 : solde de -25 000,00 €"],

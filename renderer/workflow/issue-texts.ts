@@ -23,7 +23,7 @@ function dateOf({ date_label, date }: IssueSubject): string | undefined {
   return Number.isNaN(time) ? undefined : months.format(time);
 }
 
-const signs: Readonly<Record<string, string>> = { outflow: "-", inflow: "+" };
+const signs: Readonly<Record<string, string>> = { outflow: "\u2212", inflow: "+" };
 
 const isMovement = ({ kind, nature }: IssueSubject) =>
   kind === "bank_transaction" ||
@@ -43,7 +43,7 @@ function pieceLabel(subject: IssueSubject): string | undefined {
 }
 
 function subjectText(subject: IssueSubject): string | undefined {
-  const amount = subject.amount_label?.replace(/^-/, "");
+  const amount = subject.amount_label?.replace(/^[-\u2212]/, "");
   const parts = isMovement(subject)
     ? [
         dateOf(subject),
@@ -65,7 +65,7 @@ const piece = new RegExp(String.raw`^(.+?) du (\d{1,2}(?:er)? \S+ \d{4}) ${amoun
 function sentenceText(sentence: string): string {
   const line = sentence.replace(/\s+/g, " ").trim();
   const [, paidOn, label, paid] = movement.exec(line) ?? [];
-  if (paid) return `${paidOn} · -${paid} · ${cut(label, 34)}`;
+  if (paid) return `${paidOn} · \u2212${paid} · ${cut(label, 34)}`;
   const [, about, day, amount] = piece.exec(line) ?? [];
   return amount ? `${day} · ${amount} · ${cut(about, 38)}` : line;
 }

@@ -10,13 +10,7 @@ import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { toEuros } from "../records/money";
-import {
-  checkInvoice,
-  exemptionOf,
-  type SalesInvoice,
-  type Seller,
-  vatNumberOf,
-} from "./invoice";
+import { checkInvoice, exemptionOf, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
 import { rememberBuyer, type ToldBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
 

@@ -152,10 +152,7 @@ function severalParties(parties: readonly StoredParty[]): Raised {
 type Found = { readonly id: string } | { readonly several: readonly StoredParty[] };
 
 /** The third party of this name or number; a new one when there is none. */
-export async function findOrCreate(
-  tx: Transaction,
-  { party, role }: Counterparty,
-): Promise<Found> {
+export async function findOrCreate(tx: Transaction, { party, role }: Counterparty): Promise<Found> {
   const load = (condition: string, ...values: unknown[]) =>
     tx.all<StoredParty>(
       `SELECT id, name, role, registration_number, vat_number FROM third_party

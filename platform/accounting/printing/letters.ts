@@ -2,6 +2,7 @@ const replaced: Readonly<Record<string, string>> = {
   "\u202f": "\u00a0",
   "\u2009": "\u00a0",
   "\u2011": "-",
+  "\u2212": "-",
   "→": "->",
 };
 

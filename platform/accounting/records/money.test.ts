@@ -27,5 +27,5 @@ test("sums and shares do not drift", () => {
   expect(toEuros(add(toCents(19.99), toCents(0.01)))).toBe(20);
   expect(toEuros(share(toCents(17.35), 5.5))).toBe(0.95);
   expect(toEuros(share(toCents(-0.5), 1))).toBe(-0.01);
-  expect(formatAmount(toCents(-1234.5))).toBe("-1\u202f234,50\u00a0€");
+  expect(formatAmount(toCents(-1234.5))).toBe("\u22121\u202f234,50\u00a0€");
 });

@@ -54,7 +54,7 @@ const grouped = new Intl.NumberFormat("fr-FR", {
   maximumFractionDigits: 2,
 });
 
-/** "1 234,56 €", for sentences. */
+/** "1 234,56 €", for sentences; below zero with the sign that tables have. */
 export function formatAmount(amount: Cents): string {
-  return `${grouped.format(toEuros(amount))}\u00a0€`;
+  return `${grouped.format(toEuros(amount)).replace("-", "\u2212")}\u00a0€`;
 }

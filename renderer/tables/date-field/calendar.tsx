@@ -79,7 +79,7 @@ export function Calendar(props: CalendarProps) {
         <button
           type="button"
           class="tolvo-canon-datefield-calendar-nav"
-          aria-label="Mois precedent"
+          aria-label="Mois précédent"
           onClick={() => turn(-1)}
         >
           <OutlineIcon name="chevron-left" />
