@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
+import { PDFDocument } from "@cantoo/pdf-lib";
 import { encode } from "bmp-ts";
 import sharp, { type Sharp } from "sharp";
 import { afterAll, expect, test } from "vitest";
@@ -103,6 +104,16 @@ test.each([
   expect(sizes.map((size) => size[side])).toEqual([900, 900, 900, 900, 900]);
   const along = side === "width" ? "height" : "width";
   expect(sizes.reduce((sum, size) => sum + size[along], 0)).toBeGreaterThan(9000);
+});
+
+test("a model hears of the files within a PDF, which it doesn't see", async () => {
+  const document = await PDFDocument.create();
+  document.addPage();
+  await document.attach(Buffer.from("<xml/>"), "relevé été.xml");
+  const rest = expect.stringContaining("fichiers joints : relevé été.xml.");
+  expect(await read("lot.pdf", await document.save())).toMatchObject({ rest });
+  const [first] = await pagesForModel(join(folder, "lot.pdf"), { first: 1, last: 1 });
+  expect(first).toEqual({ type: "text", text: rest });
 });
 
 test("a fax of many pages says how to read the last ones", async () => {

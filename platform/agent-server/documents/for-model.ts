@@ -2,7 +2,7 @@ import { readFile, stat } from "node:fs/promises";
 import { LRUCache } from "lru-cache";
 import { asUnreadable } from "../../unreadable.mjs";
 import type { PageRange } from "./heavy-work";
-import { type PagePart, readPdfPages, unread } from "./pdf-pages";
+import { filesWithin, type PagePart, readPdfPages, unread } from "./pdf-pages";
 import { readablePictures } from "./pictures";
 import {
   type Attachment,
@@ -49,18 +49,22 @@ export function enclosedForModel(
 export async function pagesForModel(path: string, range: PageRange): Promise<PagePart[]> {
   const data = await readFile(path);
   const mediaType = typeOf(data);
-  if (mediaType !== "image/tiff") return readPdfPages(data, path, range);
+  const told = (text?: string): PagePart[] => (text ? [{ type: "text", text }] : []);
+  if (mediaType !== "image/tiff") {
+    return [...told(await filesWithin(data, path)), ...(await readPdfPages(data, path, range))];
+  }
   const { pictures, ...pages } = await readablePictures({ data, mediaType }, range);
   const files = pictures.map((picture) => ({ type: "file", ...picture }) as const);
-  const rest = unread(path, { ...pages, first: range.first });
-  return [...files, ...(rest ? [{ type: "text", text: rest } as const] : [])];
+  return [...files, ...told(unread(path, { ...pages, first: range.first }))];
 }
 
 async function forModel(document: ReadableDocument): Promise<ModelDocument> {
   if (document.kind === "text") return { text: document.text };
   const { file } = document;
-  if (!file.mediaType.startsWith("image/")) return { files: [file] };
   const { filename } = file;
+  if (!file.mediaType.startsWith("image/")) {
+    return { files: [file], rest: await filesWithin(file.data, filename) };
+  }
   const { pictures, ...pages } = await readablePictures(file).catch((error) => {
     throw asUnreadable(error);
   });

@@ -21,12 +21,12 @@ export interface PdfContent {
   readonly pages: readonly { readonly text: string; readonly image?: Pixels }[];
   /** What was typed into its form. */
   readonly fields: readonly { readonly name: string; readonly value: string }[];
-  /** Names of the files within. */
-  readonly attached: readonly string[];
 }
 
 export interface Results {
   readonly pdf: PdfContent;
+  /** Names of the files within a PDF. */
+  readonly attached: readonly string[];
   readonly heic: Pixels;
   readonly bmp: Pixels;
   /** Nothing for an archive that isn't a workbook. */

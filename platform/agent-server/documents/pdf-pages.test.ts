@@ -15,11 +15,9 @@ test("of a scan with many pages the first ones come as light pictures, and the r
   const document = await PDFDocument.create();
   const picture = await document.embedJpg(noise);
   for (let page = 0; page < 22; page += 1) document.addPage([300, 400]).drawImage(picture);
-  await document.attach(Buffer.from("<xml/>"), "factur-x.xml");
 
   const pdf = await document.save();
   const parts = await readPdfPages(pdf, "scan.pdf");
-  expect(texts(parts)[0]).toMatch(/^scan.pdf, fichiers joints : factur-x.xml\./);
   expect(texts(parts).at(-1)).toMatch(/compte 22 pages.*offset` 21/);
   const pictures = parts.flatMap((part) => (part.type === "file" ? [part.mediaType] : []));
   expect(pictures).toEqual(Array(20).fill("image/jpeg"));

@@ -16,15 +16,12 @@ export async function readPdfPages(
   name: string,
   range?: PageRange,
 ): Promise<PagePart[]> {
-  const { total, pages, fields, attached } = await heavyWork("pdf", pdf, range);
+  const { total, pages, fields } = await heavyWork("pdf", pdf, range);
   const parts: PagePart[] = [];
   const tell = (text: string) => parts.push({ type: "text", text });
   if (fields.length > 0) {
     const typed = fields.map(({ name, value }) => `${name} : ${value}`).join("\n");
     tell(`${name}, champs remplis :\n${typed}`);
-  }
-  if (attached.length > 0) {
-    tell(`${name}, fichiers joints : ${attached.join(", ")}. Enregistre-les, puis lis-les.`);
   }
   let told = 0;
   let isTextAlone = false;
@@ -43,6 +40,16 @@ export async function readPdfPages(
   const rest = unread(name, { total, first, next });
   if (rest) tell(rest);
   return parts;
+}
+
+/** Names the files within a PDF: no model sees them, also where it takes the PDF as it is. */
+export async function filesWithin(pdf: Uint8Array, name: string): Promise<string | undefined> {
+  const bytes = Buffer.from(pdf.buffer, pdf.byteOffset, pdf.byteLength);
+  // Taking apart a heavy scan for nothing would cost seconds.
+  if (!bytes.includes("/EmbeddedFile")) return undefined;
+  const names = await heavyWork("attached", pdf).catch(() => []);
+  if (names.length === 0) return undefined;
+  return `${name}, fichiers joints : ${names.join(", ")}. Enregistre-les, puis lis-les.`;
 }
 
 /** Whether a bank's movement is a debit or a credit, its column alone tells. */

@@ -13,7 +13,13 @@ import { readWorkbook } from "./workbook.mjs";
  * JavaScript, so that it also runs where nothing was built.
  * @type {Readonly<Record<keyof Results, Task>>}
  */
-const tasks = { pdf: readPdf, heic: readHeic, bmp: readBmp, workbook: readWorkbook };
+const tasks = {
+  pdf: readPdf,
+  attached: readAttached,
+  heic: readHeic,
+  bmp: readBmp,
+  workbook: readWorkbook,
+};
 
 /** Further pages come as text alone. */
 const mostImages = 20;
@@ -85,26 +91,43 @@ async function readPdf(data, { first, last } = { first: 1, last: Number.POSITIVE
       pages.push({ text, image: { width, height, data } });
     }
     document.destroy();
-    return { total, pages, ...(await readContents(data)) };
+    return { total, pages, fields: await readFields(data) };
   } finally {
     library.destroy();
   }
 }
 
-const nothing = { fields: [], attached: [] };
+/**
+ * What the pages don't tell; nothing for a file of which that can't be known.
+ * @template Told
+ * @param {Uint8Array} data
+ * @param {(document: import("@cantoo/pdf-lib").PDFDocument) => Told[]} look
+ */
+async function lookInto(data, look) {
+  if (isSwollen(Buffer.from(data.buffer, data.byteOffset, data.byteLength))) return [];
+  const { PDFDocument } = await import("@cantoo/pdf-lib");
+  try {
+    return look(await PDFDocument.load(data, { ignoreEncryption: true }));
+  } catch {
+    return [];
+  }
+}
+
+/** @param {Uint8Array} data */
+function readAttached(data) {
+  return lookInto(data, (document) => document.getAttachments().map(({ name }) => name));
+}
 
 /**
- * What was typed into a form is no text of its pages, and neither are files within.
+ * What was typed into a form is no text of its pages.
  * @param {Uint8Array} data
  */
-async function readContents(data) {
-  if (isSwollen(Buffer.from(data.buffer, data.byteOffset, data.byteLength))) return nothing;
-  const { PDFCheckBox, PDFDocument, PDFDropdown, PDFOptionList, PDFRadioGroup, PDFTextField } =
-    await import("@cantoo/pdf-lib");
-  try {
-    const document = await PDFDocument.load(data, { ignoreEncryption: true });
-    const attached = document.getAttachments().map(({ name }) => name);
-    const fields = document
+async function readFields(data) {
+  const { PDFCheckBox, PDFDropdown, PDFOptionList, PDFRadioGroup, PDFTextField } = await import(
+    "@cantoo/pdf-lib"
+  );
+  return lookInto(data, (document) =>
+    document
       .getForm()
       .getFields()
       .flatMap((field) => {
@@ -117,12 +140,8 @@ async function readContents(data) {
                 ? field.getSelected().join(", ")
                 : field instanceof PDFRadioGroup && field.getSelected();
         return value ? [{ name: field.getName(), value }] : [];
-      });
-    return { fields, attached };
-  } catch {
-    // The pages show fields too.
-    return nothing;
-  }
+      }),
+  );
 }
 
 /**
