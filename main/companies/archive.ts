@@ -34,10 +34,11 @@ export class DamagedArchive extends Error {
   }
 }
 
-/** Opens a zip for the length of the work. */
+/** Opens a zip for the length of the work. Listing a crowded one takes long: `check` may refuse it before. */
 export async function withArchive<Result>(
   path: string,
   work: (entries: readonly ArchiveEntry[]) => Promise<Result>,
+  check?: (entryCount: number) => void,
 ): Promise<Result> {
   // Names that the reader decodes it also judges, in its own words.
   const zip = await openPromise(path, { decodeStrings: false, autoClose: false }).catch((error) => {
@@ -48,6 +49,7 @@ export async function withArchive<Result>(
     );
   });
   try {
+    check?.(zip.entryCount);
     return await work(await entriesOf(zip).catch(damaged));
   } finally {
     zip.close();

@@ -5,6 +5,7 @@ import { isArchive, isPaper } from "../../../platform/file-types";
 import { contentOf, copyWhole, keepAllNames, keepNames } from "../../../platform/files";
 import { unreadable } from "../../../platform/unreadable.mjs";
 import {
+  type ArchiveEntry,
   DamagedArchive,
   extractEntry,
   isFolder,
@@ -107,7 +108,7 @@ async function saveDroppedArchive(
     const target = await takeEntry(base, folder, (path) => mkdir(path));
     extractedPath = target;
     const refused: string[] = [];
-    const extracted = await withArchive(path, async (entries) => {
+    const extract = async (entries: readonly ArchiveEntry[]) => {
       const files = entries
         .filter((entry) => !isFolder(entry))
         .flatMap((entry) => {
@@ -120,8 +121,7 @@ async function saveDroppedArchive(
       const wanted = files.map(({ entry }) => entry);
       if (wanted.some((entry) => entry.isClosed)) throw new Error(unreadable.closed);
       const size = wanted.reduce((sum, entry) => sum + entry.size, 0);
-      if (size > largestArchive.size || wanted.length > largestArchive.files)
-        throw new Error(tooLarge);
+      if (size > largestArchive.size) throw new Error(tooLarge);
       await requireRoom(wanted, target);
       const taken = new Set<string>();
       for (const { entry, parts } of files) {
@@ -130,6 +130,9 @@ async function saveDroppedArchive(
       }
       await keepAllNames(target);
       return files.length;
+    };
+    const extracted = await withArchive(path, extract, (entryCount) => {
+      if (entryCount > largestArchive.files) throw new Error(tooLarge);
     });
     if (extracted === 0) throw new Error("Aucun fichier accepté trouvé dans l'archive ZIP");
     return { path, kind: "archive", extractedPath: target, refused };
