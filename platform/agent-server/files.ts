@@ -3,10 +3,11 @@ import { join } from "node:path";
 import { fileTypeOf, workbookMime } from "../file-types";
 import { isFolder } from "../files";
 import { decode, isText } from "../texts";
+import { unreadable } from "../unreadable.mjs";
 import { locate } from "./agent/paths";
 import type { FileContents, FileEntry } from "./client/records";
 import { forScreens } from "./documents/pictures";
-import { isWorkbook, typeOf } from "./documents/read-document";
+import { isWorkbook, typeOf, understand } from "./documents/read-document";
 import { isRtf, readRtf } from "./documents/rtf";
 import { RequestError } from "./request-error";
 
@@ -44,7 +45,19 @@ export async function readContents(directory: string, path: string): Promise<Fil
       return { type: "binary", content, encoding: "base64", mimeType: picture.mediaType };
     }
   }
-  return { type: "binary", content: bytes.toString("base64"), encoding: "base64", mimeType };
+  const refusal = mimeType === workbookMime ? await refusalOf(bytes, path) : undefined;
+  const content = bytes.toString("base64");
+  return { type: "binary", content, encoding: "base64", mimeType, ...(refusal && { refusal }) };
+}
+
+/** Nobody sees from a workbook's place, which has no preview, whether the agent can read it. */
+async function refusalOf(bytes: Buffer, path: string): Promise<string | undefined> {
+  try {
+    await understand(bytes, path);
+    return undefined;
+  } catch (error) {
+    return error instanceof Error ? error.message : unreadable.damaged;
+  }
 }
 
 export async function listFolder(directory: string, path: string): Promise<FileEntry[]> {

@@ -108,6 +108,10 @@ test("files are read in the working folder only, links followed", async () => {
   expect(await server.client.file.read({ path: "bail.rtf" })).toMatchObject({
     data: { type: "text", content: "Loyer dû" },
   });
+  writeFileSync(join(server.directory, "ventes.xlsx"), "PK\x03\x04xl/workbook.xml");
+  expect(await server.client.file.read({ path: "ventes.xlsx" })).toMatchObject({
+    data: { refusal: expect.stringContaining("endommagé") },
+  });
   const scan = sharp({ create: { width: 8, height: 8, channels: 3, background: "white" } }).tiff();
   // As it is when a photo was sent on under the name of another format.
   writeFileSync(join(server.directory, "scan.png"), await scan.toBuffer());

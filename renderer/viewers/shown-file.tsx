@@ -31,6 +31,10 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
     if (shown?.mimeType === workbookMime) return "workbook";
     return shown && (/^(image|audio)\//.test(shown.mimeType) ? "media" : "unknown");
   };
+  const refusal = () => {
+    const shown = content();
+    return shown?.type === "binary" ? shown.refusal : undefined;
+  };
   return (
     <Switch fallback={props.children}>
       {/* A scan of several pages comes as one. */}
@@ -41,7 +45,7 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
         {(text) => <CsvViewer source={text()} path={props.path} />}
       </Match>
       <Match when={kind() === "workbook"}>
-        <Workbook path={props.path} />
+        <Workbook path={props.path} refusal={refusal()} />
       </Match>
       <Match when={kind() === "unknown" && props.unknown}>{(show) => show()()}</Match>
       <Match when={content()}>
@@ -66,12 +70,12 @@ function Legible(props: ShownFileProps & { readonly content: FileContents }) {
   );
 }
 
-function Workbook(props: { readonly path: string }) {
+function Workbook(props: { readonly path: string; readonly refusal: string | undefined }) {
   const openFolder = useFolderOpener();
   return (
     <PlaceState
-      state="empty"
-      message={"Ce classeur n’a pas d’aperçu ici\u00a0; Tolvo peut le lire"}
+      state={props.refusal ? "failed" : "empty"}
+      message={props.refusal ?? "Ce classeur n’a pas d’aperçu ici\u00a0; Tolvo peut le lire"}
     >
       <TolvoButton onClick={() => void openFolder(props.path)}>Ouvrir le dossier</TolvoButton>
     </PlaceState>

@@ -307,7 +307,14 @@ export interface FileEntry {
 
 export type FileContents =
   | { type: "text"; content: string; mimeType?: string }
-  | { type: "binary"; content: string; encoding: "base64"; mimeType: string };
+  | {
+      type: "binary";
+      content: string;
+      encoding: "base64";
+      mimeType: string;
+      /** Of a workbook that nobody can read: why. */
+      refusal?: string;
+    };
 
 export interface PathInfo {
   state: string;
