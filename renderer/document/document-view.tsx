@@ -71,8 +71,11 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     const { document, source_file } = desk.detail() ?? {};
     return isStatement(document?.nature) && /\.csv$/i.test(source_file?.filename ?? "");
   };
+  const file = () => desk.detail()?.source_file;
+  /** Entries that were written by hand have no paper to look at. */
+  const hasSource = () => !desk.detail() || Boolean(file()?.storage_url);
   const source = useSourceChoice(isList);
-  const isSourceShown = () => source.isShown() || (isList() && props.isWhole);
+  const isSourceShown = () => hasSource() && (source.isShown() || (isList() && props.isWhole));
   const room = createMeasuredWidth();
   const column = createMeasuredWidth();
   /** Once the user has dragged its edge. */
@@ -106,7 +109,6 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   }
   window.addEventListener("beforeunload", leaveField);
   onCleanup(() => window.removeEventListener("beforeunload", leaveField));
-  const file = () => desk.detail()?.source_file;
   onCleanup(
     listen("tolvo-document-focus-section", ({ doc_id, section, movement }) => {
       if (doc_id === props.docId) desk.focusSection(section, movement);
@@ -117,6 +119,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
       <TopBar
         desk={desk}
         actions={actions}
+        hasSource={hasSource()}
         offered={offered()}
         isSourceShown={isSourceShown()}
         onToggleSource={toggleSource}

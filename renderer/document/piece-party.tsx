@@ -4,12 +4,22 @@ import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
 import type { PieceDesk } from "./piece-desk";
 
+/** The books know customers and suppliers; an employee is neither, and no company. */
+const EMPLOYEE_CONFIG = {
+  ...THIRD_PARTY_CONFIG,
+  searchCompany: false,
+  fields: THIRD_PARTY_CONFIG.fields.filter(
+    ({ key }) => !["role", "registration_number", "vat_number"].includes(key),
+  ),
+};
+
 /** Who stands on the other side. A name that other pieces bear too isn't changed from one of them. */
 export function PieceParty(props: {
   readonly desk: PieceDesk;
   readonly party: ThirdPartyRecord | null;
 }) {
   const others = () => (props.party?.piece_count ?? 1) - 1;
+  const isEmployee = () => props.desk.detail()?.document.nature === "BULLETIN_PAIE";
   const isEditable = () => props.desk.capability("annotation-tiers").editable;
   return (
     <Show when={props.party} fallback={<p>Aucun tiers rattaché.</p>}>
@@ -22,7 +32,7 @@ export function PieceParty(props: {
             </p>
           </Show>
           <EntityFieldRows
-            config={THIRD_PARTY_CONFIG}
+            config={isEmployee() ? EMPLOYEE_CONFIG : THIRD_PARTY_CONFIG}
             entityId={party().id}
             record={{ ...party() }}
             readOnly={!isEditable()}

@@ -19,6 +19,7 @@ export function TopBar(props: {
   readonly actions: PieceActions;
   /** What the piece allows to do with it. */
   readonly offered: readonly DocumentAction[];
+  readonly hasSource: boolean;
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
   readonly isWhole: boolean;
@@ -68,21 +69,23 @@ export function TopBar(props: {
             </h2>
             <p>{detail().source_file?.filename}</p>
           </div>
-          <TolvoIconButton
-            icon={props.isWhole ? "minimize-2" : "maximize-2"}
-            aria-pressed={props.isWhole}
-            aria-label="Voir la pièce"
-            title="Voir la pièce"
-            onClick={props.onToggleWhole}
-          />
-          <TolvoIconButton
-            icon={props.isSourceShown ? "eye" : "eye-off"}
-            class="document-view-split"
-            aria-pressed={!props.isSourceShown}
-            aria-label={source()}
-            title={source()}
-            onClick={props.onToggleSource}
-          />
+          <Show when={props.hasSource}>
+            <TolvoIconButton
+              icon={props.isWhole ? "minimize-2" : "maximize-2"}
+              aria-pressed={props.isWhole}
+              aria-label="Voir la pièce"
+              title="Voir la pièce"
+              onClick={props.onToggleWhole}
+            />
+            <TolvoIconButton
+              icon={props.isSourceShown ? "eye" : "eye-off"}
+              class="document-view-split"
+              aria-pressed={!props.isSourceShown}
+              aria-label={source()}
+              title={source()}
+              onClick={props.onToggleSource}
+            />
+          </Show>
           <TolvoIconButton
             icon="history"
             aria-pressed={props.showsHistory}

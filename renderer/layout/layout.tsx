@@ -2,6 +2,7 @@ import { createEffect, createSignal, onCleanup, type ParentProps, Show } from "s
 import { Titlebar } from "../chrome/titlebar/titlebar";
 import { useLanguage } from "../foundation/language/context";
 import { setNavigate } from "../foundation/platform/notify";
+import { useDialog } from "../kit/dialog/stack";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
@@ -37,6 +38,7 @@ export function Layout2(props: ParentProps) {
 function Frame(props: ParentProps) {
   const { store, place, navigation, companies, scope } = useShell();
   const layout = useLayout();
+  const dialog = useDialog();
 
   setNavigate(navigation.navigate);
   followDeepLinks(scope, navigation);
@@ -103,7 +105,7 @@ function Frame(props: ParentProps) {
       <Show when={scope.isLoading()}>
         <TolvoFullscreenLoadingState label="Chargement de la base..." />
       </Show>
-      <Toast.Region />
+      <Toast.Region data-beside-dialog={dialog.active ? "" : undefined} />
     </div>
   );
 }

@@ -55,6 +55,9 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
     get "data-invalid"() {
       return own["data-invalid"];
     },
+    get "data-mono"() {
+      return own.mono ? "true" : undefined;
+    },
     get "data-tone"() {
       return frame.tone;
     },

@@ -34,7 +34,7 @@ export function JournalEntriesSection(props: {
             <section>
               <header>
                 <TolvoTag class="journal-entries-code">{header.journal_code}</TolvoTag>
-                <span title={header.label}>{header.label}</span>
+                <span>{header.label}</span>
                 <Show when={header.decision}>
                   <TolvoTag variant={decisionOf(header)[1]}>{decisionOf(header)[0]}</TolvoTag>
                 </Show>

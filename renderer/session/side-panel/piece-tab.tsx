@@ -20,6 +20,7 @@ interface PieceTabProps {
 /** A piece, with its file made ready to be shown. */
 export function PieceTab(props: PieceTabProps) {
   const database = useDatabase();
+  const source = () => database.documentDetail(props.docId)?.source_file;
   if (props.tab) nameAfterPiece(props.tab, () => props.docId);
   createEffect(() => void database.loadDocument(props.docId));
   const [isWhole, setWhole] = props.tab
@@ -28,10 +29,10 @@ export function PieceTab(props: PieceTabProps) {
   onCleanup(() => setWhole(false));
   createEffect(() => {
     const nature = database.documentDetail(props.docId)?.document?.nature;
-    if (nature) props.tab?.setContent(isStatement(nature) ? "table" : "piece");
+    const hasPage = !isStatement(nature) && source()?.storage_url;
+    if (nature) props.tab?.setContent(hasPage ? "piece" : "table");
   });
 
-  const source = () => database.documentDetail(props.docId)?.source_file;
   const path = () => {
     const url = source()?.storage_url;
     return url && !url.startsWith(WITHOUT_FILE) ? url : undefined;

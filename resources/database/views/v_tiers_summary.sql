@@ -6,6 +6,7 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
     WHEN pieces.sales > 0 AND pieces.purchases > 0 THEN 'BOTH'
     WHEN pieces.sales > 0 THEN 'CLIENT'
     WHEN pieces.purchases > 0 THEN 'SUPPLIER'
+    WHEN pieces.payslips > 0 THEN 'EMPLOYEE'
   END AS observed_role,
   coalesce(pieces.doc_count, 0)::integer AS doc_count,
   coalesce(pieces.ca_client, 0) AS ca_client,
@@ -23,6 +24,7 @@ LEFT JOIN LATERAL (
   SELECT count(*) AS doc_count,
     count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
     count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
+    count(*) FILTER (WHERE d.nature = 'BULLETIN_PAIE') AS payslips,
     -- A final invoice tells what its deposit has left to pay.
     sum(CASE WHEN d.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') THEN d.amount
       WHEN d.nature = 'AVOIR_CLIENT' THEN -d.amount END) AS ca_client,
