@@ -35,6 +35,13 @@ test.each<[string, string, string, Record<string, number>]>([
     { 103: 6870, base_25: 23_130 },
   ],
   [
+    // 1 030.50 and 5 782.50: each rounded up would make a euro more.
+    "a tax at two rates is rounded once, and its boxes add up to it",
+    "tax_2025",
+    "2572",
+    { 104: 1031, impot_25: 5782, 15: 6813, 108: 6813, 11: 6813 },
+  ],
+  [
     "its tax is brought to twelve months for the next instalments",
     "instalment",
     "2571",

@@ -2,7 +2,8 @@
 --   accounts, vat  what the entries give, see form_amounts
 --   total     sum of "terms" in exact cents: its lines are made to fit it, see form_fitted
 --   cells     sum of "terms" as they are printed, not below "min"
---   rate      "percent" of the cell "ref"
+--   rate      "percent" of the cell "ref"; with "after" the rest of what both come to together, so that
+--             a tax at two rates is rounded once
 --   previous  what the last return hands on, see taken_over
 --   instalment  see instalment_value
 --   paid_before  what was paid with the versions that a correction replaces
@@ -70,8 +71,11 @@ BEGIN
           WHERE coalesce(t ->> 'regime', regime) = regime);
         value := greatest(coalesce(value, 0), (cell.rule -> 'min')::numeric);
       WHEN 'rate' THEN
-        value := round((printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric
-          * (cell.rule -> 'percent')::numeric / 100);
+        SELECT round(sum(share)) - round(coalesce(sum(share) FILTER (WHERE NOT is_own), 0)) INTO value
+        FROM (
+          SELECT is_own, (printed ->> (cell.form_code || ':' || (part ->> 'ref')))::numeric
+            * (part -> 'percent')::numeric / 100 AS share
+          FROM (VALUES (true, cell.rule), (false, cell.rule -> 'after')) AS parts (is_own, part)) AS shares;
       WHEN 'previous' THEN
         value := public.taken_over($1, cell.rule);
       WHEN 'paid_before' THEN

@@ -10,7 +10,7 @@
 --   == 044 + 096        total of exact cents, whose lines are made to fit it
 --   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR) or for one regime
 --                       only (2058A:XN@RN); "min 0"
---   25% FA              share of a cell
+--   25% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once
 --   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
 --                       where the books begin, this account
 --   losses 352 982      losses of former years in the cells that follow, as far as the profit in the
@@ -58,7 +58,9 @@ BEGIN
         FROM unnest(string_to_array(split_part(rest, ' opening', 1), ' ')) AS word),
       'opening', substring(rest FROM ' opening (\w+)'))
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
-      'percent', rtrim(head, '%')::numeric)
+      'percent', rtrim(head, '%')::numeric,
+      'after', CASE words[2] WHEN 'after' THEN jsonb_build_object(
+        'ref', words[4], 'percent', rtrim(words[3], '%')::numeric) END)
     WHEN head ~ '^(=|losses)' THEN jsonb_build_object(
       'kind', CASE head WHEN '==' THEN 'total' WHEN '=' THEN 'cells' ELSE head END,
       'min', substring(rest FROM 'min (\d+)')::numeric,

@@ -40,7 +40,7 @@ FROM (VALUES
   ('2572', 30, 'base_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : base',
     '> = benefice - 103'),
   ('2572', 40, 'impot_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : impôt',
-    '> 25% base_25'),
+    '> 25% base_25 after 15% 103'),
   ('2572', 50, '103', '103', 'Impôt sur les sociétés (taux réduit) : base',
     '> reduced_rate benefice'),
   ('2572', 60, '104', '104', 'Impôt sur les sociétés (taux réduit) : impôt', '> 15% 103'),
