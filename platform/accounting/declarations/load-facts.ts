@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { dueDepreciation } from "../entries/depreciation-entries";
 import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
+import { findLateVat } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { add, toEuros } from "../records/money";
@@ -21,6 +22,7 @@ type Known = Omit<
   | "unplaced_accounts"
   | "sold_to_union"
   | "later_credit_notes"
+  | "late_vat"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -101,6 +103,7 @@ export async function loadFacts(
       history_unknown: !former && is_older && !(has_opening && code === "CA3"),
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
+      late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],

@@ -1,4 +1,6 @@
+import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
+import { formatDay } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 
@@ -36,6 +38,8 @@ export interface ReturnFacts {
   readonly precedes_books: boolean;
   /** The instalments that the yearly VAT return takes off are all declared here. */
   readonly instalments_declared: boolean;
+  /** Payments of VAT that may hold a penalty, which nobody has told yet. */
+  readonly late_vat: readonly LateVat[];
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
   readonly tax_due: number | null;
   /** Depreciation until the end of the period that has no entry yet. */
@@ -92,9 +96,10 @@ export function remarksOn(facts: ReturnFacts): string[] {
         ...vatTakenOver(facts),
         !facts.instalments_declared &&
           "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
-        !facts.instalments_declared &&
-          amount("30_TAXE") > 0 &&
-          `Ligne 30\u00a0: ${euros(amount("30_TAXE"))} ont été payés d’après les comptes. Un acompte payé en retard comprend-il une pénalité\u00a0? Si oui, retirez-la.`,
+        ...facts.late_vat.map(
+          ({ label, day }) =>
+            `«\u00a0${label}\u00a0» du ${formatDay(day)} comprend-il une pénalité de retard\u00a0? Indiquez-la sur le relevé bancaire\u00a0: elle ne compte pas à la ligne 30.`,
+        ),
         facts.end_date >= "2027" &&
           "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
         refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),

@@ -16,6 +16,7 @@ import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { releasePiece } from "../reconciliation/groups";
 import { takeToldPayments } from "../reconciliation/told-payments";
+import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { toEuros } from "../records/money";
@@ -214,6 +215,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     ]);
     return correct(tx, id, (data) => ({ ...data, settlement_channel }));
   },
+  vat_penalty: tellPenalties,
   extraction_failed: "elsewhere",
   balance_mismatch: "elsewhere",
   desequilibre_comptable: "elsewhere",

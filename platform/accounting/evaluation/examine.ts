@@ -21,6 +21,7 @@ import {
   statementQuestions,
 } from "../reconciliation/settlement";
 import { findToldPayments, toldBesidePieces } from "../reconciliation/told-payments";
+import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { recordLoan } from "./loans";
@@ -110,12 +111,15 @@ export async function examine(
     ],
     async () => {
       if (isStatement) {
-        return statementQuestions(
-          tx,
-          piece.id,
-          await unsplitLoanPayments(tx, piece.id),
-          await toldBesidePieces(tx, piece.id),
-        );
+        return [
+          ...(await statementQuestions(
+            tx,
+            piece.id,
+            await unsplitLoanPayments(tx, piece.id),
+            await toldBesidePieces(tx, piece.id),
+          )),
+          ...penaltyQuestion(await findLateVat(tx, "txn.document_id", piece.id)),
+        ];
       }
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
       await settleOutsideBank(tx, found);

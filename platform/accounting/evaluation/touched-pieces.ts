@@ -16,6 +16,7 @@ import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
 import { toldPaymentTies } from "../reconciliation/told-payments";
+import { penaltyTies } from "../reconciliation/vat-penalties";
 import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
@@ -49,6 +50,7 @@ const allTies: readonly TiesOf[] = [
   doubledTies,
   candidateTies,
   toldPaymentTies,
+  penaltyTies,
   progressTies,
   lockTies,
   employerTies,

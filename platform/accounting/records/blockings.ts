@@ -137,6 +137,7 @@ export const pieceQuestions = {
     section: "accounting",
     kind: "soft",
   },
+  vat_penalty: { title: "Pénalité de retard à préciser", section: "accounting", kind: "soft" },
   posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
   accounting_blocked: {
     title: "Pièce d’origine non comptabilisée",

@@ -122,7 +122,7 @@ function subjectOf({ kind, code, question }: Matter): Subject {
     case "reconciliation":
       return code === "payment_method_undetermined" ? "payments.tell" : "pieces.unpaid";
     case "accounting":
-      return "entries.unblock";
+      return code === "vat_penalty" ? "pieces.complete" : "entries.unblock";
     default:
       return "pieces.complete";
   }

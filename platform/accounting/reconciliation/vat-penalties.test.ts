@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+let year: number;
+let vat: string | undefined;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+  // Calendar years know the simplified regime until 2026.
+  year = Math.min(Number(desk.year), 2026);
+  const exercise = { type: "EXERCICE", period_month: `${year}-06` };
+  await desk.done("period_action", "INITIALIZE_PERIOD", exercise);
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${year}-12-31`],
+  );
+  vat = period?.id;
+});
+afterAll(() => desk.books.close());
+
+/** A debit on the 20th, told as a payment of VAT. */
+async function payVat(month: string, amount: number) {
+  const { statement, txn_id } = await desk.movement(month, -amount, undefined, year);
+  const params = { txn_id, category: "tva_paiement", justification: "Relevé" };
+  const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  const asked = async () =>
+    (await desk.questionsOf(statement)).find(({ code }) => code === "vat_penalty")
+      ?.resolution_schema?.prefill;
+  const answer = (penalty: number) =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: statement, code: "vat_penalty" },
+      resolution: { [String(group_id)]: penalty },
+    });
+  return { statement, group: String(group_id), asked, answer };
+}
+
+async function yearlyReturn() {
+  await desk.approveAll();
+  const params = { period_id: vat, form_code: "CA12" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  const [line] = await desk.books.rows<{ amount: number }>(
+    "SELECT amount FROM form_cell_values($1, 'CA12') WHERE cell_ref = '30_TAXE'",
+    [vat],
+  );
+  return { paid: line?.amount, remarks: (to_check as string[]).join("\n") };
+}
+
+const balances = () =>
+  desk.books.rows<{ text: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS text
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE decision = 'APPROVED' GROUP BY account_code ORDER BY account_code`,
+  );
+
+test("a penalty in a late payment of VAT is asked for, and no return takes it off", async () => {
+  // Nothing tells yet what was due; what is paid in July comes in time.
+  const onTime = await payVat("07", 1600);
+  expect(await onTime.asked()).toBeUndefined();
+  const late = await payVat("08", 2310);
+  expect(await late.asked()).toEqual({});
+  // Approved as it was, it is corrected once the return asks.
+  const before = await yearlyReturn();
+  expect(before).toMatchObject({ paid: 3910, remarks: expect.stringMatching(/08.*pénalité/) });
+
+  const inputs = [{ cell_ref: "base", amount: 4000 }];
+  const told = { period_id: vat, form_code: "3514", inputs };
+  await desk.done("fiscal_action", "UPSERT_INPUTS", told);
+  expect(await late.asked()).toEqual({ [late.group]: 110 });
+  await late.answer(110);
+  expect(await late.asked()).toBeUndefined();
+  const after = await yearlyReturn();
+  expect(after).toMatchObject({ paid: 3800, remarks: expect.not.stringContaining("pénalité") });
+  expect((await balances()).map(({ text }) => text)).toEqual([
+    "44551 3800",
+    "512 -3910",
+    "6582 110",
+  ]);
+
+  // More than was due, and yet no penalty.
+  const more = await payVat("12", 1650);
+  expect(await more.asked()).toEqual({ [more.group]: 50 });
+  await more.answer(0);
+  expect(await more.asked()).toBeUndefined();
+  expect(await yearlyReturn()).toMatchObject({ paid: 5450 });
+
+  // What was closed is asked no more.
+  const last = await payVat("10", 700);
+  expect(await last.asked()).toEqual({});
+  await desk.approveAll();
+  await desk.done("period_action", "CLOSE", { period_id: vat });
+  expect(await last.asked()).toBeUndefined();
+});
