@@ -1,4 +1,5 @@
 import type { PageMessages, ShellWindow } from "../platform/shell/shell";
+import { explainFailure } from "./failures";
 
 /** A handler for each method in a table of `bridge/methods.ts`; the page's arguments follow the caller. */
 export type Handlers<Methods, Table> = {
@@ -19,3 +20,16 @@ export function answerRequests<Name extends string>(
     messages.handle(table[name], handlers[name] as (...args: unknown[]) => unknown);
   }
 }
+
+/** What fails reaches the page with what a user can do about it. */
+export const explaining = (messages: PageMessages): PageMessages => ({
+  on: messages.on,
+  handle: (channel, handler) =>
+    messages.handle(channel, async (...args) => {
+      try {
+        return await handler(...args);
+      } catch (error) {
+        throw explainFailure(error);
+      }
+    }),
+});

@@ -1,4 +1,5 @@
 import { mkdtempSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
@@ -26,6 +27,7 @@ function application(credentials: Promise<LocalServerCredentials> = new Promise(
     stores: settingsStores(mkdtempSync(join(tmpdir(), "tolvo-requests-"))),
     links,
     progress,
+    updater: { installDownloadedUpdate: () => writeFile("/dev/full", "0.2.0") },
   } as unknown as ShellIpcContext);
   return { send, page, links, progress, openExternal, chooseFiles };
 }
@@ -68,6 +70,11 @@ test("stored values reach pages as text, and an empty default server as none", a
   await send("set-default-server-url", "");
   expect(await send("get-default-server-url")).toBeNull();
   expect(await send("get-wsl-config")).toEqual({ enabled: false });
+});
+
+test("a new version that finds no room on the disk says what to do", async () => {
+  const { send } = application();
+  await expect(send("install-update")).rejects.toThrow("Le disque est plein");
 });
 
 test("a picker answers one path, all of them when several were asked for, or nothing", async () => {

@@ -4,7 +4,7 @@ import type { PickedPaths, WindowConfig } from "../bridge/shell";
 import type { ShellWindow } from "../platform/shell/shell";
 import type { Application } from "./application";
 import { log, scopedLogger } from "./logs/logger";
-import { answerRequests, type Handlers } from "./requests";
+import { answerRequests, explaining, type Handlers } from "./requests";
 import { registerStoreIpc } from "./settings/requests";
 import type { DeepLinks } from "./start/deep-links";
 import type { StartProgress } from "./start/progress";
@@ -31,7 +31,8 @@ export interface ShellIpcContext extends Application {
 /** Answers what pages ask of the application and of the desktop. */
 export function registerShellIpc(context: ShellIpcContext): void {
   const { shell, stores, windows, pinchZoom, updater, shutdownServices } = context;
-  const { app, messages, dialogs, system, secrets } = shell;
+  const { app, dialogs, system, secrets } = shell;
+  const messages = explaining(shell.messages);
   const settings = () => stores.open();
 
   const handlers: Handlers<ShellApi, typeof shellRequests> = {

@@ -4,26 +4,16 @@ import { basename } from "node:path";
 import type { CompanyApi } from "../../bridge/api";
 import { companyRequests, composedChannels } from "../../bridge/methods";
 import type { PageMessages } from "../../platform/shell/shell";
-import { answerRequests, type Handlers } from "../requests";
+import { answerRequests, explaining, type Handlers } from "../requests";
 import { saveDroppedFile, saveDroppedPath } from "./drops/drops";
-import { explainFailure } from "./failures";
 import { getLastSessionSiren } from "./registry";
 import type { CompanyServices } from "./services";
 import { listDir, readTextFile, writeTextFile } from "./text-files";
 
-/** Answers what pages ask of the companies; a failure reaches them with its own text. */
+/** Answers what pages ask of the companies. */
 export function registerCompanyIpc(page: PageMessages, companies: CompanyServices): void {
   const { folders, registry, databases, backups, pieces } = companies;
-  const messages: Pick<PageMessages, "handle"> = {
-    handle: (channel, handler) =>
-      page.handle(channel, async (...args) => {
-        try {
-          return await handler(...args);
-        } catch (error) {
-          throw explainFailure(error);
-        }
-      }),
-  };
+  const messages = explaining(page);
 
   /** A workspace goes one day, and conversations still name what was dropped in it. */
   const dropPlace = (workdir: string) => {

@@ -6,8 +6,8 @@ import type {
   BackupManifest,
   RestoreOutcome,
 } from "../../../bridge/companies";
+import { explainFailure } from "../../failures";
 import type { SettingsStore } from "../../settings/stores";
-import { explainFailure } from "../failures";
 import type { CompanyFolders } from "../folders";
 import type { CompanyDatabases } from "../postgres/databases";
 import { Queue } from "../queue";

@@ -1,5 +1,5 @@
-import { fileAdvice } from "../../platform/files";
-import { unreadable } from "../../platform/unreadable.mjs";
+import { fileAdvice } from "../platform/files";
+import { unreadable } from "../platform/unreadable.mjs";
 
 const open =
   "La base de données de cette société est encore ouverte. Attendez une minute, puis recommencez.";
