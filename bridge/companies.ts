@@ -2,6 +2,9 @@
 
 import type { ReleaseChannel } from "./shell";
 
+/** Under this name a page keeps the number of the company that its window shows. */
+export const ACTIVE_SIREN = "activeSiren";
+
 export interface CompanyEntry {
   /** Nine digits, unique among the companies of a release channel. */
   readonly siren: string;

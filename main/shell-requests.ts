@@ -22,6 +22,7 @@ export interface ShellIpcContext extends Application {
   readonly progress: StartProgress;
   readonly links: DeepLinks;
   readonly windows: AppWindows;
+  readonly restart: () => Promise<void>;
   readonly pinchZoom: PinchZoom;
   readonly updater: Updater;
   readonly loadingWindowComplete: () => void;
@@ -100,7 +101,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     runDesktopMenuAction: (caller, action) =>
       runDesktopMenuAction(caller, action, {
         openWindow: windows.createMainWindow,
-        relaunch: app.relaunch,
+        relaunch: context.restart,
       }),
     // The browser draws the frame of each window, and the system chooses the display.
     setTitlebar: () => {},
@@ -127,7 +128,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     context.progress.awaitInitialization(caller),
   );
   messages.on(oneWayMessages.loadingWindowComplete, context.loadingWindowComplete);
-  messages.on(oneWayMessages.relaunch, app.relaunch);
+  messages.on(oneWayMessages.relaunch, context.restart);
   messages.on(oneWayMessages.showNotification, (_caller, title, body) =>
     system.notify(String(title), String(body)),
   );

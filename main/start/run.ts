@@ -92,9 +92,15 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   void settleVersion(shell, server);
 
   const windows = createAppWindows(shell.windows, stores);
+  const restart = async () => {
+    await windows.keepForRestart().catch((error: unknown) => {
+      log.warn("windows not kept for the restart", { error });
+    });
+    await app.relaunch();
+  };
   const pinchZoom = createPinchZoom(shell.windows, stores);
   const updater = createUpdater({
-    feed: await openFeed(application),
+    feed: await openFeed(application, restart),
     currentVersion: app.version,
     dialogs: shell.dialogs,
   });
@@ -105,6 +111,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
       progress,
       links,
       windows,
+      restart,
       pinchZoom,
       updater,
       loadingWindowComplete,
@@ -135,7 +142,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     await done;
     if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
   }
-  recordStart(await windows.createMainWindow());
+  recordStart(await windows.createFirstWindows());
   await loadingWindow?.close();
 }
 

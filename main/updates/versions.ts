@@ -6,7 +6,10 @@ import { acceptVersion, ownInstallation } from "./installation";
 import type { ReleaseFeed } from "./updater";
 
 /** Where this application finds newer releases of itself; none where it can't put them. */
-export async function openFeed({ shell, channel }: Application): Promise<ReleaseFeed | undefined> {
+export async function openFeed(
+  { shell, channel }: Application,
+  restart: () => Promise<void>,
+): Promise<ReleaseFeed | undefined> {
   const { app } = shell;
   const { address, publicKey } = releaseFeed;
   const installation = ownInstallation();
@@ -19,7 +22,7 @@ export async function openFeed({ shell, channel }: Application): Promise<Release
     channel,
     installation,
     currentVersion: app.version,
-    restart: app.relaunch,
+    restart,
   });
 }
 

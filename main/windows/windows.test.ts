@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ShellWindow, ShellWindows, WindowOptions } from "../../platform/shell/shell";
+import { fakeWindow } from "../fixtures/shell";
 import { settingsStores } from "../settings/stores";
 import { createAppWindows } from "./windows";
 
@@ -33,6 +34,36 @@ test("the next run opens its window where the last one was left, on the same col
     bounds: left,
     background: "#101010",
   });
+});
+
+test("a restart brings back, once, the windows of the company that is looked at", async () => {
+  const shown = (x: number, focused: boolean, session: Promise<Record<string, string>>) =>
+    ({
+      focused,
+      bounds: async () => ({ x, y: 0, width: 900, height: 700 }),
+      session: () => session,
+    }) as unknown as ShellWindow;
+  const company = { activeSiren: "123456789" };
+  const shownWindows = [
+    shown(1, true, Promise.resolve({ ...company, answer: "begun" })),
+    shown(2, false, Promise.resolve(company)),
+    shown(3, false, Promise.resolve({ activeSiren: "987654321" })),
+    // A page that hangs keeps nobody waiting.
+    shown(4, false, new Promise(() => {})),
+  ];
+  const open = vi.fn(async (_options: WindowOptions) => fakeWindow().window);
+  const windows = { open, all: () => shownWindows } as unknown as ShellWindows;
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-windows-"));
+  const run = () => createAppWindows(windows, settingsStores(folder));
+
+  await run().keepForRestart();
+  await run().createFirstWindows();
+  expect(open.mock.calls.map(([{ bounds, session }]) => [bounds.x, session])).toEqual([
+    [2, company],
+    [1, { ...company, answer: "begun" }],
+  ]);
+  await run().createFirstWindows();
+  expect(open).toHaveBeenCalledTimes(3);
 });
 
 test("a window that closes while it is moved is no failure", async () => {

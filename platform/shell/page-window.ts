@@ -104,7 +104,7 @@ export class PageWindow implements ShellWindow {
       page.send("Runtime.enable"),
       page.send("Runtime.addBinding", { name: BINDING }),
       page.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: bridgeFor(this.host.bridgeScript),
+        source: bridgeFor(sessionFrom(this.options.session) + this.host.bridgeScript),
       }),
       this.#paintBackground(),
       this.#place(),
@@ -159,6 +159,14 @@ export class PageWindow implements ShellWindow {
       await this.#zoom.refit();
     }
     return next;
+  }
+
+  async session(): Promise<Record<string, string>> {
+    const { result } = await this.#page.send("Runtime.evaluate", {
+      expression: "({ ...sessionStorage })",
+      returnByValue: true,
+    });
+    return result.value ?? {};
   }
 
   zoomFactor(): number {
@@ -319,6 +327,12 @@ function bridgeFor(script: string): string {
 else { ${script}
 }`;
 }
+
+/** A page that is loaded anew has gone on from there. */
+const sessionFrom = (session = {}) => `if (performance.navigation.type === 0) {
+  Object.assign(sessionStorage, ${JSON.stringify(session)});
+}
+`;
 
 const readImage = `async () => {
   for (const item of await navigator.clipboard.read()) {

@@ -80,6 +80,8 @@ export interface WindowOptions {
   readonly bounds: Bounds;
   readonly background?: string;
   readonly resizable?: boolean;
+  /** What the page finds in its session storage. */
+  readonly session?: Readonly<Record<string, string>>;
 }
 
 export interface ShellWindows {
@@ -106,6 +108,8 @@ export interface ShellWindow {
   readonly closed: boolean;
   readonly focused: boolean;
   bounds(): Promise<Bounds>;
+  /** What the page keeps in its session storage, which ends with the window. */
+  session(): Promise<Record<string, string>>;
   zoomFactor(): number;
   setZoomFactor(factor: number): Promise<void>;
   show(): Promise<void>;

@@ -76,9 +76,10 @@ afterAll(async () => {
 });
 
 /** A window whose page has run its own code. */
-async function open(): Promise<PageWindow> {
+async function open(session?: Record<string, string>): Promise<PageWindow> {
   const seen = consoleLines.length;
-  const opened = await windows.open({ page: "index.html", bounds: { width: 1000, height: 700 } });
+  const bounds = { width: 1000, height: 700 };
+  const opened = await windows.open({ page: "index.html", bounds, ...(session && { session }) });
   await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"));
   return opened;
 }
@@ -183,6 +184,17 @@ test("windows share their storage, and each speaks for itself", async () => {
   await second.close();
   expect(second.closed).toBe(true);
   expect(windows.all()).toEqual([window]);
+});
+
+test("a page begins with the session that its window is given, and goes on from there", async () => {
+  const second = await open({ company: "123456789" });
+  expect(await second.session()).toEqual({ company: "123456789" });
+  const seen = consoleLines.length;
+  await inPage(second, "sessionStorage.setItem('company', '987654321'); location.reload()");
+  await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"));
+  expect(await second.session()).toEqual({ company: "987654321" });
+  expect(await window.session()).toEqual({});
+  await second.close();
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { changelogUrl } from "../../../bridge/addresses";
 import type { Api } from "../../../bridge/api";
-import type { CompanyEntry } from "../../../bridge/companies";
+import { ACTIVE_SIREN, type CompanyEntry } from "../../../bridge/companies";
 import { createCompanyDatabase } from "../database/company-database";
 import type { createPageZoom } from "../zoom/page-zoom";
 import { fetchUntilTheEnd } from "./last-requests";
@@ -13,7 +13,6 @@ const PACKAGE_VERSION = "0.1.0";
 const SETTINGS_STORE = "ferrolin.settings.dat";
 /** Where older releases remembered the active company. */
 const OLD_SETTINGS_STORE = "ferrolin.settings";
-const ACTIVE_SIREN = "activeSiren";
 
 function detectOs(userAgent: string): Platform["os"] {
   if (userAgent.includes("Mac")) return "macos";
