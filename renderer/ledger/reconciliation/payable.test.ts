@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { payableWithout } from "./payable";
+import { payableWithout, paymentsOf } from "./payable";
 
 const group = (id: string, amount: number, gives_back = false) => {
   const item = { role: "PAYMENT", amount, doc_id: "piece", gives_back };
@@ -23,4 +23,12 @@ test.each([
   ],
 ])("a piece of 120 with %s", (_, replaced, left, groups, expected) => {
   expect(payableWithout(replaced, { id: "piece", sign: -1, left, groups })).toEqual(expected);
+});
+
+test("money that came in pays no supplier, but may give back what was paid", () => {
+  const movements = [50, -20, -61.17].map((amount) => ({ amount, date: "2026-12-12" }));
+  const offered = (open: number, paid: number) =>
+    paymentsOf({ sign: -1, open, paid, date: "2026-12-10" }, movements).map((one) => one.amount);
+  expect(offered(61.17, 0)).toEqual([-61.17, -20]);
+  expect(offered(20, 41.17)).toEqual([-20, -61.17, 50]);
 });

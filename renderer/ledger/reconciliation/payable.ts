@@ -1,5 +1,5 @@
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import type { Payable } from "../../../platform/accounting/records/settling";
+import { byFit, effectOf, type Payable } from "../../../platform/accounting/records/settling";
 import { amountCents } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 
@@ -34,3 +34,14 @@ export function payableWithout(replaced: string | undefined, piece: PaidPiece): 
     ? { sign: -sign, open: -owed, paid: 0 }
     : { sign, open: owed, paid: Math.max(paid, 0) / 100 };
 }
+
+/** Movements that may have paid a piece, or given back what was paid, the likeliest first. */
+export const paymentsOf = <
+  Movement extends { readonly amount: number; readonly date: string | null },
+>(
+  piece: Payable & { readonly date: string | null },
+  movements: readonly Movement[],
+) =>
+  movements
+    .filter(({ amount }) => effectOf(piece, amount))
+    .toSorted((one, other) => byFit({ piece, movement: one }, { piece, movement: other }));

@@ -1,6 +1,6 @@
 import { createMemo, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { byFit, effectOf } from "../../../platform/accounting/records/settling";
+import { effectOf } from "../../../platform/accounting/records/settling";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
@@ -8,7 +8,7 @@ import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
-import { payableWithout, shareIn } from "./payable";
+import { payableWithout, paymentsOf, shareIn } from "./payable";
 import {
   OPEN_MOVEMENTS_SQL,
   type OpenMovement,
@@ -124,11 +124,10 @@ export function PaymentsForm(props: {
       .map(({ txn_id: id, value_date: date, label, amount_eur: amount }) => ({
         ...{ id, date, label, amount },
       }));
-    const free = [...known, ...news]
-      .filter(({ id, amount }) => id !== txn_id && effectOf(piece(), amount))
-      .toSorted((one, other) =>
-        byFit({ piece: piece(), movement: one }, { piece: piece(), movement: other }),
-      );
+    const free = paymentsOf(
+      piece(),
+      [...known, ...news].filter(({ id }) => id !== txn_id),
+    );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
   const kinds = (): readonly SettlementKind[] => [

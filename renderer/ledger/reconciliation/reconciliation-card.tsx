@@ -18,7 +18,12 @@ import {
   normalizeCurrency,
   truncateIban,
 } from "../records/amounts";
-import { itemText, reconciliationModePresentation, settlesPiece } from "../records/presentation";
+import {
+  itemText,
+  reconciliationModePresentation,
+  settlementStatus,
+  settlesPiece,
+} from "../records/presentation";
 import { ClearingEntry } from "./clearing-entry";
 import "./reconciliation-card.css";
 
@@ -35,16 +40,7 @@ interface ReconciliationCardProps {
 /** How one movement settles a piece, and what else it paid. */
 export function ReconciliationCard(props: ReconciliationCardProps) {
   const mode = () => reconciliationModePresentation(props.group);
-  const status = () => {
-    if (props.group.metadata.mode === "LOST_DOC") return ["Pièce perdue", "critical"] as const;
-    const tone = props.reconciled < props.expected ? "warning" : "success";
-    const isRefund = items().some(
-      (item) => item.gives_back && settlesPiece(item, props.document.id),
-    );
-    if (isRefund) return ["Remboursement", tone] as const;
-    if (tone === "success") return ["Rapproché", tone] as const;
-    return [props.reconciled > 0 ? "Paiement partiel" : "Remboursé", tone] as const;
-  };
+  const status = () => settlementStatus(props.group, props.document.id, props);
   const movement = () => props.group.transaction;
   const bank = () => {
     const account = props.group.bank_account;
@@ -65,7 +61,7 @@ export function ReconciliationCard(props: ReconciliationCardProps) {
   return (
     <article class="reconciliation-card">
       <header>
-        <TolvoTag variant={status()[1]}>{status()[0]}</TolvoTag>
+        <TolvoTag variant={status().tone}>{status().label}</TolvoTag>
         <TolvoTag variant={mode().tone}>{joined(mode().label, mode().detail)}</TolvoTag>
       </header>
       <small>{bank()}</small>

@@ -133,6 +133,20 @@ export const settlesPiece = (
   docId: string,
 ) => settlingRoles.includes(role) && (is_current_document || doc_id === docId);
 
+/** How a payment left its piece, of which all payments settled so much. */
+export function settlementStatus(
+  { items, metadata }: Pick<ReconciliationGroup, "items" | "metadata">,
+  docId: string,
+  { reconciled, expected }: { readonly reconciled: number; readonly expected: number },
+): { readonly label: string; readonly tone: Tone } {
+  if (metadata.mode === "LOST_DOC") return { label: "Pièce perdue", tone: "critical" };
+  const tone = reconciled < expected ? "warning" : "success";
+  const isRefund = items.some((item) => item.gives_back && settlesPiece(item, docId));
+  if (isRefund) return { label: "Remboursement", tone };
+  if (tone === "success") return { label: "Rapproché", tone };
+  return { label: reconciled > 0 ? "Paiement partiel" : "Remboursé", tone };
+}
+
 /** Euros that settle a piece, less those that went back. A credit note counts as it is. */
 export function documentReconciledAmount(
   groups: readonly Pick<ReconciliationGroup, "items">[],

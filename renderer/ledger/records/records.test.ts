@@ -14,6 +14,7 @@ import {
   documentReconciledAmount,
   formatDirectCategoryLabel,
   reconciliationModePresentation,
+  settlementStatus,
 } from "./presentation";
 import {
   statementAccountingProgress,
@@ -72,6 +73,17 @@ test("only its own items settle a piece, whatever their sign, until money goes b
     item("PAYMENT", 20.3, "a", true),
   ];
   expect(documentReconciledAmount([group({ items })], "a")).toBe(150);
+});
+
+test.each([
+  ["a payment of all", false, 120, "Rapproché", "success"],
+  ["a payment of a part", false, 50, "Paiement partiel", "warning"],
+  ["a payment that went back", false, 0, "Remboursé", "warning"],
+  ["what went back", true, 0, "Remboursement", "warning"],
+])("%s leaves a piece of 120 so", (_, gives_back, reconciled, label, tone) => {
+  const items = [{ role: "PAYMENT", doc_id: "a", gives_back }] as ReconciliationItem[];
+  const settled = { reconciled, expected: 120 };
+  expect(settlementStatus(group({ items }), "a", settled)).toEqual({ label, tone });
 });
 
 const movement = (
