@@ -86,7 +86,7 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   await desk.done("period_action", "REOPEN", { period_id: exercise?.id, reason: "Pour voir" });
   const { action_plan, inventory } = await read({ period_id: following?.id });
   const closing = action_plan.quick_actions.find(
-    ({ family }) => family === "period.close_previous",
+    ({ subject_key }) => subject_key === "closing_operations.generate_closing",
   );
   if (!closing) throw new Error("The plan doesn't offer to close the year");
   await take(closing, inventory);

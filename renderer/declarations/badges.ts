@@ -20,7 +20,7 @@ const standings: Readonly<Record<Standing, Required<Badge>>> = {
   to_revise: { label: "À réviser", tone: "critical" },
   to_file: { label: "À déposer", tone: "warning" },
   to_prepare: { label: "À préparer", tone: "planned" },
-  unplanned: { label: "À préparer", tone: "critical" },
+  unplanned: { label: "À préparer", tone: "neutral" },
   to_choose: { label: "À confirmer", tone: "planned" },
   after_returns: { label: "En attente des déclarations", tone: "neutral" },
   later: { label: "En attente", tone: "neutral" },

@@ -75,15 +75,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
         return database.skipBlocking("period", periodId, question, reason, periodId);
       }
       case "kept_elsewhere": {
-        const period = database.workContextOptions().find((one) => one.periodId === periodId);
-        // Whoever kept a month kept its whole year.
-        const period_id = period?.exerciseId ?? periodId;
         return database.runMutation({
-          key: ["period", period_id, "kept-elsewhere"],
+          key: ["period", periodId, "kept-elsewhere"],
           invalidate: [["workflow", periodId], ["work-contexts"]],
           run: () =>
-            database.callAction("period_action", "SET_MANAGED_EXTERNALLY", {
-              period_id,
+            // Whoever kept a month kept its year, or all that was due before the company came.
+            database.callAction("period_action", "SET_KEPT_ELSEWHERE", {
+              period_id: periodId,
               value: true,
             }),
         });

@@ -25,7 +25,7 @@ export type Standing =
   | "to_choose"
   /** A formality that needs the tax returns. */
   | "after_returns"
-  /** Late, and the plan doesn't ask for it: its year may have been kept elsewhere. */
+  /** Its day has passed, and the plan doesn't ask for it: somebody else may have made it. */
   | "unplanned"
   /** Its time hasn't come. */
   | "later";
@@ -89,7 +89,7 @@ export function declarationRows(
         label: getFiscalFormShortLabel(draft.code),
         dueDate,
         standing,
-        isLate: isOverdue && !isDone(standing),
+        isLate: isOverdue && !isDone(standing) && !(plan && standing === "unplanned"),
         obstacles: before.length > 0 ? before : undefined,
       };
     })

@@ -66,5 +66,5 @@ export const stepDone: Readonly<Record<Step, string>> = {
   submit: "Déclaration déposée",
   file_away: "Déclaration classée",
   tell_filed: "Dépôt enregistré",
-  kept_elsewhere: "Exercice géré hors Tolvo",
+  kept_elsewhere: "Géré hors Tolvo",
 };

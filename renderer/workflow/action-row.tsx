@@ -25,7 +25,7 @@ import { WorkflowActionIssueExampleList } from "./issue-list";
 import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";
 import { WayButton } from "./way-button";
-import { toAllPeriods, wayOf } from "./ways";
+import { otherWayOf, toAllPeriods, wayOf } from "./ways";
 
 /** In days. */
 const SOON = 60;
@@ -111,6 +111,7 @@ export function ActionRow(props: ActionRowProps) {
           Demander à l'agent
         </TolvoButton>
         <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
+        <Show when={otherWayOf(props.action, database)}>{(way) => <WayButton way={way()} />}</Show>
       </div>
     </PlanRow>
   );

@@ -2,9 +2,11 @@ import type { NamedAction } from "../../platform/accounting/calls";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 
 /** One change of a period by the user. */
-type Decision = NamedAction & {
+export type Decision = NamedAction & {
   readonly label: string;
   readonly params?: (action: WorkflowAction) => object;
+  /** The other answer to a question. */
+  readonly otherwise?: Pick<Decision, "label" | "params">;
 };
 
 /** By the family or the subject of an action. */
@@ -12,8 +14,9 @@ const decisions: Readonly<Record<string, Decision>> = {
   "period.close_previous": {
     label: "Oui, tenu ailleurs",
     action: "period_action",
-    method: "SET_MANAGED_EXTERNALLY",
+    method: "SET_KEPT_ELSEWHERE",
     params: () => ({ value: true }),
+    otherwise: { label: "Non, à faire ici", params: () => ({ value: false }) },
   },
   "closing_operations.post_amort": {
     label: "Comptabiliser",

@@ -9,7 +9,7 @@ import { tellChange } from "../forms/tell-change";
 import { announce } from "../foundation/window-events";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
 import type { ApproveEntries } from "./approve-entries";
-import { decisionOn } from "./decisions";
+import { type Decision, decisionOn } from "./decisions";
 
 /** What the user can do about an action without the agent. */
 export interface Way {
@@ -74,9 +74,23 @@ export function wayOf(
     return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };
   }
   const decision = decisionOn(action);
-  if (!decision || !periodId || !isWorkflowActionExecutable(action)) return undefined;
-  const { label, action: tool, method, params } = decision;
-  const asked = { period_id: periodId, ...params?.(action) };
+  return decision && decide(action, decision, books);
+}
+
+/** The second answer, where an action is a question. */
+export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
+  const decision = decisionOn(action);
+  return decision?.otherwise && decide(action, { ...decision, ...decision.otherwise }, books);
+}
+
+function decide(
+  action: WorkflowAction,
+  { label, action: tool, method, params }: Decision,
+  books: OpenBooks,
+): Way | undefined {
+  const period_id = getWorkflowActionPeriodId(action);
+  if (!period_id || !isWorkflowActionExecutable(action)) return undefined;
+  const asked = { period_id, ...params?.(action) };
   return {
     label,
     go: () =>

@@ -14,6 +14,8 @@ export interface PeriodRecord extends PeriodState, PeriodStatus {
   /** The exercise that holds its end; an exercise is its own. */
   readonly exercise_id: string | null;
   readonly exercise_label: string | null;
+  /** Somebody else may have kept it: its owner is asked before anything is late in it. */
+  readonly is_unclaimed: boolean;
 }
 
 type PeriodRow = Omit<PeriodRecord, keyof PeriodStatus | "obstacles"> & {
@@ -46,6 +48,7 @@ export async function loadPeriods(
        period.closed_at, period.metadata->>'label' AS label,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
+       is_unclaimed(period) AND NOT coalesce(exercise.managed_externally, false) AS is_unclaimed,
        exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
@@ -81,7 +84,8 @@ export async function loadPeriods(
   return rows.map(({ today, questions, ...row }) => {
     const missing = missingFrom(row, neededFor(row.type), gaps);
     const obstacles = missing.reduce((sum, { count }) => sum + count, questions);
-    return { ...row, obstacles, ...periodStatus({ ...row, obstacles }, today) };
+    const status = periodStatus({ ...row, obstacles }, today);
+    return { ...row, obstacles, ...status, ...(row.is_unclaimed && { due_date: null }) };
   });
 }
 

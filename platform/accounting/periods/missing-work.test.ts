@@ -73,7 +73,7 @@ test("a quarter declares what is understood, and closes once nothing is left to 
 
   expect(await close(quarter)).toMatchObject({
     status: "ERROR",
-    message: `Clôture impossible pour le moment. Le mouvement «\u00a0CB 9\u00a0» du 20/03/${desk.year} (-9,00\u00a0€) reste à expliquer.`,
+    message: `Clôture impossible pour le moment. Le mouvement «\u00a0CB 9\u00a0» du 20/03/${desk.year} (\u22129,00\u00a0€) reste à expliquer.`,
   });
   await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", {
     txn_id: found["CB 9"],

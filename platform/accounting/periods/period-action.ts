@@ -61,6 +61,20 @@ export const periodAction = {
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
       },
     }),
+    SET_KEPT_ELSEWHERE: changes({
+      label: "Gestion de la période modifiée",
+      params: z.object({
+        period_id: text,
+        value: boolean.describe(
+          "Whether somebody else kept its year, or the part before the work here",
+        ),
+      }),
+      run: async ({ period_id, value }, { tx, detail }) => {
+        const known = await findPeriod(tx, period_id);
+        await sayWhoKept(tx, known.end_date, value);
+        detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
+      },
+    }),
     INITIALIZE_PERIOD: changes({
       label: "Période ajoutée",
       params: z.object({
@@ -73,6 +87,24 @@ export const periodAction = {
 } as const satisfies ActionTool;
 
 const unknown = () => notFound("Cette période n’existe pas.");
+
+/** One answer for an exercise, or for those of its periods that were due before the company came. */
+const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
+  tx.run(
+    `WITH exercise AS (
+       SELECT *, is_unclaimed(period) AS is_asked FROM period
+       WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
+     ), asked AS (
+       SELECT period.id FROM period JOIN exercise
+         ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
+       WHERE NOT is_asked AND is_unclaimed(period)
+     )
+     UPDATE period SET managed_externally = $2,
+       metadata = CASE WHEN $2 THEN metadata - 'kept_here' ELSE metadata || '{"kept_here": true}' END
+     WHERE id IN (SELECT id FROM asked
+       UNION ALL SELECT id FROM exercise WHERE NOT EXISTS (SELECT FROM asked))`,
+    [day, isElsewhere],
+  );
 
 interface StoredPeriod {
   readonly id: string;

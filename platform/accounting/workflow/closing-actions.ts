@@ -16,7 +16,6 @@ import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
 import { bankGaps, oddBalances } from "./odd-balances";
-import { isBeforeBooks } from "./taken-over";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -243,8 +242,7 @@ function allocation(year: Year): Operation[] {
     ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
   );
   const isOver =
-    former &&
-    (former.stage === "closed" || former.managed_externally || isBeforeBooks(former, facts));
+    former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
   const reserve = legalReserve(year);

@@ -1,6 +1,5 @@
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
-import { isBeforeBooks } from "./taken-over";
 
 /** What the company has to tell before its books can be kept. */
 export function companyActions(facts: WorkFacts): Draft[] {
@@ -17,7 +16,7 @@ export function companyActions(facts: WorkFacts): Draft[] {
 const firstDueDate = (facts: WorkFacts) =>
   facts.periods
     .flatMap((period) =>
-      period.managed_externally || isBeforeBooks(period, facts) ? [] : (period.due_date ?? []),
+      period.managed_externally || period.is_unclaimed ? [] : (period.due_date ?? []),
     )
     .sort()[0];
 
@@ -92,8 +91,7 @@ function openingBalances(facts: WorkFacts): Draft[] {
   const { company, periods, opening } = facts;
   const first = periods
     .filter(
-      (period) =>
-        period.type === "EXERCICE" && !period.managed_externally && !isBeforeBooks(period, facts),
+      (period) => period.type === "EXERCICE" && !period.managed_externally && !period.is_unclaimed,
     )
     .at(-1);
   if (!first || first.stage === "closed") return [];

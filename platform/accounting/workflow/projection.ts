@@ -12,7 +12,6 @@ import type {
 import { PROJECTION_STAGES, type ProjectionStage } from "../records/workflow-actions";
 import type { WorkFacts } from "./facts";
 import { byPriority, type PlacedDraft, type PlannedAction, placeDrafts } from "./plan";
-import { isBeforeBooks } from "./taken-over";
 import { isInWork, periodActions, workWithin } from "./work";
 
 const mostNext = 5;
@@ -92,8 +91,9 @@ function entryOf(
 /** None for a period in which nothing is to do and that ended long ago, or has not begun. */
 function laneOf(period: PeriodRecord, facts: WorkFacts): ProjectionLane | undefined {
   const { today } = facts;
-  if (period.managed_externally || period.start_date > today) return undefined;
-  if (isBeforeBooks(period, facts)) return undefined;
+  if (period.managed_externally || period.is_unclaimed || period.start_date > today) {
+    return undefined;
+  }
   const work = workWithin(period, facts);
   const planned = placeDrafts(periodActions(work, facts));
   const ended = period.end_date < today;

@@ -17,6 +17,7 @@ const period = (id: string, more: Partial<PeriodRecord> = {}): PeriodRecord => (
   managed_externally: false,
   exercise_id: "2026",
   exercise_label: "2026",
+  is_unclaimed: false,
   obligations: [],
   obstacles: 0,
   phase: "in_progress",

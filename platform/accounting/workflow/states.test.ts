@@ -249,7 +249,7 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
 });
 
-test("returns of the year in which a company was made stay due when the next one begins", async () => {
+test("returns that were due before the company came are asked about, also in the next year, until one answer settles them", async () => {
   const monthly = async () =>
     (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
   /** Of that year: what the start counts as due, and what its chart shows. */
@@ -264,7 +264,22 @@ test("returns of the year in which a company was made stay due when the next one
   // Nobody is late with what somebody else may have filed.
   expect(await due()).toEqual([false, false]);
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
-  expect(await plan()).not.toContain(elsewhere);
+  const asked = await plan();
+  expect(asked).not.toContain(elsewhere);
+  const earlier = `Exercice ${desk.year} | Début ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
+  expect(asked).toContain(earlier);
+  // December alone was still to come.
+  expect([await monthly(), await due()]).toEqual([0, [false, true]]);
+  const answer = (value: boolean) =>
+    periodOf(`Exercice ${desk.year}`).then((period_id) =>
+      desk.done("period_action", "SET_KEPT_ELSEWHERE", { period_id, value }),
+    );
+  const told = await answer(true);
+  expect(await plan()).not.toContain(earlier);
+  expect(await monthly()).toBe(0);
+  await undo(desk.books, correlationOf(told));
+  await answer(false);
+  expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
 });

@@ -4,31 +4,48 @@ import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
-/** Another program, or an accountant, kept it: the books here begin later. */
-export function isBeforeBooks(
-  { end_date, stage, managed_externally }: PeriodRecord,
-  { booksBegin }: WorkFacts,
-): boolean {
-  return stage === "open" && !managed_externally && end_date < booksBegin;
-}
-
 /** One question for each exercise, in place of all that would be due for it. */
 export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts): Draft[] {
-  const before = periods.filter((period) => isBeforeBooks(period, facts));
-  return [...groupBy(before, ({ exercise_id }) => exercise_id).values()].flatMap((alike) => {
-    const period = alike.find(({ type }) => type === "EXERCICE") ?? alike[0];
-    if (!period) return [];
-    const labels = period.type === "EXERCICE" ? [period.label] : alike.map(({ label }) => label);
-    return [
-      {
-        family: "period.close_previous",
+  const asked = groupBy(
+    periods.filter((period) => period.is_unclaimed),
+    ({ exercise_id }) => exercise_id,
+  );
+  return [...asked.values()].flatMap((alike) => {
+    const [first] = alike;
+    if (!first) return [];
+    const exercise = facts.periods.find(({ id }) => id === first.exercise_id) ?? first;
+    // A month has the question in its own plan, too.
+    const period = periods.includes(exercise) ? exercise : first;
+    const common = {
+      family: "period.close_previous",
+      subject: `period.close_previous:${period.id}`,
+      period,
+    } as const;
+    const year = exercise.label.replace("Exercice ", "");
+    if (exercise.is_unclaimed) {
+      return {
+        ...common,
         stage: "closing",
-        subject: `period.close_previous:${period.id}`,
-        title: `${labels[0]?.replace("Exercice ", "")}\u00a0: tenu ailleurs\u00a0?`,
-        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${labels.join(", ")}. Sinon, importez ses pièces.`,
+        title: `${year}\u00a0: tenu ailleurs\u00a0?`,
+        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${exercise.label}.`,
         impact: "Aucune déclaration n’est alors attendue ici pour ces périodes.",
-        period,
-      },
-    ];
+      } as const;
+    }
+    const count =
+      alike.length > 1
+        ? `${alike.length} déclarations étaient déjà dues`
+        : "Une déclaration était déjà due";
+    const last = [...groupBy(alike, ({ type }) => type).values()].flatMap(
+      (some) => some.at(-1)?.label ?? [],
+    );
+    return {
+      ...common,
+      stage: "documents",
+      leads: true,
+      title: `Début ${year}\u00a0: tenu ailleurs\u00a0?`,
+      summary: `${count} quand la société est arrivée ici, jusqu’à ${new Intl.ListFormat("fr").format(last)}.`,
+      impact:
+        "Ce qui a été déclaré ailleurs n’est plus attendu ici\u00a0; le reste est à préparer.",
+    } as const;
   });
 }

@@ -11,7 +11,7 @@ import type { Matter, PeriodWork, WorkFacts } from "./facts";
 import { matterActions } from "./matter-actions";
 import { reminders } from "./reminders";
 import { reopenings } from "./reopenings";
-import { isBeforeBooks, keptElsewhere } from "./taken-over";
+import { keptElsewhere } from "./taken-over";
 
 export const isInWork = ({ stage, managed_externally }: PeriodRecord) =>
   stage === "open" && !managed_externally;
@@ -32,7 +32,7 @@ export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
       ...declarationActions(work, facts).filter(({ family }) => family !== "declaration.revise"),
     ];
   }
-  if (isBeforeBooks(period, facts)) return matterActions(work);
+  if (period.is_unclaimed) return matterActions(work);
   return [
     ...matterActions(work, facts.periods),
     ...reminders(work, facts),
@@ -89,7 +89,7 @@ function closePrevious({ period }: PeriodWork, facts: WorkFacts): Draft[] {
       one.type === "EXERCICE" &&
       one.end_date < period.start_date &&
       isInWork(one) &&
-      !isBeforeBooks(one, facts),
+      !one.is_unclaimed,
   );
   if (period.type !== "EXERCICE" || !previous || previous.end_date >= facts.today) return [];
   return [

@@ -3,7 +3,7 @@
 CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT greatest(public.books_begin(), min(start_date)) FROM public.period exercise
   WHERE type = 'EXERCICE' AND NOT managed_externally AND (
-    stage = 'closed' OR end_date >= current_date
+    stage = 'closed' OR end_date >= current_date OR metadata ? 'kept_here'
     OR end_date >= (SELECT created_at::date FROM public.company)
     OR EXISTS (SELECT 1 FROM public.journal_entry_header WHERE exercise_id = exercise.id)
     OR EXISTS (SELECT 1 FROM public.document WHERE doc_date BETWEEN start_date AND end_date)

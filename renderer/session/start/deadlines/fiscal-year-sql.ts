@@ -1,7 +1,7 @@
 import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
 import { sql } from "../../../foundation/sql";
 
-/** A period whose books somebody else keeps: what falls into it is not the company's to file here. */
+/** A period whose books somebody else keeps, or may have kept: what falls into it is not the company's to file here. */
 interface ManagedExternalPeriod {
   /** "EXERCICE", or the kind of declaration that it is for. */
   readonly type: string;
@@ -30,7 +30,7 @@ WITH managed_external_periods AS (
     '[]'::jsonb
   ) AS items
   FROM period
-  WHERE managed_externally
+  WHERE managed_externally OR is_unclaimed(period)
 )
 SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
   closing_month AS "closingMonth",
