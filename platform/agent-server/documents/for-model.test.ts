@@ -79,6 +79,7 @@ test.each<[what: string, picture: () => Promise<Uint8Array>, width: number, heig
   ["a bitmap", () => bitmap(24), 64, 32],
   ["a scan in black and white", () => bitmap(1), 64, 32],
   ["a telephone's photo", photoWithOddMark, 2000, 1000],
+  ["a light picture of a rare format", () => drawing(64).avif().toBuffer(), 64, 32],
   ["a phone's own format", async () => photoOfPhone, 64, 32],
 ])("%s reaches the model as a picture that it can see", async (what, picture, width, height) => {
   const document = await read("image", await picture());

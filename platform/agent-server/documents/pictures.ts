@@ -4,6 +4,8 @@ import { heavyWork, type PageRange } from "./heavy-work";
 /** Some providers refuse heavier pictures, and larger ones when there are many. */
 const heavy = 1.5 * 1024 * 1024;
 const longestSide = 2000;
+/** What every provider takes. */
+const usual = new Set(["image/jpeg", "image/png", "image/gif", "image/webp"]);
 /** Of a scan with more pages so many are shown at a time. */
 const mostPages = 20;
 /** Pieces of a long picture share so many lines: none is cut through in both. */
@@ -108,7 +110,7 @@ async function open({ data, mediaType }: Picture, page = 1): Promise<OpenPicture
       .toBuffer({ resolveWithObject: true });
     return { picture: sharp(pixels, { raw: info }), size: info, isUsual: false };
   }
-  return { picture, size, isUsual: orientation === 1 };
+  return { picture, size, isUsual: orientation === 1 && usual.has(mediaType) };
 }
 
 /** Faxes have half as many lines as dots to the inch: drawn dot by dot their letters would be flat. */
