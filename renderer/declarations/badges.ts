@@ -67,10 +67,11 @@ export function balanceOf({
 }: Pick<DeclarationRow, "standing" | "declaration">) {
   const { payable = null, carried = null, corrected_payable } = declaration ?? {};
   if (payable === null || standing === "not_due") return undefined;
-  if (payable === 0 && carried) return { direction: "Crédit", amount: formatAmount(carried) };
+  const told = (amount: number) => `${formatAmount(amount)}\u00a0€`;
+  if (payable === 0 && carried) return { direction: "Crédit", amount: told(carried) };
   const left = payable - ((standing === "to_file" && corrected_payable) || 0);
   const direction = left > 0 ? "À payer" : left < 0 ? "À recevoir" : "Solde nul";
-  return { direction, amount: formatAmount(Math.abs(left)) };
+  return { direction, amount: told(Math.abs(left)) };
 }
 
 function periodBadge(

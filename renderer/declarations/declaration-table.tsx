@@ -32,9 +32,13 @@ export function DeclarationTable(props: TableProps) {
                 <th>Statut</th>
                 <Show
                   when={hasForms()}
-                  fallback={<th colSpan={props.hasBalance ? 2 : 1}>Justificatif</th>}
+                  fallback={
+                    <th class="declaration-document" colSpan={props.hasBalance ? 2 : 1}>
+                      Justificatif
+                    </th>
+                  }
                 >
-                  <th>Fichier généré</th>
+                  <th class="declaration-document">Fichier généré</th>
                   <Show when={props.hasBalance}>
                     <th data-align="right">Solde</th>
                   </Show>

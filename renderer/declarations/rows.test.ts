@@ -188,7 +188,7 @@ test.each([
   [{ payable: 0, carried: 90 }, "Crédit"],
   [{ payable: 0 }, "Solde nul"],
   [{ payable: null }, undefined],
-  [{ payable: 900, corrected_payable: 700 }, "À payer", "200,00"],
+  [{ payable: 900, corrected_payable: 700 }, "À payer", "200,00\u00a0€"],
   [{ payable: 700, corrected_payable: 700 }, "Solde nul"],
 ])("a return with %j reads %s", (fields, direction, amount?: string) => {
   const told = balanceOf({ standing: "to_file", declaration: declaration(fields) });

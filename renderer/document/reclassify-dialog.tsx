@@ -79,14 +79,14 @@ export function ReclassifyDialog(props: {
         variant: "success",
         title: count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
         description: isCut()
-          ? `${count} segment(s) à annoter`
+          ? counted(count, "segment à annoter", "segments à annoter")
           : `Vers ${natureLabel(segments()[0]?.type)}`,
       });
       dialog.close();
       props.onDone(unread.some(({ segment_id }) => segment_id === props.docId));
     });
   return (
-    <TolvoDialog lang="fr" title="Reclasser le document" variant="form">
+    <TolvoDialog lang="fr" title="Reclasser le document" variant="form" fit>
       <div>
         <Show when={props.isPdf}>
           <div class="tolvo-canon-fieldrows">
@@ -103,23 +103,21 @@ export function ReclassifyDialog(props: {
         <Index each={segments()}>
           {(segment, index) => (
             <section class="piece-segment">
-              <header class="entity-rows-head">
-                <div>
-                  <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
-                  <Show when={props.isPdf}>
+              <Show when={isCut()}>
+                <header class="entity-rows-head">
+                  <div>
+                    <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
                     <p class="tolvo-canon-section-sub">
                       {segmentDescription(segment(), sharesPages())}
                     </p>
-                  </Show>
-                </div>
-                <Show when={isCut()}>
+                  </div>
                   <TolvoIconButton
                     icon="trash-2"
                     aria-label={`Supprimer le segment ${index + 1}`}
                     onClick={() => remove(index)}
                   />
-                </Show>
-              </header>
+                </header>
+              </Show>
               <div class="tolvo-canon-fieldrows">
                 <Show when={props.isPdf && isCut()}>
                   <Pages segment={segment()} onChange={(more) => change(index, more)} />
@@ -169,6 +167,9 @@ export function ReclassifyDialog(props: {
         </Show>
       </div>
       <TolvoDialogActions>
+        <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
+          Annuler
+        </TolvoButton>
         <Show when={problem()}>
           <span class="tolvo-canon-message" data-tone="critical">
             {problem()}

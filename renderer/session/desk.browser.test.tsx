@@ -183,6 +183,16 @@ test("in a narrow window what one opens takes the place of the conversation, unl
   expect(panes.isPanelAlone()).toBe(true);
 });
 
+test("who zooms in goes on with what he looks at, and finds the way back", async () => {
+  await page.viewport(1200, 800);
+  const { state, connected } = await openDesk("");
+  await expect.poll(connected).toBe(true);
+  announce("tolvo-open-view", { name: "balance" });
+  await page.viewport(600, 400);
+  await expect.poll(state.panes.isWide).toBe(false);
+  expect([state.panes.isPanelAlone(), state.panes.hasOther()]).toEqual([true, true]);
+});
+
 test("a piece that has the whole room gives it back on Escape, and when its question's notice is followed", async () => {
   await page.viewport(1200, 800);
   const { state, emit, connected } = await openDesk("ses_1", { screens: Notices });

@@ -19,7 +19,7 @@ const LEAST_WIDTH = 400;
 
 /** The conversation with its prompt, and the side panel with what it is about. */
 export function SessionPage() {
-  const { shown, panes, projection } = useSessionDesk();
+  const { panes, projection } = useSessionDesk();
   const isStill = () => (panes.isStill() ? "" : undefined);
   const room = createMeasuredWidth();
   const column = createMeasuredWidth();
@@ -27,7 +27,7 @@ export function SessionPage() {
   return (
     <div data-component="session-page">
       <SessionHeader />
-      <Show when={!panes.isWide() && (shown.id() || panes.isPanelOpen())}>
+      <Show when={panes.hasOther()}>
         <NarrowPanes />
       </Show>
       <div data-slot="session-panes" ref={room.ref}>

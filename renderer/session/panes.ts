@@ -1,4 +1,4 @@
-import { createComputed, createEffect, createSignal, on, onCleanup } from "solid-js";
+import { batch, createComputed, createEffect, createSignal, on, onCleanup } from "solid-js";
 import { useLanguage } from "../foundation/language/context";
 import { listen } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
@@ -11,7 +11,7 @@ import type { PanelTabs, TabContent } from "./side-panel/panel-tabs";
 const wide = matchMedia("(min-width: 768px)");
 
 /** What the conversation takes beside a tab: a page needs to be read, a table to show its columns. */
-const beside: Readonly<Record<TabContent, string>> = { piece: "0px", table: "40%", review: "50%" };
+const beside: Readonly<Record<TabContent, string>> = { piece: "0px", table: "40%" };
 
 /** The conversation and the side panel. Where only one of them is shown, the other stays as it was left. */
 export function createPanes(
@@ -25,12 +25,19 @@ export function createPanes(
   const { t } = useLanguage();
   const sizing = createSizing();
   const [isWide, setWide] = createSignal(wide.matches);
-  const onWidth = () => setWide(wide.matches);
+  const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
+  const { reviewPanel } = shown.view();
+  const isWriting = () => Boolean(document.activeElement?.closest('[data-slot="session-column"]'));
+  /** Whoever zooms in wants to see better what he has before him. */
+  const onWidth = () =>
+    batch(() => {
+      const isPanelMeant = reviewPanel.opened() && !isAsked() && !isWriting();
+      if (!wide.matches) showInNarrow(isPanelMeant ? "changes" : "session");
+      setWide(wide.matches);
+    });
   wide.addEventListener("change", onWidth);
   onCleanup(() => wide.removeEventListener("change", onWidth));
 
-  const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
-  const { reviewPanel } = shown.view();
   const isPanelOpen = () =>
     isWide() ? shown.isChild() || reviewPanel.opened() : narrowPane() === "changes";
   const isPanelAlone = () =>
@@ -98,6 +105,8 @@ export function createPanes(
     },
     narrowPane,
     showInNarrow,
+    /** Of conversation and panel one is out of sight. */
+    hasOther: () => !isWide() && (shown.id() !== undefined || reviewPanel.opened()),
     showConversation,
     isReviewOpen: () => (isWide() ? reviewPanel.opened() : isPanelOpen()),
     toggleReview() {

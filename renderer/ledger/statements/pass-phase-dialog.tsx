@@ -54,6 +54,7 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
     <TolvoDialog
       lang="fr"
       title="Passer le rapprochement"
+      fit
       description={counted(
         props.movements.length,
         "opération non traitée",

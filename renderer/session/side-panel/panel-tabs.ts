@@ -5,7 +5,7 @@ import { createSessionTabs } from "../../state/tabs/side-panel-tabs";
 import type { ShownSession } from "../shown-session";
 
 /** What decides on the room that a tab needs. */
-export type TabContent = "piece" | "table" | "review";
+export type TabContent = "piece" | "table";
 
 /** A tab as long as it is open. */
 export interface OpenTab {
@@ -70,7 +70,7 @@ export function createPanelTabs(shown: ShownSession) {
   return {
     ...derived,
     tabOf,
-    activeContent: (): TabContent => active()?.content() ?? "review",
+    activeContent: (): TabContent => active()?.content() ?? "table",
     isActiveWhole: () => active()?.isWhole() ?? false,
     /** With the conversation again. */
     shareRoom: () => active()?.setWhole(false),
