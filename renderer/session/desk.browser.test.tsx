@@ -113,31 +113,59 @@ test("an action is asked for once, however often it is clicked, and its period's
   expect(callsOf("session.promptAsync")).toHaveLength(2);
 });
 
-test("a tool can turn the window to a company, and have a piece read before it is asked for", async () => {
+/** A conversation in which the agent's tools have just shown this. */
+function madeShowing(...presentations: readonly object[]) {
   const { messages } = madeConversation(2, 0, "ses_1");
   const answer = messages.find(({ role }) => role === "assistant");
   const time = { start: Date.now(), end: Date.now() + 60_000 };
-  const call = (id: string, presentation: object) => ({
-    ...{ id, messageID: answer?.id, sessionID: "ses_1", type: "tool", tool: id, toolCallId: id },
+  const parts = presentations.map((presentation, place) => ({
+    ...{ id: `prt_${place}`, messageID: answer?.id, sessionID: "ses_1" },
+    ...{ type: "tool", tool: "tool", toolCallId: `call_${place}` },
     state: { status: "completed", input: {}, output: "", time, metadata: { presentation } },
-  });
-  const parts = [
-    call("prt_1", { action: "open_document", doc_id: "doc_7" }),
-    call("prt_2", { action: "set_work_session", mode: "company", siren: "732829320" }),
-  ];
+  }));
+  return messages.map((info) => ({ info, parts: info === answer ? parts : [] }));
+}
+
+test("a tool can turn the window to a company, and have a piece read before it is asked for", async () => {
   const switched = vi.fn();
   onTestFinished(listen("tolvo-work-session-switch", switched));
+  const company = { mode: "company", siren: "732829320" };
   const { state, callsOf } = await openDesk("ses_1", {
     answers: {
       "session.messages": () =>
-        messages.map((info) => ({ info, parts: info === answer ? parts : [] })),
+        madeShowing(
+          { action: "open_document", doc_id: "doc_7" },
+          { action: "set_work_session", ...company },
+        ),
     },
   });
-  await vi.waitFor(() =>
-    expect(switched).toHaveBeenCalledExactlyOnceWith({ mode: "company", siren: "732829320" }),
-  );
+  await vi.waitFor(() => expect(switched).toHaveBeenCalledExactlyOnceWith(company));
   expect(callsOf("/database/document/doc_7")).toHaveLength(1);
   expect(state.shown.tabs().all()).toEqual([]);
+});
+
+test("views that the agent opens leave the screen to whoever types, until they have finished", async () => {
+  let answer = (_: unknown) => {};
+  const answered = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const Piece = (props: ParentProps) => [<input aria-label="Description" />, props.children];
+  const { state } = await openDesk("ses_1", {
+    screens: Piece,
+    answers: { "session.messages": () => answered },
+  });
+  const { calls, review, shown } = state;
+  const opened = () => [shown.tabs().all(), review.target()?.kind];
+  await page.getByRole("textbox", { name: "Description" }).click();
+  const written = { component: "mdx", path: "views/encours.mdx", label: "Encours" };
+  answer(madeShowing(written, { component: "mdx", name: "balance", show: true }));
+  await vi.waitFor(() => expect(calls()).toHaveLength(2));
+  await userEvent.keyboard("La facture du papier");
+  expect(opened()).toEqual([[], undefined]);
+
+  await userEvent.tab();
+  const tab = analyticsTab("views/encours.mdx", "Encours");
+  await vi.waitFor(() => expect(opened()).toEqual([[tab], "view"]));
 });
 
 test("the plan of a new period is read where it takes the place of an empty section", async () => {

@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { openDatabase } from "../data/testing/open-database";
 import { ofPeriod } from "../data/testing/workflow-action";
 import { approvableIn, namesOf } from "./approval";
+import { wayOf, wayOfAll } from "./ways";
 
 const code = "accounting_validation_pending";
 const waiting = (period: string, ...pieces: readonly string[]) =>
   ofPeriod(period, {
+    subject_key: "entries.approve",
     caused_by: [
       {
         code,
@@ -26,4 +29,15 @@ test("only listed entries become final, and none whose piece is being corrected"
     { period_id: "P3", entry_ids: ["entry of d"] },
   ]);
   expect(namesOf(actions, unsaved)).toBe("B, C");
+});
+
+test("a button says how many entries become final by it", () => {
+  const [first, second] = [waiting("P1", "a", "b"), waiting("P2", "c")];
+  const { database } = openDatabase({});
+  const approve = vi.fn();
+  expect(wayOf(second, database, approve)?.label).toBe("Valider 1 écriture");
+  const all = wayOfAll([first, second], database, approve);
+  expect(all?.label).toBe("Valider 3 écritures");
+  all?.go();
+  expect(approve).toHaveBeenCalledExactlyOnceWith([first, second]);
 });
