@@ -1,7 +1,7 @@
 import type { ParentProps } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import type { ServerEvent } from "../../platform/agent-server/client";
+import type { QuestionRequest } from "../../platform/agent-server/client";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { analyticsTab } from "../data/tabs";
 import { base64Encode } from "../foundation/base64";
@@ -179,27 +179,32 @@ test("the plan of a new period is read where it takes the place of an empty sect
 });
 
 const Notices = (props: ParentProps) => [<Toast.Region />, props.children];
-const question: ServerEvent = {
-  directory,
-  payload: {
-    type: "question.asked",
-    properties: {
-      id: "que",
-      sessionID: "ses_1",
-      questions: [{ question: "Laquelle garder ?", options: [{ label: "FA-1" }] }],
-    },
-  },
-};
+
+/** A window in whose conversation the agent can ask something. */
+async function openAskable() {
+  const asked: QuestionRequest[] = [];
+  const { state, emit, connected } = await openDesk("ses_1", {
+    screens: Notices,
+    // A page that has just opened may read it later than it hears of the question.
+    answers: { "question.list": () => asked },
+  });
+  await expect.poll(connected).toBe(true);
+  const question = { question: "Laquelle garder ?", options: [{ label: "FA-1" }] };
+  const properties = { id: "que", sessionID: "ses_1", questions: [question] };
+  function ask() {
+    asked.push(properties);
+    emit({ directory, payload: { type: "question.asked", properties } });
+  }
+  return { ...state, ask };
+}
 
 test("in a narrow window what one opens takes the place of the conversation, unless something is asked there", async () => {
   await page.viewport(600, 800);
-  const { state, emit, connected } = await openDesk("ses_1", { screens: Notices });
-  const { panes, docks } = state;
-  await expect.poll(connected).toBe(true);
+  const { panes, docks, ask } = await openAskable();
   announce("tolvo-open-view", { name: "balance" });
   expect(panes.isPanelAlone()).toBe(true);
 
-  emit(question);
+  ask();
   await expect.element(page.getByText("Laquelle garder ?")).toBeVisible();
   expect(panes.isPanelAlone()).toBe(true);
   await page.getByRole("button", { name: "Aller à la session" }).click();
@@ -223,9 +228,7 @@ test("who zooms in goes on with what he looks at, and finds the way back", async
 
 test("a piece that has the whole room gives it back on Escape, and when its question's notice is followed", async () => {
   await page.viewport(1200, 800);
-  const { state, emit, connected } = await openDesk("ses_1", { screens: Notices });
-  const { panes, panelTabs, openTab } = state;
-  await expect.poll(connected).toBe(true);
+  const { panes, panelTabs, openTab, ask } = await openAskable();
   openTab("file://facture.txt");
   await expect.poll(panelTabs.activeFileTab).toBe("file://facture.txt");
   const tab = panelTabs.tabOf("file://facture.txt");
@@ -235,7 +238,7 @@ test("a piece that has the whole room gives it back on Escape, and when its ques
   expect(panes.isPanelAlone()).toBe(false);
 
   tab.setWhole(true);
-  emit(question);
+  ask();
   await page.getByRole("button", { name: "Aller à la session" }).click();
   expect(panes.isPanelAlone()).toBe(false);
 });
