@@ -25,6 +25,9 @@ const settings: Readonly<Record<string, { readonly label: string; readonly tab: 
   "bank.setup": { label: "Ajouter un compte", tab: "banks" },
 };
 
+/** Entries that follow a decision of people: they are written in the view of those made by hand. */
+const byHand = /^closing_operations\.compute_(affectation|tva_liquidation)$/;
+
 /** What begins with files of the user. */
 const needsFiles =
   /^(document\.(import|collect)|bank\.import_statements|opening_balances\.import_fec)$/;
@@ -72,6 +75,10 @@ export function wayOf(
   }
   if (needsFiles.test(action.family)) {
     return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };
+  }
+  if (byHand.test(action.family)) {
+    const view = { path: "views/od.mdx", title: "Opérations diverses", icon: "FileEdit" };
+    return { label: "Saisir l'écriture", go: () => announce("tolvo-open-analytics", view) };
   }
   const decision = decisionOn(action);
   return decision && decide(action, decision, books);
