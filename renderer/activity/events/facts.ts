@@ -24,6 +24,12 @@ const words =
   (code) =>
     text(labels[String(code)]);
 
+const place: Show = (address) => {
+  const { line1, line2, postal_code, city } = recordOf(address);
+  const town = [postal_code, city].filter(Boolean).join(" ");
+  return text([line1, line2, town].filter(Boolean).join(", "));
+};
+
 export const nature = words(natureLabels);
 const stage = words({
   draft: "brouillon",
@@ -56,7 +62,10 @@ const followed: Readonly<
     ["name", "Nom", text],
     ["registration_number", "SIREN", text],
     ["vat_number", "N° de TVA", text],
+    ["address", "Adresse", place],
     ["country_code", "Pays", text],
+    ["email", "Email", text],
+    ["phone", "Téléphone", text],
   ],
   bank_account: [
     ["label", "Libellé", text],
