@@ -113,6 +113,9 @@ test("a list that was approved before its bills came is taken back, and its paym
     await desk.bring("FACTURE_FOURNISSEUR", bill("10-01", 635, "O-1")),
     await desk.bring("FACTURE_FOURNISSEUR", bill("10-02", 485, "O-2")),
   ];
+  // One of them asks for both.
+  await desk.skipPayment(bills[0] ?? "");
+  expect(await codesOf(bills[0] ?? "")).not.toContain("duplicate_suspect");
   expect(await codesOf(bills[1] ?? "")).toEqual(["duplicate_suspect"]);
   await answer(bills[1] ?? "", "duplicate_suspect", "reverse_list");
   await desk.approveAll();

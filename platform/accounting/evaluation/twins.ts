@@ -63,6 +63,14 @@ export async function findTwin(
   }
 }
 
+/** In SQL: whether someone is asked about a double of this piece, and has answered or left it aside. */
+const isAsked = (piece: string) =>
+  `coalesce(${piece}.blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)`;
+const isTold = (
+  piece: string,
+) => `(coalesce(${piece}.metadata->'answers' ? 'duplicate_suspect', false)
+  OR coalesce(${piece}.metadata->'skipped_blockings' @> '[{"code": "duplicate_suspect"}]', false))`;
+
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
  * then may only list it.
@@ -112,7 +120,10 @@ export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | 
      WHERE mine.id = $1 AND mine.nature = 'FACTURE_FOURNISSEUR' AND document.nature = mine.nature
        AND document.doc_date BETWEEN mine.doc_date AND mine.doc_date + 45 AND mine.id = ANY (bills)
        AND document.amount > mine.amount
-       AND NOT coalesce(document.metadata->'answers' ? 'duplicate_suspect', false)
+       -- One of the bills asks for all.
+       AND NOT EXISTS (SELECT 1 FROM document other
+         WHERE other.id = ANY (bills || document.id) AND other.id <> mine.id
+           AND (${isTold("other")} OR ${isAsked("other")} AND NOT ${isAsked("mine")}))
        AND EXISTS (SELECT 1 FROM journal_entry_header header
          WHERE source_doc_id = document.id AND ${isReversible})
      ORDER BY document.doc_date LIMIT 1`,
@@ -129,9 +140,7 @@ export async function overtakenLists(tx: Reader, ids: readonly string[]): Promis
          WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
            AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
        AND bills && $1::text[]
-       AND NOT coalesce(blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)
-       AND NOT coalesce(document.metadata->'answers' ? 'duplicate_suspect', false)
-       AND NOT coalesce(document.metadata->'skipped_blockings' @> '[{"code": "duplicate_suspect"}]', false)`,
+       AND NOT ${isAsked("document")} AND NOT ${isTold("document")}`,
     [ids],
   );
   return found.map((list) => list.id);

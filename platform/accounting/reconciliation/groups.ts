@@ -53,6 +53,13 @@ export interface GroupMetadata {
   };
 }
 
+/** A movement that one category explains shows it as its own. */
+export function directTerms(items: readonly Item[]): GroupMetadata {
+  const [item, ...others] = items;
+  const direct_category = item?.metadata?.direct_category;
+  return direct_category && others.length === 0 ? { is_direct: true, direct_category } : {};
+}
+
 function refuseDropped({ dropped, label }: Movement): void {
   if (!dropped) return;
   throw new Refusal(

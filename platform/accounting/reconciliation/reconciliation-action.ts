@@ -5,6 +5,7 @@ import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { listDirectCategories } from "./direct-categories";
 import {
   cancelGroup,
+  directTerms,
   explainMovement,
   findGroup,
   findMovement,
@@ -187,13 +188,6 @@ async function payOutside(
 ) {
   await refuseOutdated(call.tx, known_items, { pieces: [doc_id] });
   return settleOutside(call, doc_id, channel, amount_settled, justification);
-}
-
-/** A movement that one category explains shows it as its own. */
-function directTerms(items: readonly Item[]): GroupMetadata {
-  const [item, ...others] = items;
-  const direct_category = item?.metadata?.direct_category;
-  return direct_category && others.length === 0 ? { is_direct: true, direct_category } : {};
 }
 
 /** A mode without piece stays as long as nothing else explains the movement. */

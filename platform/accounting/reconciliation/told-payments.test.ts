@@ -89,16 +89,26 @@ test("a yearly price that was paid by instalments counts once, also those that c
   ]);
 });
 
-test("what pays an approved piece and is told by its category is asked about on its statement", async () => {
-  const id = await insurance("11", 780);
-  await desk.skipPayment(id);
-  await desk.approve(id);
-  const { statement, txn_id } = await desk.movement("11", -65);
-  const params = { txn_id, category: "assurance", justification: "Relevé" };
-  const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
-  expect(await codes(statement)).toContain("supporting_document_missing");
-  const items = [{ role: "PAYMENT", amount_eur: 65, document_id: id }];
-  const update = { group_id, items, justification: "Relevé" };
-  await desk.done("reconciliation_action", "UPDATE_ITEMS", update);
-  expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
-});
+test.each([
+  ["approved before", "11", 65, true],
+  ["approved after", "12", 70, false],
+])(
+  "what pays a piece %s and is told by its category is asked about on its statement",
+  async (_, month, paid, isFirst) => {
+    const id = await insurance(month, 12 * paid);
+    const approve = async () => {
+      await desk.skipPayment(id);
+      await desk.approve(id);
+    };
+    if (isFirst) await approve();
+    const { statement, txn_id } = await desk.movement(month, -paid);
+    const params = { txn_id, category: "assurance", justification: "Relevé" };
+    const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+    if (!isFirst) await approve();
+    expect(await codes(statement)).toContain("supporting_document_missing");
+    const items = [{ role: "PAYMENT", amount_eur: paid, document_id: id }];
+    const update = { group_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "UPDATE_ITEMS", update);
+    expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
+  },
+);

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import type { Facts, Piece } from "../pieces/facts";
@@ -141,7 +142,7 @@ export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldB
          SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id AND decision = 'APPROVED'))
      SELECT DISTINCT ON (extract_index, told.id) told.id, told.label, "toldAs",
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
-     FROM told JOIN document piece ON stage = 'done' AND (
+     FROM told JOIN document piece ON (
        nature = 'FACTURE_FOURNISSEUR' AND metadata->>'accounting_category' = code
          AND doc_date BETWEEN day - 365 AND day + 15
        OR nature = 'AVIS_FISCAL' AND code = ANY ($2)
@@ -150,7 +151,9 @@ export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldB
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
      LEFT JOIN third_party party ON party.id = third_party_id
      -- Whoever has told once that others pay something else isn't asked each month.
-     WHERE NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false)
+     WHERE NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false) AND EXISTS (
+       SELECT 1 FROM journal_entry_header header
+       WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
     [statementId, levies],
   );
@@ -170,7 +173,10 @@ export async function takeToldPayments(call: ChangeCall, piece: Piece): Promise<
   }
 }
 
-/** Whoever tells an instalment, or takes that back, may answer for a piece that asks for several. */
+/**
+ * Whoever tells an instalment, or takes that back, may answer for a piece that asks for several. Statements ask
+ * about pieces that were approved, as far as these are unpaid.
+ */
 export const toldPaymentTies: TiesOf = (changed) => [
   [
     [
@@ -182,5 +188,16 @@ export const toldPaymentTies: TiesOf = (changed) => [
        AND document.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL') AND ${inWork}
      WHERE txn.id IN (SELECT unnest($::text[]) UNION
        SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+  ],
+  [
+    [
+      ...changed.in("journal_entry_header").values("source_doc_id"),
+      ...changed.in("reconciliation_item").values("doc_id"),
+    ],
+    `SELECT document.id FROM document JOIN bank_transaction txn ON document_id = document.id
+     JOIN reconciliation_group recon ON txn_id = txn.id AND recon.metadata ? 'direct_category'
+     JOIN document piece ON piece.nature IN ('FACTURE_FOURNISSEUR', 'AVIS_FISCAL')
+     JOIN ${partsOf} ON ${isPart("piece.amount", "-txn.amount")}
+     WHERE ${inWork} AND piece.id = ANY ($)`,
   ],
 ];

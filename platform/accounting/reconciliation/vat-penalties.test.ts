@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 
@@ -79,7 +79,7 @@ test("a penalty in a late payment of VAT is asked for, and no return takes it of
   ]);
 
   // More than was due, and yet no penalty.
-  const more = await payVat("12", 1650);
+  const more = await payVat("11", 1650);
   expect(await more.asked()).toEqual({ [more.group]: 50 });
   await more.answer(0);
   expect(await more.asked()).toBeUndefined();
@@ -91,4 +91,28 @@ test("a penalty in a late payment of VAT is asked for, and no return takes it of
   await desk.approveAll();
   await desk.done("period_action", "CLOSE", { period_id: vat });
   expect(await last.asked()).toBeUndefined();
+});
+
+test("whoever pays VAT in time is asked nothing, whatever the sum", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  // The return of an exercise that closes in January is due by the end of April.
+  const regime = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
+  await desk.books.done("init_fiscal_config", regime);
+  const days = ["05-03", "07-01", "07-23", "09-10", "12-29"].map((day) => `${desk.year}-${day}`);
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7610107001011234567890129",
+    operations: days.map((date_operation, index) => ({
+      ...{ type: "MOUVEMENT", date_operation, libelle: "DGFIP", sens: "DEBIT" },
+      montant: 1000 + index,
+    })),
+  });
+  const sql = "SELECT id AS txn_id FROM bank_transaction WHERE document_id = $1";
+  for (const movement of await desk.books.rows(sql, [statement])) {
+    const params = { ...movement, category: "tva_paiement", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  }
+  const [question] = await desk.questionsOf(statement);
+  const fields = Object.values(question?.resolution_schema?.fields ?? {});
+  expect(fields.map(({ label }) => label)).toEqual([`Pénalité du 10/09/${desk.year}`]);
 });

@@ -7,7 +7,7 @@ import type { ChangeCall } from "../core/tool";
 import { type Raised, raise } from "../pieces/blocking";
 import { type Day, formatDay } from "../records/days";
 import { formatAmount, subtract, toCents, toEuros } from "../records/money";
-import { replaceItems } from "./groups";
+import { directTerms, replaceItems } from "./groups";
 
 /** A payment of VAT that may hold a penalty, which no return takes off. */
 export interface LateVat {
@@ -22,8 +22,9 @@ export interface LateVat {
 const isVat = "recon.metadata->>'direct_category' = 'tva_paiement'";
 
 /**
- * In a year with one return VAT is paid in few known sums. The tax office adds 5 or 10 % for being late, and
- * interest by the month. Where no sum is known, the month tells: instalments are due in July and December.
+ * Of a company with one VAT return a year: what was paid in another month than VAT is due in, and isn't a sum
+ * that was. The tax office asks for a penalty (5 or 10 %, and interest by the month) weeks after the due day
+ * at the earliest, so that whoever pays in time is asked nothing, whatever sum they choose.
  */
 export function findLateVat(
   tx: Reader,
@@ -36,14 +37,23 @@ export function findLateVat(
      CROSS JOIN LATERAL (
        SELECT -txn.amount AS paid, coalesce(operation_date, value_date) AS day) AS payment
      JOIN period ON period.type = 'TVA' AND stage = 'open' AND day BETWEEN start_date AND end_date
-     JOIN fiscal_obligation ON period_id = period.id AND form_code = '3514'
+     JOIN fiscal_obligation instalment ON period_id = period.id AND form_code = '3514'
      CROSS JOIN LATERAL (
        SELECT max(sum) FILTER (WHERE paid > sum AND paid <= sum * 1.2) AS due,
          coalesce(bool_or(abs(paid - sum) < 1), false) AS is_exact
        FROM vat_due_within(period.id) AS sum) AS known
+     CROSS JOIN LATERAL (
+       SELECT coalesce(
+         (SELECT last.due_date FROM fiscal_obligation last JOIN period former ON former.id = last.period_id
+          WHERE last.form_code IN ('CA3', 'CA12') AND former.end_date < period.start_date
+          ORDER BY former.end_date DESC LIMIT 1),
+         compute_due_date('CA12', period.id) - interval '1 year') AS due_date) AS last_return
      WHERE ${of} = $1 AND ${isVat} AND NOT recon.metadata ? 'without_penalty' AND txn.amount < 0
-       AND NOT is_exact AND (due IS NOT NULL OR extract(month FROM day)
-         NOT IN (7, 12, extract(month FROM compute_due_date('CA12', period.id))))
+       AND NOT is_exact AND NOT EXISTS (
+         -- The bank may take it some days later.
+         SELECT FROM unnest(ARRAY[day, day - 7]) AS paid_in
+         WHERE extract(month FROM paid_in) IN (7, 12)
+           OR date_trunc('month', paid_in) = date_trunc('month', last_return.due_date))
      ORDER BY day, extract_index`,
     [id],
   );
@@ -93,7 +103,7 @@ export async function tellPenalties(
   const penalties = parse(z.object(fields), resolution);
   for (const { group_id, label, paid } of payments) {
     const penalty = penalties[group_id] ?? 0;
-    if (penalty >= paid) {
+    if (penalty > paid) {
       throw new Refusal(
         `Le mouvement «\u00a0${label}\u00a0» n’est que de ${formatAmount(toCents(paid))}.`,
       );
@@ -106,15 +116,18 @@ export async function tellPenalties(
       continue;
     }
     const vat = toEuros(subtract(toCents(paid), toCents(penalty)));
-    const parts = [
-      { role: "DIRECT", amount: vat, metadata: { direct_category: "tva_paiement" } },
-      { role: "DIRECT", amount: penalty, metadata: { direct_category: "amende" } },
-    ] as const;
-    await replaceItems(call, group_id, parts, { justification: "Pénalité de retard" });
+    const part = (direct_category: string, amount: number) =>
+      ({ role: "DIRECT", amount, metadata: { direct_category } }) as const;
+    // What is asked for apart from the VAT is a penalty alone.
+    const parts = [...(vat > 0 ? [part("tva_paiement", vat)] : []), part("amende", penalty)];
+    await replaceItems(call, group_id, parts, {
+      ...directTerms(parts),
+      justification: "Pénalité de retard",
+    });
   }
 }
 
-/** What was due is told by returns, and by what the user knows of them. What was closed is asked no more. */
+/** What was due, and when, is told by returns and by what the user knows of them. What was closed is asked no more. */
 export const penaltyTies: TiesOf = (changed) => [
   [
     [
@@ -122,7 +135,8 @@ export const penaltyTies: TiesOf = (changed) => [
         .where(({ table }) => table === "fiscal_declaration" || table === "fiscal_input")
         .values("form_code")
         .filter((form) => form === "3514" || form === "CA12"),
-      ...changed.telling("period", "stage").ids,
+      ...changed.telling("fiscal_obligation", "period_id").ids,
+      ...changed.telling("period", "stage", "start_date", "end_date").ids,
     ],
     `SELECT document_id FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      WHERE cardinality($::text[]) > 0 AND ${isVat}`,
