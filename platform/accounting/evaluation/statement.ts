@@ -134,12 +134,34 @@ async function bringMovementsInLine(
          IS DISTINCT FROM (place, day, said, euros, $2, txn.metadata - 'poste' || poste)`,
     [json(kept.map(([{ id }, operation]) => recordOf(operation, id))), accountId ?? null],
   );
+  await followAmounts(tx, changed);
   await tx.run(
     `INSERT INTO bank_transaction (document_id, extract_index, operation_date, value_date, label,
        amount, bank_account_id, metadata)
      SELECT $3, place, day, day, said, euros, $2, poste
      FROM jsonb_to_recordset($1) AS now (${recordColumns})`,
     [json(added.map((operation) => recordOf(operation))), accountId ?? null, documentId],
+  );
+}
+
+/** What explained the whole of a movement without any piece still does once its amount was corrected. */
+async function followAmounts(
+  tx: Transaction,
+  changed: readonly (readonly [StoredMovement, Operation])[],
+): Promise<void> {
+  const amounts = changed.map(([{ id, amount }, operation]) => ({
+    id,
+    before: Math.abs(amount),
+    after: Math.abs(toEuros(operation.amount)),
+  }));
+  await tx.run(
+    `UPDATE reconciliation_item item SET amount = item.amount + after - before
+     FROM jsonb_to_recordset($1) AS now (id text, before numeric, after numeric)
+     JOIN reconciliation_group recon ON txn_id = now.id
+     WHERE group_id = recon.id AND item_no = 1 AND item.amount + after > before
+       AND before = (SELECT sum(amount) FROM reconciliation_item part
+         WHERE part.group_id = recon.id HAVING bool_and(doc_id IS NULL))`,
+    [json(amounts.filter(({ before, after }) => before !== after))],
   );
 }
 

@@ -545,3 +545,18 @@ test("a statement read the wrong way round, once corrected, no longer pays the p
   await desk.correct(statement, { operations: [{ ...operation, sens: "CREDIT", montant: 120 }] });
   expect(await desk.stageOf(id)).toBe("qualified");
 });
+
+test("a movement that needed no piece is explained as a whole also after its amount was corrected", async () => {
+  const { statement, txn_id } = await desk.movement("11", -120);
+  const part = (amount_eur: number, direct_category: string) => ({
+    ...{ role: "DIRECT", amount_eur, metadata: { direct_category } },
+  });
+  const items = [part(100, "urssaf"), part(20, "amende")];
+  const told = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  const operation = { type: "MOUVEMENT", date_operation: `${desk.year}-11-20`, libelle: "URSSAF" };
+  await desk.correct(statement, { operations: [{ ...operation, sens: "DEBIT", montant: 210 }] });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { lines: ["512 -210", "431 190", "6582 20"] },
+  ]);
+});
