@@ -48,7 +48,8 @@ export async function loadPeriods(
        period.closed_at, period.metadata->>'label' AS label,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
-       is_unclaimed(period) AND NOT coalesce(exercise.managed_externally, false) AS is_unclaimed,
+       period.stage = 'open' AND NOT coalesce(exercise.managed_externally, false)
+         AND is_unclaimed(period) AS is_unclaimed,
        exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(

@@ -12,7 +12,7 @@ eligible AS (
   SELECT p.id, p.type, p.start_date, p.end_date, p.stage
   FROM period p
   WHERE p.managed_externally IS NOT TRUE
-    AND NOT is_unclaimed(p)
+    AND (p.stage = 'closed' OR NOT is_unclaimed(p))
     AND NOT EXISTS (
       SELECT 1 FROM period exercise
       WHERE exercise.type = 'EXERCICE'

@@ -52,7 +52,7 @@ open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
   WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
-    AND period_id IN (SELECT id FROM period WHERE NOT is_unclaimed(period))
+    AND period_id IN (SELECT id FROM period WHERE stage = 'closed' OR NOT is_unclaimed(period))
 ),
 tva_slot AS (
   SELECT form_code, COALESCE(payable,

@@ -1,5 +1,6 @@
 -- Somebody else may have kept this period: it lies before the work here, or its return was due before the
--- company came and none was made here since. Its owner is asked; until he says, nobody is late with it.
+-- company came and none was made here since. Its owner is asked; until he says, nobody is late with it. Each
+-- call costs: ask for open periods only.
 CREATE FUNCTION is_unclaimed(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT asked.stage = 'open' AND NOT asked.managed_externally AND NOT asked.metadata ? 'kept_here' AND (
     asked.end_date < public.work_begins()

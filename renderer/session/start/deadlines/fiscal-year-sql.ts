@@ -30,7 +30,7 @@ WITH managed_external_periods AS (
     '[]'::jsonb
   ) AS items
   FROM period
-  WHERE managed_externally OR is_unclaimed(period)
+  WHERE managed_externally OR (stage = 'open' AND is_unclaimed(period))
 )
 SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
   closing_month AS "closingMonth",
