@@ -123,3 +123,65 @@ test("who owed money when the books began is offered with his debt, until it is 
   expect(paid).toEqual({ name: "Brasserie" });
   expect((await debts({ id: "", amount: 300 })).map(({ party }) => party)).toEqual(["Auberge"]);
 });
+
+const today = new Date().toISOString().slice(0, 10);
+const reverse = (document_id: string) =>
+  desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id, date_piece: today });
+
+async function owedBy(third_party: string) {
+  const [found] = await desk.books.rows<{ open: number }>(
+    "SELECT open_balance AS open FROM v_tiers_summary WHERE name = $1",
+    [third_party],
+  );
+  return found?.open;
+}
+
+test.each([
+  ["nothing", 0, 144],
+  ["what it asked for before", -120, 24],
+])("a corrected invoice of which %s was paid owes the rest", async (_, moved, open) => {
+  const id = await desk.invoice();
+  if (moved) {
+    await choose((await desk.movement("10", moved)).txn_id, moved, [id]);
+  } else await desk.skipPayment(id);
+  await desk.approveAll();
+  await reverse(id);
+  const detail_ht = [{ montant_ht: 120, taux_tva: "20.00" }];
+  await desk.correct(id, { montants: { ttc: 144, has_taxes: true, detail_ht } });
+  await desk.approveAll();
+  expect(await openOf(id)).toBe(open);
+});
+
+test.each<[string, number, boolean]>([
+  ["for an invoice that was taken back", -120, true],
+  ["beyond its invoice", -150, false],
+])("money paid %s is owed back, and ends with its return", async (name, moved, isReversed) => {
+  const id = await desk.invoice({ sender: { nom: name } });
+  const { txn_id } = await desk.movement("11", moved);
+  expect(await choose(txn_id, moved, [id])).toMatchObject({ answer: { status: "OK" } });
+  await desk.approveAll();
+  if (isReversed) await reverse(id);
+  const back = isReversed ? 120 : 30;
+  expect(await owedBy(name)).toBe(-back);
+
+  const refund = await desk.movement("12", back);
+  expect(await choose(refund.txn_id, back, [id])).toMatchObject({
+    ...{ answer: { status: "OK" }, rest: 0 },
+  });
+  await desk.approveAll();
+  expect(await owedBy(name)).toBe(0);
+  const held = await desk.books.rows(
+    `SELECT sum(debit - credit) AS held FROM journal_entry_line JOIN third_party party
+       ON party.id = third_party_id WHERE name = $1`,
+    [name],
+  );
+  expect(held).toEqual([{ held: 0 }]);
+});
+
+test("a part of what was paid may come back", async () => {
+  const id = await desk.invoice();
+  await choose((await desk.movement("03", -120)).txn_id, -120, [id]);
+  const { txn_id } = await desk.movement("04", 52);
+  expect(await choose(txn_id, 52, [id])).toMatchObject({ answer: { status: "OK" }, rest: 0 });
+  expect(await openOf(id)).toBe(52);
+});

@@ -20,7 +20,11 @@ interface DocumentRow {
 
 /** Everything that the pages show of one piece. Each field is there, even when it is empty. */
 export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
-  const document = await tx.first<DocumentRow>("SELECT * FROM document WHERE id = $1", [id]);
+  const document = await tx.first<DocumentRow>(
+    `SELECT document.*, left_to_pay FROM document LEFT JOIN v_open_doc_balance balance
+       ON balance.id = document.id WHERE document.id = $1`,
+    [id],
+  );
   if (!document) throw notFound("Document introuvable");
   const { source_file_id, third_party_id, amount } = document;
   return {

@@ -134,7 +134,7 @@ export async function refuseMisfits(
 ): Promise<void> {
   const pieces = await tx.all<{ id: string; sign: number; paid: number }>(
     `SELECT id, payment_sign(document) AS sign,
-       CASE WHEN open_balance_eur = 0 THEN abs(amount) ELSE coalesce((
+       CASE WHEN left_to_pay = 0 THEN abs(amount) ELSE coalesce((
          SELECT sum(amount) FROM v_doc_payment
          WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS paid
      FROM document LEFT JOIN v_open_doc_balance USING (id) WHERE id = ANY ($1)`,

@@ -27,6 +27,8 @@ export interface DocumentRecord {
   readonly third_party_id: string | null;
   readonly amount: number | null;
   readonly amount_eur: number | null;
+  /** Below zero when too much was paid; null while it asks for nothing, and where nobody pays anything. */
+  readonly left_to_pay: number | null;
   readonly amount_currency: string;
   readonly original_amount: number | null;
   readonly original_currency: string | null;

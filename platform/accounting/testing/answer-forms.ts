@@ -158,6 +158,7 @@ const document = z.object({
   third_party_id: orNull(id),
   amount: orNull(number),
   amount_eur: orNull(number),
+  left_to_pay: orNull(number),
   amount_currency: text,
   original_amount: orNull(number),
   original_currency: orNull(text),

@@ -111,16 +111,20 @@ const openQuestions = `
 const unpaidInvoices = `
   WITH candidate AS (
     SELECT document.id FROM document LEFT JOIN (
-      SELECT doc_id, sum(amount) AS paid FROM reconciliation_item GROUP BY doc_id) item
+      SELECT doc_id, sum(item.amount) AS paid, bool_or(abs(txn.amount) > item.amount) AS has_more
+      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+      LEFT JOIN bank_transaction txn ON txn.id = txn_id GROUP BY doc_id) item
       ON doc_id = document.id
     -- An index holds these, and large books are spared the others.
     WHERE nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'ACOMPTE_FOURNISSEUR')
-      AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND amount <> coalesce(paid, 0))
+      AND stage IN ('qualified', 'reconciled', 'posted', 'done')
+      AND (amount <> coalesce(paid, 0) OR has_more)
+    UNION ALL SELECT id FROM document WHERE stage = 'reversed')
   SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
     open.doc_date AS last_day,
     true AS concerns_vat,
     CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
-    CASE WHEN open_balance * open.amount < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
+    CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
       ELSE 'Règlement attendu' END AS title,
     coalesce(nullif(concat_ws(' ', third_party_name, metadata->>'invoice_number'), ''), label,
       'Sans nom') AS name,

@@ -27,10 +27,12 @@ const progressOf = (done: number, total: number): Progress => {
 
 /** What a piece's payments cover of it. */
 export function documentReconciliation({ document, reconciliation_groups }: DocumentDetail) {
-  const reconciled = documentReconciledAmount(reconciliation_groups, document.id);
-  const expected = Math.abs(document.amount_eur ?? document.amount ?? 0);
-  const delta = (amountCents(reconciled) - amountCents(expected)) / 100;
-  return { reconciled, expected, delta };
+  const isReversed = document.stage === "reversed";
+  const expected = isReversed ? 0 : Math.abs(document.amount_eur ?? document.amount ?? 0);
+  const told = documentReconciledAmount(reconciliation_groups, document.id);
+  const left = document.left_to_pay ?? (isReversed ? 0 : expected - told);
+  const delta = -amountCents(left) / 100;
+  return { reconciled: amountCents(expected - left) / 100, expected, delta };
 }
 
 function reconciliationProgress(detail: DocumentDetail): Progress {

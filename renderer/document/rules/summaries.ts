@@ -189,6 +189,8 @@ function paid(detail: DocumentDetail): Line[] {
     ...(paidAbroad(detail, reconciled) ?? [
       reconciled > 0 && [reconciled, expected].filter(Boolean).map(formatAmount).join(" / "),
     ]),
-    reconciled > 0 && expected > 0 && (delta === 0 ? "Soldé" : left),
+    reconciled > 0 &&
+      (expected > 0 || detail.document.stage === "reversed") &&
+      (delta === 0 ? "Soldé" : left),
   ];
 }

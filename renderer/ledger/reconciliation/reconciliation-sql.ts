@@ -75,33 +75,31 @@ interface Movement {
 }
 
 /**
- * Pieces that a movement may pay: the open ones, the paid ones of its amount, since money also goes back
- * or is taken twice, and those that it pays already. What was owed when the books began has no pieces of
- * its own.
+ * Pieces that a movement may pay: the open ones, the paid ones that it may give back, in part too, or that
+ * are paid twice, and those that it pays already. What was owed when the books began has no pieces of its
+ * own.
  */
 export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
     SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
     JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
-    balance AS MATERIALIZED (SELECT id, open_balance_eur FROM v_open_doc_balance)
+    balance AS MATERIALIZED (SELECT id, left_to_pay FROM v_open_doc_balance)
   SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
-    abs(coalesce(balance.open_balance_eur, 0)) AS open,
-    CASE WHEN is_overpaid THEN 0 ELSE
-      greatest(abs(document.amount) - abs(balance.open_balance_eur), 0) END AS paid, is_overpaid,
+    abs(coalesce(left_to_pay, 0)) AS open,
+    CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END AS paid,
+    coalesce(left_to_pay < 0, false) AS is_overpaid,
     document.original_currency IS NOT NULL AS is_foreign,
-    payment_sign(document) * CASE WHEN is_overpaid THEN -1 ELSE 1 END AS sign,
+    payment_sign(document) * CASE WHEN left_to_pay < 0 THEN -1 ELSE 1 END AS sign,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id) AS items
   FROM document
   JOIN balance ON balance.id = document.id
-  CROSS JOIN LATERAL (SELECT coalesce(balance.open_balance_eur <> 0 AND
-    (document.nature LIKE 'AVOIR_%' OR document.metadata ? 'is_refund') <>
-      (balance.open_balance_eur * document.amount < 0), false) AS is_overpaid) state
   LEFT JOIN third_party party ON party.id = document.third_party_id
   LEFT JOIN source_file file ON file.id = document.source_file_id
-  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
-    AND (abs(balance.open_balance_eur) > 0.005
-      OR abs(abs(document.amount) - ${Math.abs(amount)}) < 0.005
+  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
+    AND (left_to_pay <> 0
+      OR document.amount = ${Math.abs(amount)}
+      OR document.amount > ${Math.abs(amount)} AND payment_sign(document) * ${amount} < 0
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,

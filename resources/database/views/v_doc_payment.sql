@@ -2,7 +2,12 @@
 -- its piece gives back what was paid, unless that piece is only netted in what it pays besides.
 CREATE VIEW v_doc_payment AS
 SELECT item.id, item.doc_id, item.group_id, gives_back,
-  CASE WHEN gives_back THEN -item.amount ELSE item.amount END AS amount
+  CASE WHEN gives_back THEN -item.amount ELSE item.amount END AS amount,
+  -- What nobody told of the movement is open with the first piece's party, and comes on top.
+  CASE WHEN abs(txn.amount) <> item.amount AND NOT EXISTS (
+      SELECT FROM reconciliation_item earlier WHERE earlier.group_id = item.group_id
+        AND earlier.doc_id IS NOT NULL AND earlier.item_no < item.item_no)
+    THEN sign(txn.amount) * payment_sign(piece) * untold_amount(item.group_id) ELSE 0 END AS untold
 FROM reconciliation_item item
 JOIN document piece ON piece.id = item.doc_id
 JOIN reconciliation_group settlement ON settlement.id = item.group_id

@@ -5,7 +5,9 @@ CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
     CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
-    tp.name AS third_party_name, d.nature, d.doc_date, d.due_date, d.amount,
+    tp.name AS third_party_name, d.nature, d.doc_date, d.due_date,
+    -- One that was taken back asks for nothing, but what was paid of it is open.
+    CASE d.stage WHEN 'reversed' THEN 0 ELSE d.amount END AS amount,
     once.open_balance, sf.storage_url,
     CASE
       WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')

@@ -16,27 +16,29 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
   pieces.avg_payment_delay_days,
   CASE
     WHEN pieces.is_late THEN 'at_risk'
-    WHEN pieces.last_document_date >= current_date - interval '12 months' THEN 'active'
+    WHEN pieces.last_document_date >= current_date - interval '12 months'
+      OR pieces.open_balance <> 0 THEN 'active'
     ELSE 'inactive'
   END AS activity_status
 FROM third_party tp
 LEFT JOIN LATERAL (
-  SELECT count(*) AS doc_count,
+  SELECT count(*) FILTER (WHERE d.stage <> 'reversed') AS doc_count,
     count(*) FILTER (WHERE d.nature LIKE '%_CLIENT') AS sales,
     count(*) FILTER (WHERE d.nature LIKE '%_FOURNISSEUR' OR d.nature = 'FRAIS') AS purchases,
     count(*) FILTER (WHERE d.nature = 'BULLETIN_PAIE') AS payslips,
     -- A final invoice tells what its deposit has left to pay.
-    sum(CASE WHEN d.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') THEN d.amount
-      WHEN d.nature = 'AVOIR_CLIENT' THEN -d.amount END) AS ca_client,
-    sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN d.amount
-      WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -d.amount END) AS achats_fournisseur,
+    sum(CASE WHEN d.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') THEN own.amount
+      WHEN d.nature = 'AVOIR_CLIENT' THEN -own.amount END) AS ca_client,
+    sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN own.amount
+      WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -own.amount END) AS achats_fournisseur,
     sum(balance.open_balance_eur) AS open_balance,
-    max(d.doc_date) AS last_document_date,
+    max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
     avg(settled.day - d.doc_date)::numeric(8,1) AS avg_payment_delay_days,
     bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
   LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
+  CROSS JOIN LATERAL (SELECT CASE WHEN d.stage <> 'reversed' THEN d.amount END AS amount) AS own
   LEFT JOIN LATERAL (
     SELECT max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
     FROM reconciliation_item i
@@ -45,5 +47,7 @@ LEFT JOIN LATERAL (
     WHERE i.doc_id = d.id
   ) settled ON abs(balance.open_balance_eur) <= 0.01
   WHERE d.third_party_id = tp.id
-    AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+    AND d.stage NOT IN ('draft', 'rejected', 'cancelled')
+    -- Of a piece that was taken back only counts what was paid and has to come back.
+    AND (d.stage <> 'reversed' OR balance.id IS NOT NULL)
 ) pieces ON true;
