@@ -16,6 +16,8 @@ export interface PeriodRecord extends PeriodState, PeriodStatus {
   readonly exercise_label: string | null;
   /** Somebody else may have kept it: its owner is asked before anything is late in it. */
   readonly is_unclaimed: boolean;
+  /** Somebody else may have filed its returns: they are late until its owner says so. */
+  readonly was_due_before_company: boolean;
 }
 
 type PeriodRow = Omit<PeriodRecord, keyof PeriodStatus | "obstacles"> & {
@@ -50,6 +52,8 @@ export async function loadPeriods(
          AS managed_externally,
        period.stage = 'open' AND NOT coalesce(exercise.managed_externally, false)
          AND is_unclaimed(period) AS is_unclaimed,
+       period.stage = 'open' AND NOT coalesce(exercise.managed_externally, false)
+         AND was_due_before_company(period) AS was_due_before_company,
        exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(

@@ -97,7 +97,7 @@ const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
      ), asked AS (
        SELECT period.id FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
-       WHERE NOT is_asked AND is_unclaimed(period)
+       WHERE NOT is_asked AND was_due_before_company(period)
      )
      UPDATE period SET managed_externally = $2,
        metadata = CASE WHEN $2 THEN metadata - 'kept_here' ELSE metadata || '{"kept_here": true}' END

@@ -18,6 +18,7 @@ const period = (id: string, more: Partial<PeriodRecord> = {}): PeriodRecord => (
   exercise_id: "2026",
   exercise_label: "2026",
   is_unclaimed: false,
+  was_due_before_company: false,
   obligations: [],
   obstacles: 0,
   phase: "in_progress",

@@ -249,7 +249,7 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   expect(after).toContain(`Exercice ${begin} | Affecter le résultat de l’exercice précédent`);
 });
 
-test("returns that were due before the company came are asked about, also in the next year, until one answer settles them", async () => {
+test("returns that were due before the company came stay due, also in the next year, until one answer settles them", async () => {
   const monthly = async () =>
     (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
   /** Of that year: what the start counts as due, and what its chart shows. */
@@ -268,8 +268,8 @@ test("returns that were due before the company came are asked about, also in the
   expect(asked).not.toContain(elsewhere);
   const earlier = `Exercice ${desk.year} | Début ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
   expect(asked).toContain(earlier);
-  // December alone was still to come.
-  expect([await monthly(), await due()]).toEqual([0, [false, true]]);
+  expect(await monthly()).toBeGreaterThan(0);
+  expect(await due()).toEqual([true, true]);
   const answer = (value: boolean) =>
     periodOf(`Exercice ${desk.year}`).then((period_id) =>
       desk.done("period_action", "SET_KEPT_ELSEWHERE", { period_id, value }),
@@ -277,6 +277,8 @@ test("returns that were due before the company came are asked about, also in the
   const told = await answer(true);
   expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBe(0);
+  // December alone was still to come.
+  expect(await due()).toEqual([false, true]);
   await undo(desk.books, correlationOf(told));
   await answer(false);
   expect(await plan()).not.toContain(earlier);

@@ -4,10 +4,10 @@ import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
-/** One question for each exercise, in place of all that would be due for it. */
+/** One question for each exercise; what lies before the work here is due to nobody until then. */
 export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts): Draft[] {
   const asked = groupBy(
-    periods.filter((period) => period.is_unclaimed),
+    periods.filter((period) => period.is_unclaimed || period.was_due_before_company),
     ({ exercise_id }) => exercise_id,
   );
   return [...asked.values()].flatMap((alike) => {

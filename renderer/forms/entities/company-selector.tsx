@@ -44,7 +44,7 @@ export function CompanySelector(props: {
     <SettingsRow
       title="Recherche entreprise"
       titleId={titleId}
-      description="Choisir une entreprise pour pré-remplir le tiers"
+      description="Sélectionner un résultat API pour pré-remplir le tiers"
     >
       <Popover
         open={isOpen()}

@@ -40,8 +40,8 @@ export function DeleteQuestion(props: {
       <TolvoDialogQuestion>
         <p>Voulez-vous vraiment supprimer {props.what} ?</p>
         <p>
-          Cette action est irréversible. Elle sera refusée si d'autres éléments (documents,
-          écritures...) s'en servent.
+          Cette action est irréversible. Si cette entité est utilisée par d'autres éléments
+          (documents, écritures...), la suppression sera refusée.
         </p>
       </TolvoDialogQuestion>
       <TolvoDialogActions>
