@@ -27,7 +27,11 @@ export function createPanes(
   const [isWide, setWide] = createSignal(wide.matches);
   const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
   const { reviewPanel } = shown.view();
-  const isWriting = () => Boolean(document.activeElement?.closest('[data-slot="session-column"]'));
+  /** The prompt also has the focus when nobody thinks of it. */
+  const isWriting = () => {
+    const field = document.activeElement?.closest('[data-slot="session-column"] *');
+    return Boolean(field?.textContent?.trim());
+  };
   /** Whoever zooms in wants to see better what he has before him. */
   const onWidth = () =>
     batch(() => {

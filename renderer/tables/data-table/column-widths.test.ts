@@ -5,6 +5,7 @@ import {
   fitColumnWidthsWithLocks,
   longestAmount,
   minColumnWidth,
+  widthsInSight,
 } from "./column-widths";
 import { type ColumnShape, labelLines } from "./columns";
 
@@ -101,4 +102,16 @@ test.each([
   ["Amortissement", ["Amortissement"]],
 ])("the head %s stands on %j", (label, lines) => {
   expect(labelLines(label)).toEqual(lines);
+});
+
+test("columns end where the kept one begins, so that no digits peek out before its own", () => {
+  const table = [
+    { key: "name", label: "Nom", grow: true },
+    { key: "city", label: "Ville" },
+    { key: "sales", label: "Ventes" },
+    { key: "balance", label: "Solde", kept: true },
+  ];
+  const measures = { wanted: [140, 100, 150, 100], needed: [90, 100, 150, 100] };
+  const widths = widthsInSight(table, [120, 100, 150, 100], measures, 400);
+  expect(widths).toEqual([166, 126, 150, 100]);
 });

@@ -15,6 +15,8 @@ const GROW_COLUMN_WIDTH = 240;
 const READABLE_TEXT_WIDTH = 120;
 /** What is seen of the next column says that the table goes on. */
 const PEEK = 24;
+/** Over which texts fade out before a kept column. */
+const FADE = 8;
 /** Less than this is no excess worth another round. */
 const TOLERANCE = 0.5;
 
@@ -105,10 +107,17 @@ export function widthsInSight(
   const rooms = least.map((width, index) =>
     index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
   );
-  const share = Math.min(1, Math.max(0, spare - PEEK) / Math.max(1, sumWidths(rooms)));
-  return readable.map((width, index) =>
-    index < end ? (least[index] ?? 0) + Math.floor((rooms[index] ?? 0) * share) : width,
-  );
+  // Digits that peek out before a kept amount would be read with it.
+  const isClosed = columns.slice(end).some(({ key, kept }) => kept && key !== "__actions");
+  const free = Math.max(0, spare - (isClosed ? FADE : PEEK));
+  const share = Math.min(1, free / Math.max(1, sumWidths(rooms)));
+  const shown = columns.slice(0, end).filter(({ kept }) => !kept).length;
+  const rest = isClosed ? (free - share * sumWidths(rooms)) / Math.max(1, shown) : 0;
+  return readable.map((width, index) => {
+    if (index >= end) return width;
+    const more = (rooms[index] ?? 0) * share + (columns[index]?.kept ? 0 : rest);
+    return (least[index] ?? 0) + Math.floor(more);
+  });
 }
 
 /** Without a column that takes the rest, all get their share of it. */
