@@ -18,8 +18,6 @@ export interface Draft {
   readonly dueDate?: Day | null;
   /** Returns and closings wait for it. */
   readonly blocking?: boolean;
-  /** Of its stage it comes first: what else is due depends on the answer. */
-  readonly leads?: boolean;
   /** Nothing has to be done now, but it should be kept in view. */
   readonly watched?: boolean;
   readonly alternatives?: "opening_balances";

@@ -95,8 +95,7 @@ function priorityOf(draft: Draft, free: boolean, today: Day) {
   // Early work makes later work possible.
   const stagesLeft = PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage);
   // What was found in a year can't be mended once it is closed.
-  const isLast = draft.family.endsWith(".generate_closing");
-  const workflow_weight = 10 * stagesLeft + (draft.leads ? 5 : 0) - (isLast ? 5 : 0);
+  const workflow_weight = 10 * stagesLeft - (draft.family.endsWith(".generate_closing") ? 5 : 0);
   return {
     score: (blocking ? 100 : 0) + (free ? 50 : 0) + urgency + workflow_weight,
     urgency,

@@ -41,7 +41,6 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
     return {
       ...common,
       stage: "documents",
-      leads: true,
       title: `Début ${year}\u00a0: tenu ailleurs\u00a0?`,
       summary: `${count} quand la société est arrivée ici, jusqu’à ${new Intl.ListFormat("fr").format(last)}.`,
       impact:
