@@ -830,13 +830,18 @@ test("a statement opens at the payment that one came to explain", async () => {
     ...{ id, label, amount: -20, operation_date: "2026-11-04", metadata: {}, group_id: null },
     ...{ accounting_workflow_status: "unposted", header_id: null, accounting_header_id: null },
   });
-  const movements = [movement("t1", "CB CAFE"), movement("t2", "CB TAXI")];
+  const movements = Array.from({ length: 40 }, (_, day) =>
+    movement(`t${day}`, day === 1 ? "CB TAXI" : "CB CAFE"),
+  );
   await openPiece({ nature: "RELEVE_BANCAIRE", linked: { bank_transactions: movements } });
-  await expect.element(button(/^Opérations/)).toBeVisible();
-  const asked = { doc_id: "d1", section: "reconciliation", movement: "t2" };
+  await button(/^Rapprochements/).click();
+  await expect.element(page.getByText("CB TAXI")).toBeVisible();
+  document.querySelector(".document-view-scroll")?.scrollTo(0, 10_000);
+  const asked = { doc_id: "d1", section: "reconciliation", movement: "t1" };
   announce("tolvo-document-focus-section", asked);
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("CB TAXI");
   await expect.element(button("À rapprocher").first()).toHaveFocus();
+  await expect.element(page.getByText("CB TAXI")).toBeInViewport();
 });
 
 test("a payment that was noted though both answers were lost is told as soon as it is sent again", async () => {
