@@ -378,6 +378,26 @@ test("entries wait for what is being corrected, and what came too late is told",
   await vi.waitFor(() => expect(changes).toEqual([answered("accounting_validation_pending")]));
 });
 
+test("entries wait for what is being corrected in another window, which then stands here too", async () => {
+  const items = {};
+  const acknowledge = { resolution_schema: { layout: "acknowledge" } };
+  const { changes } = await openPiece({
+    items,
+    blockings: [question("accounting_validation_pending", "accounting", acknowledge)],
+  });
+  await button(/Une question/).click();
+  const other = await openPiece({ items });
+  await button(/^Document/)
+    .last()
+    .click();
+  await number().fill("B2");
+  await vi.waitFor(() => expect(JSON.stringify(items)).toContain("B2"));
+  other.close();
+  await button("Valider comptablement").click();
+  await expect.element(page.getByText("1 modification")).toBeVisible();
+  expect(changes).toEqual([]);
+});
+
 test("amounts that nobody has seen don't become final", async () => {
   show(() => <Toast.Region />);
   let total_debit = 120;
