@@ -25,15 +25,16 @@ async function payVat(month: string, amount: number) {
   const { statement, txn_id } = await desk.movement(month, -amount, undefined, year);
   const params = { txn_id, category: "tva_paiement", justification: "Relevé" };
   const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  const field = `${year}-${month}-20_${group_id}`;
   const asked = async () =>
     (await desk.questionsOf(statement)).find(({ code }) => code === "vat_penalty")
       ?.resolution_schema?.prefill;
   const answer = (penalty: number) =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
       ...{ document_id: statement, code: "vat_penalty" },
-      resolution: { [String(group_id)]: penalty },
+      resolution: { [field]: penalty },
     });
-  return { statement, group: String(group_id), asked, answer };
+  return { field, asked, answer };
 }
 
 async function yearlyReturn() {
@@ -67,7 +68,7 @@ test("a penalty in a late payment of VAT is asked for, and no return takes it of
   const inputs = [{ cell_ref: "base", amount: 4000 }];
   const told = { period_id: vat, form_code: "3514", inputs };
   await desk.done("fiscal_action", "UPSERT_INPUTS", told);
-  expect(await late.asked()).toEqual({ [late.group]: 110 });
+  expect(await late.asked()).toEqual({ [late.field]: 110 });
   await late.answer(110);
   expect(await late.asked()).toBeUndefined();
   const after = await yearlyReturn();
@@ -80,7 +81,7 @@ test("a penalty in a late payment of VAT is asked for, and no return takes it of
 
   // More than was due, and yet no penalty.
   const more = await payVat("11", 1650);
-  expect(await more.asked()).toEqual({ [more.group]: 50 });
+  expect(await more.asked()).toEqual({ [more.field]: 50 });
   await more.answer(0);
   expect(await more.asked()).toBeUndefined();
   expect(await yearlyReturn()).toMatchObject({ paid: 5450 });
@@ -99,7 +100,9 @@ test("whoever pays VAT in time is asked nothing, whatever the sum", async () => 
   // The return of an exercise that closes in January is due by the end of April.
   const regime = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
   await desk.books.done("init_fiscal_config", regime);
-  const days = ["05-03", "07-01", "07-23", "09-10", "12-29"].map((day) => `${desk.year}-${day}`);
+  const inTime = ["05-03", "07-01", "07-23", "12-29"];
+  const late = ["09-10", "10-11", "11-12"];
+  const days = [...inTime, ...late].map((day) => `${desk.year}-${day}`);
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7610107001011234567890129",
     operations: days.map((date_operation, index) => ({
@@ -114,5 +117,7 @@ test("whoever pays VAT in time is asked nothing, whatever the sum", async () => 
   }
   const [question] = await desk.questionsOf(statement);
   const fields = Object.values(question?.resolution_schema?.fields ?? {});
-  expect(fields.map(({ label }) => label)).toEqual([`Pénalité du 10/09/${desk.year}`]);
+  expect(fields.map(({ label }) => label)).toEqual(
+    ["10/09", "11/10", "12/11"].map((day) => `Pénalité du ${day}/${desk.year}`),
+  );
 });

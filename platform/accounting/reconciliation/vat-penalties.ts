@@ -59,6 +59,9 @@ export function findLateVat(
   );
 }
 
+/** The database keeps the fields of a question in the order of their keys. */
+const keyOf = ({ day, group_id }: LateVat) => `${day}_${group_id}`;
+
 export function penaltyQuestion(payments: readonly LateVat[]): Raised[] {
   if (payments.length === 0) return [];
   const field = ({ day }: LateVat) => ({
@@ -66,9 +69,9 @@ export function penaltyQuestion(payments: readonly LateVat[]): Raised[] {
     label: `Pénalité du ${formatDay(day)}`,
     required: true,
   });
-  const shown = ({ label, paid, due }: LateVat) => {
+  const shown = ({ label, day, paid, due }: LateVat) => {
     const expected = due === null ? "" : `, pour ${formatAmount(toCents(due))} de TVA due`;
-    return { label, value: `${formatAmount(toCents(paid))}${expected}` };
+    return { label: formatDay(day), value: `${label} (${formatAmount(toCents(paid))}${expected})` };
   };
   return [
     raise(
@@ -80,10 +83,12 @@ export function penaltyQuestion(payments: readonly LateVat[]): Raised[] {
         details: { display: payments.map(shown) },
         resolution_schema: {
           layout: "fields",
-          fields: Object.fromEntries(payments.map((one) => [one.group_id, field(one)])),
+          fields: Object.fromEntries(payments.map((one) => [keyOf(one), field(one)])),
           prefill: Object.fromEntries(
-            payments.flatMap(({ group_id, paid, due }) =>
-              due === null ? [] : [[group_id, toEuros(subtract(toCents(paid), toCents(due)))]],
+            payments.flatMap((one) =>
+              one.due === null
+                ? []
+                : [[keyOf(one), toEuros(subtract(toCents(one.paid), toCents(one.due)))]],
             ),
           ),
         },
@@ -99,10 +104,11 @@ export async function tellPenalties(
   resolution: unknown,
 ): Promise<void> {
   const payments = await findLateVat(call.tx, "txn.document_id", statement);
-  const fields = Object.fromEntries(payments.map(({ group_id }) => [group_id, positiveAmount]));
+  const fields = Object.fromEntries(payments.map((one) => [keyOf(one), positiveAmount]));
   const penalties = parse(z.object(fields), resolution);
-  for (const { group_id, label, paid } of payments) {
-    const penalty = penalties[group_id] ?? 0;
+  for (const payment of payments) {
+    const { group_id, label, paid } = payment;
+    const penalty = penalties[keyOf(payment)] ?? 0;
     if (penalty > paid) {
       throw new Refusal(
         `Le mouvement «\u00a0${label}\u00a0» n’est que de ${formatAmount(toCents(paid))}.`,
