@@ -12,9 +12,9 @@ import { counted, thisOne } from "../foundation/plural";
 import { announce } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
 import { showToast } from "../kit/toast/toast";
+import { ReverseQuestion } from "../ledger/reverse-question";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
-import { ReverseQuestion } from "./reverse-question";
 import type { DocumentActionId } from "./rules/capabilities";
 
 /** What the menu of a piece does; one thing at a time. */

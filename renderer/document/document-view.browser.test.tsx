@@ -864,6 +864,27 @@ test("a statement opens at the payment that one came to explain", async () => {
   await expect.element(page.getByText("CB TAXI")).toBeInViewport();
 });
 
+test("a click on an approved payment asks before it takes it back", async () => {
+  const header = { id: "e1", source_txn_id: "t1", decision: "APPROVED", journal_code: "BQ" };
+  const movement = {
+    ...{ id: "t1", label: "PRLV LOYER", amount: -1380, operation_date: "2026-10-10" },
+    ...{ accounting_workflow_status: "approved", header_id: "e1", accounting_header_id: "e1" },
+    ...{ metadata: {}, group_id: "g1" },
+  };
+  const { changes } = await openPiece({
+    nature: "RELEVE_BANCAIRE",
+    linked: { bank_transactions: [movement], journal_entries: [{ header, lines: [] }] },
+  });
+  await button(/opérations? comptabilisée/).click();
+  await button("Contrepasser l'écriture").click();
+  await expect
+    .element(page.getByRole("dialog"))
+    .toHaveAccessibleDescription(/PRLV LOYER.*−1 380,00.*Son écriture/);
+  expect(changes).toEqual([]);
+  await button("Contrepasser").click();
+  await vi.waitFor(() => expect(changes).toMatchObject([{ params: { header_id: "e1" } }]));
+});
+
 test("a payment that was noted though both answers were lost is told as soon as it is sent again", async () => {
   let open = [{ id: "t1", date: "2026-11-05", label: "VIR MOULINS", amount: -120 }];
   let sent = 0;

@@ -220,24 +220,36 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   });
 });
 
-test("a reversed movement is booked again once it is explained anew", async () => {
-  const { statement, txn_id } = await desk.movement("06", -15);
-  const direct = { txn_id, category: "services_bancaires", justification: "Frais" };
-  const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
-  await desk.approve(statement);
+test("a payment that is taken back is open again everywhere, and booked anew once it is explained", async () => {
+  const { statement, txn_id } = await desk.movement("06", -120);
+  const doc_id = await desk.invoice({ numero_facture: "S-06" });
+  const payment = { doc_id, lignes: [{ type: "TXN", txn_id, amount: 120 }] };
+  const open = async () => {
+    const [told] = await desk.books.rows(
+      `SELECT reconciliation_status AS movement, bank_balance($3)::int AS bank,
+         (SELECT open_balance_eur FROM v_open_doc_balance WHERE id = $2) AS piece
+       FROM v_transaction_list WHERE id = $1`,
+      [txn_id, doc_id, `${desk.year}-12-31`],
+    );
+    return told;
+  };
+  const before = await open();
+  expect(before).toMatchObject({ movement: "unreconciled", piece: 120 });
+  const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  await desk.approveAll();
   const cancel = { group_id, reason: "Erreur" };
   expect(await desk.call("reconciliation_action", "CANCEL_GROUP", cancel)).toMatchObject({
     status: "ERROR",
   });
   const [entry] = await desk.entriesOf(statement);
-  const date_piece = `${desk.year}-06-30`;
-  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: entry?.id, date_piece });
-  expect(await desk.entriesOf(statement)).toHaveLength(1);
-  await desk.done("reconciliation_action", "CANCEL_GROUP", cancel);
-  await desk.done("reconciliation_action", "MATCH_DIRECT", { ...direct, category: "interets" });
+  const reversal = { header_id: entry?.id, date_piece: `${desk.year}-06-30` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  expect(await open()).toEqual(before);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", payment);
+  const lines = ["512 -120", "401 120", "44566 20", "4458 -20"];
   expect(await desk.entriesOf(statement)).toMatchObject([
-    { lines: ["512 -15", "627 15"] },
-    { decision: "PENDING", lines: ["512 -15", "661 15"] },
+    { decision: "APPROVED", lines },
+    { decision: "PENDING", lines },
   ]);
 });
 

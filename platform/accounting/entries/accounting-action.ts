@@ -36,14 +36,17 @@ export const accountingAction = {
       params: z.object({ header_id: text, date_piece: day }),
       run: async ({ header_id, date_piece }, call) => {
         const entry = await findEntry(call.tx, header_id);
-        // What completed the entry of a movement since means nothing without it.
-        const corrections = await findEntries(
+        // What completed the entry of a movement since means nothing without it, nor half a transfer.
+        const others = await findEntries(
           call.tx,
-          `source_txn_id IN (SELECT id FROM bank_transaction WHERE header_id = $1)
+          `source_txn_id IN (
+             SELECT unnest(ARRAY[txn.id, recon.metadata->>'paired_txn_id'])
+             FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+             WHERE header_id = $1)
            AND header.id <> $1 AND ${isReversible}`,
           [header_id],
         );
-        return reverseEntries(call, [entry, ...corrections], date_piece);
+        return reverseEntries(call, [entry, ...others], date_piece);
       },
     }),
     REVERSE_DOCUMENT_ENTRIES: changes({

@@ -3,6 +3,7 @@ import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
+import { removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
@@ -48,15 +49,22 @@ export async function renewMovement(
   const isCorrection = waiting && waiting.source_doc_id !== statement_id;
   if (isCorrection) await removeCorrection(tx, waiting);
   const pending = isCorrection ? undefined : waiting;
-  // What someone reversed comes back in another form only.
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   if (!entry || (refused && saysTheSame(refused, entry))) {
     if (pending) await removePending(tx, [pending]);
+    // What someone reversed comes back by itself in another form only.
+    if (refused) await reopenMovement(tx, movement);
     return;
   }
   const source = { source_doc_id: statement_id, source_txn_id: txn_id, basis };
   const id = await savePending(tx, await besideReversal(tx, entry, stored), source, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
+}
+
+/** A movement whose entry was taken back is as open as one that nobody has explained yet. */
+async function reopenMovement(tx: Transaction, { txn_id, group_id }: Settlement): Promise<void> {
+  await tx.run("UPDATE bank_transaction SET header_id = NULL WHERE id = $1", [txn_id]);
+  await removeGroups(tx, "id = $1", [group_id]);
 }
 
 /** The reconciliation of a movement, with what it takes from the entries of the pieces. */
@@ -174,9 +182,9 @@ export async function renewOutsideBank(
   if (!group_id || (known && isFinal(known))) return;
   const paid = work.itemsOf(settlement);
   const [piece] = paid.flatMap(({ doc_id }) => work.pieces.get(doc_id ?? "") ?? []);
-  // Reversed alone it stays so; reversed with its piece it is booked anew with it.
+  // Reversed alone it is still to be paid; reversed with its piece it is booked anew with it.
   const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
-  if (known?.reversed && stands) return;
+  if (known?.reversed && stands) return removeGroups(tx, "id = $1", [group_id]);
   const stored = known?.reversed ? undefined : known;
   const amount = add(
     ...paid.map((part) => {

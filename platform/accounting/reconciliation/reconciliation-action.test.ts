@@ -40,6 +40,13 @@ test("a transfer between own accounts has both sides, and loses both", async () 
   await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
   expect(await groupsOf([from.txn_id, to.txn_id])).toEqual([]);
   expect(await desk.entriesOf(to.statement)).toEqual([]);
+
+  await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  await desk.approveAll();
+  const [entry] = await desk.entriesOf(to.statement);
+  const reversal = { header_id: entry?.id, date_piece: `${desk.year}-01-31` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
 });
 
 test("a movement is explained once; its parts can be changed until it is approved", async () => {

@@ -43,6 +43,20 @@ export const statementBankEntryForTransaction = (
   entries.find(({ header }) => header.id === transaction.header_id) ??
   entries.find(({ header }) => header.source_txn_id === transaction.id);
 
+/** How many entries are taken back with that of a movement: its corrections, and the other side of a transfer. */
+export function statementReversedCount(
+  { id }: Pick<BankTransactionRecord, "id">,
+  detail: Pick<DocumentDetail, "journal_entries" | "linked_ods" | "reconciliation_groups">,
+): number {
+  const reversed = statementApprovedReversalHeaderIds(linkedPieces(detail));
+  const own = detail.journal_entries.filter(
+    ({ header }) =>
+      header.source_txn_id === id && header.decision === "APPROVED" && !reversed.has(header.id),
+  );
+  const group = detail.reconciliation_groups.find(({ txn_id }) => txn_id === id);
+  return own.length + (group?.metadata.paired_txn_id ? 1 : 0);
+}
+
 /** Pieces that a piece follows from, and those that follow from it. */
 export const linkedPieces = ({ linked_ods }: Pick<DocumentDetail, "linked_ods">) => [
   ...linked_ods.parents,

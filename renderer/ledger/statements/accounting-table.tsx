@@ -4,11 +4,13 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { type Nature, natureLabel } from "../../../platform/accounting/records/labels";
 import { toEuros, total } from "../../../platform/accounting/records/money";
+import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { tellFailure } from "../../forms/failure";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { useDialog } from "../../kit/dialog/stack";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
@@ -20,8 +22,10 @@ import {
   statementAccountingProgress,
   statementAccountingRow,
   statementBankEntryForTransaction,
+  statementReversedCount,
   statementTransactionAccountingStatus,
 } from "../records/statement";
+import { ReverseQuestion } from "../reverse-question";
 import { createKeptRows } from "./kept-rows";
 import { stateColumn, statementColumns, toldInStatement } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
@@ -38,6 +42,7 @@ export function AccountingTable(props: {
   readonly heldBackBy: () => Promise<string | undefined>;
 }) {
   const database = useDatabase();
+  const dialog = useDialog();
   const task = createTask();
   const movements = () => props.detail.bank_transactions;
   const rows = createKeptRows(() => {
@@ -55,6 +60,7 @@ export function AccountingTable(props: {
     });
   });
   type Row = ReturnType<typeof rows>[number];
+  type Action = NonNullable<Row["action"]>;
   const progress = () => statementAccountingProgress(movements());
   const posted = () => {
     const booked = movements().filter(
@@ -63,7 +69,7 @@ export function AccountingTable(props: {
     return toEuros(total(booked.map(({ amount }) => Math.abs(amount))));
   };
 
-  const act = ({ headerId: header_id, kind }: NonNullable<Row["action"]>) =>
+  const carryOut = ({ headerId: header_id, kind }: Action) =>
     task.start(async () => {
       const reason = kind === "approve" && (await props.heldBackBy());
       if (reason) return tellFailure(reason);
@@ -72,8 +78,20 @@ export function AccountingTable(props: {
           ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
           : callAction("accounting_action", "REVERSE_ENTRY", { header_id, date_piece: todayIso() }),
       );
-      if (answer) showToast({ variant: "success", title: actions[kind].done });
+      if (!answer) return;
+      showToast({ variant: "success", title: actions[kind].done, description: remarksOf(answer) });
     });
+  function act({ id, label, amount }: Row, action: Action) {
+    if (action.kind === "approve") return void carryOut(action);
+    dialog.show(() => (
+      <ReverseQuestion
+        title={actions.reverse.label}
+        outcome={`«\u00a0${label}\u00a0» (${formatAmount(amount)}) sera de nouveau à rapprocher.`}
+        count={statementReversedCount({ id }, props.detail)}
+        onConfirm={() => void carryOut(action)}
+      />
+    ));
+  }
   return (
     <div class="statement-table">
       <TolvoLocalDataTable<Row, EntryLine>
@@ -158,8 +176,8 @@ export function AccountingTable(props: {
             label: "",
             align: "center",
             sortable: false,
-            render: ({ action }) => (
-              <Show when={action}>
+            render: (row) => (
+              <Show when={row.action}>
                 {(possible) => {
                   const { label, icon } = actions[possible().kind];
                   return (
@@ -168,7 +186,7 @@ export function AccountingTable(props: {
                       aria-label={label}
                       title={label}
                       disabled={task.running()}
-                      onClick={() => void act(possible())}
+                      onClick={() => act(row, possible())}
                     />
                   );
                 }}
