@@ -12,7 +12,7 @@ import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { directReconciliationText } from "../records/presentation";
-import type { OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
+import type { Manager, OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 
 type CounterpartItem = ToolParams<"reconciliation_action", "CREATE_GROUP">["items"][number];
@@ -32,6 +32,7 @@ export interface Known {
   readonly categories?: readonly DirectCategory[] | undefined;
   /** What movements of the same text were explained by. */
   readonly usual?: readonly UsualCategory[] | undefined;
+  readonly managers?: readonly Manager[] | undefined;
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>
@@ -125,7 +126,7 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Movement) =>
 
 /** What movements without piece are looked for by, besides the name of their category. */
 const otherWords: Readonly<Record<string, string>> = {
-  depense_personnelle_associe: "privé privée perso",
+  depense_personnelle_associe: "privé privée perso compte courant",
   remboursement_cca: "compte courant d'associé",
   versement_cca: "compte courant d'associé",
 };
@@ -170,9 +171,11 @@ export function counterpartKinds(
   });
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
   const recorded = new Set(group?.items.map(({ metadata }) => metadata.direct_category));
-  const categories = (known.categories ?? []).filter(
-    (one) => fitsSide(one, movement) || recorded.has(one.category),
-  );
+  // What most payments without a piece are comes before names like it.
+  const isPrivate = ({ category }: DirectCategory) => category === "depense_personnelle_associe";
+  const categories = (known.categories ?? [])
+    .filter((one) => fitsSide(one, movement) || recorded.has(one.category))
+    .toSorted((one, other) => Number(isPrivate(other)) - Number(isPrivate(one)));
   return [
     {
       value: "PIECE",

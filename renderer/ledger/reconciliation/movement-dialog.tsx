@@ -10,7 +10,12 @@ import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
 import { counterpartKinds, counterpartLines, type Known, leftAfter } from "./counterparts";
 import { explain } from "./explain";
-import { OPEN_MOVEMENTS_SQL, payablePiecesSql, usualCategorySql } from "./reconciliation-sql";
+import {
+  MANAGERS_SQL,
+  OPEN_MOVEMENTS_SQL,
+  payablePiecesSql,
+  usualCategorySql,
+} from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import { refundsIn, refundText, restOf, type SettlementLine } from "./settlement-lines";
@@ -41,11 +46,13 @@ export function MovementDialog(props: {
         .categories,
   );
   const usual = database.rows(usualCategorySql(movement.id));
+  const managers = database.rows(MANAGERS_SQL);
   const known = (): Known => ({
     pieces: pieces(),
     movements: movements(),
     categories: categories.value(),
     usual: usual.value(),
+    managers: managers.value(),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const initialLines = createMemo(() => {

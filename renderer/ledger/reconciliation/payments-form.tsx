@@ -10,6 +10,7 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { payableWithout, paymentsOf, shareIn } from "./payable";
 import {
+  type Balances,
   OPEN_MOVEMENTS_SQL,
   type OpenMovement,
   OUTSIDE_BALANCES_SQL,
@@ -39,6 +40,12 @@ const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
     ? { type: "TXN" as const, txn_id: choice, amount: euros }
     : { type: kind === "CASH" ? ("CASH" as const) : ("PERSO" as const), amount: euros };
 };
+
+function managersBalance({ account, manager }: Balances): string {
+  if (account === "108") return `Solde de l'exploitant (108) : ${formatAmount(manager)} €`;
+  const owed = manager < 0 ? " dus par l'associé" : " dus à l'associé";
+  return `Solde CCA (455) : ${formatAmount(Math.abs(manager))} €${manager === 0 ? "" : owed}`;
+}
 
 /** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
 export function PaymentsForm(props: {
@@ -175,10 +182,7 @@ export function PaymentsForm(props: {
                 <small>Solde caisse (530) : {formatAmount(known().cash)} €</small>
               </Show>
               <Show when={has("PERSO")}>
-                <small>
-                  Solde {known().account === "455" ? "CCA (455)" : "de l'exploitant (108)"} :{" "}
-                  {formatAmount(known().manager)} €
-                </small>
+                <small>{managersBalance(known())}</small>
               </Show>
             </>
           )}

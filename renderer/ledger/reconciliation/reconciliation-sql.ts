@@ -34,8 +34,9 @@ export const paymentSignSql = (docId: string) =>
   sql<{ readonly sign: number }>`SELECT payment_sign(document) AS sign FROM document
     WHERE id = '${docId}'`;
 
-interface Balances {
+export interface Balances {
   readonly cash: number;
+  /** Above zero what the company owes the manager. */
   readonly manager: number;
   /** On which the books keep what the manager paid: sole traders are nobody's partner. */
   readonly account: "455" | "108";
@@ -43,7 +44,7 @@ interface Balances {
 
 export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT own.account,
     coalesce(sum(debit - credit) FILTER (WHERE account_code = '530'), 0) AS cash,
-    coalesce(sum(debit - credit) FILTER (WHERE account_code = own.account), 0) AS manager
+    coalesce(sum(credit - debit) FILTER (WHERE account_code = own.account), 0) AS manager
   FROM (SELECT CASE WHEN is_sole_trader() THEN '108' ELSE '455' END AS account) own
   LEFT JOIN journal_entry_line ON account_code IN ('530', '455', '108')
     AND header_id NOT IN (SELECT repeated_balances())
@@ -148,3 +149,11 @@ export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told 
   JOIN reconciliation_group recon ON recon.txn_id = other.id
   WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
   ORDER BY other.date DESC LIMIT 1`;
+
+export interface Manager {
+  readonly name: string;
+}
+
+export const MANAGERS_SQL = sql<Manager>`SELECT person->>'full_name' AS name FROM company,
+    jsonb_path_query(metadata, '$.company.representatives[*]') AS person
+  WHERE person->>'full_name' <> ''`;

@@ -77,20 +77,6 @@ test.each([
     false,
   ],
   [
-    "what banks take themselves",
-    { categories: [{ category: "services_bancaires", label: "Services bancaires" }] },
-    [["services_bancaires"]],
-    false,
-    "FRAIS TENUE DE COMPTE",
-  ],
-  [
-    "the tax withheld from wages",
-    { categories: [{ category: "pas_salaries", label: "PAS salariés" }] },
-    [["pas_salaries"]],
-    false,
-    "PRLV DGFIP PAS 0526",
-  ],
-  [
     "a part of a larger bill rather than a smaller one",
     { pieces: [piece("small", { ...named, open: 45 }), piece("bill", { ...named, open: 300 })] },
     [["bill"], ["small"]],
@@ -104,6 +90,44 @@ test.each([
   expect(found[0]?.isSure ?? false).toBe(isSure);
   const rest = restOf(counterpartKinds(given, movement), found[0]?.lines ?? [], 120);
   if (isSure) expect(rest).toBe(0);
+});
+
+const labels = {
+  assurance: "Assurance",
+  pas_salaries: "PAS salariés",
+  remboursement_cca: "Remboursement CCA",
+  services_bancaires: "Services bancaires",
+  tva_guichet_unique: "TVA d’autres pays (guichet unique)",
+  tva_paiement: "Paiement de TVA",
+  versement_cca: "Versement CCA",
+} as const;
+
+test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
+  ["FRAIS TENUE DE COMPTE", "services_bancaires"],
+  ["05/10 COTISATION CARTE PRO", "services_bancaires"],
+  ["F COTIS EUROCOMPTE PRO", "services_bancaires"],
+  ["FACT SGT2610 DONT TVA 0,58EUR", "services_bancaires"],
+  ["VIR LEO ROUX REMB FRAIS"],
+  ["Léo Roux · note de frais"],
+  ["PRLV MUTUELLE COTISATION T4"],
+  ["VIR ANA CORVAISIER REMB FRAIS", "remboursement_cca"],
+  ["VIR CORVAISIER ANA APPORT", "versement_cca", 120],
+  ["VIR SALAIRE ANA CORVAISIER"],
+  ["VIR LAMPES CORVAISIER"],
+  ["PRLV ASSURANCE AUTO", "assurance"],
+  ["VIR ASSURANCE MALADIE IJ", undefined, 120],
+  ["PRLV DGFIP TVA", "tva_paiement"],
+  ["CB INPI GUICHET UNIQUE"],
+  ["PRLV DGFIP PAS 0526", "pas_salaries"],
+])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
+  const categories = Object.entries(labels).map(([category, label]) => ({
+    ...{ category, label },
+    ...(category === "versement_cca" && { side: "IN" as const }),
+    ...(category === "remboursement_cca" && { side: "OUT" as const }),
+  }));
+  const managers = [{ name: "Ana Corvaisier" }];
+  const found = suggestionsFor({ categories, managers }, { ...movement, amount, label });
+  expect(found.map((one) => one.lines[0]?.choice)).toEqual(category ? [category] : []);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import type { DirectCategory } from "../../../platform/accounting/records/reconciliation";
 import { toldBy } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
@@ -37,14 +38,23 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
-/** What banks and the tax office write for what they take themselves. */
+/**
+ * What banks, insurers and the tax office write for what they take, in the words of their own texts. In one
+ * that tells a transfer or a card first, the same words are somebody else's: "VIR REMB FRAIS".
+ */
 const usualWords: Readonly<Record<string, RegExp>> = {
-  services_bancaires: /\b(frais|cotis\w*|commissions?|agios)\b/,
-  tva_paiement: /\btva\b/,
-  tva_guichet_unique: /\b(oss|guichet unique)\b/,
+  assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)/,
+  services_bancaires:
+    /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
+  tva_paiement: /(?<!\bdont )\btva\b/,
+  tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
 };
+
+/** Money between the company and its manager: what was lent or advanced, unless its text says pay. */
+const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
+const isPay = /\b(salaires?|paie|remuneration|dividendes?)\b/;
 
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
@@ -67,7 +77,7 @@ const MOST_TOGETHER = 12;
 
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
-  const { pieces = [], movements = [], categories = [], usual = [] } = known;
+  const { pieces = [], movements = [], categories = [], usual = [], managers = [] } = known;
   const moved = Math.abs(movement.amount);
   const said = plainText(movement.label);
   const told = groupBy(pieces, ({ party, number }) =>
@@ -120,6 +130,14 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       },
     ];
   });
+  const isManagers =
+    !isPay.test(said) &&
+    managers.some(({ name }) => name.split(/[\s'’-]+/).every((word) => saysWord(said, word)));
+  const isNamed = ({ category, label }: DirectCategory) => {
+    if (managersMoney.has(category)) return isManagers;
+    const words = usualWords[category];
+    return words ? movement.amount < 0 && words.test(said) : saysWord(said, label);
+  };
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
   const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
@@ -174,12 +192,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
     ...categories
-      .filter((one) => fitsSide(one, movement))
-      .filter(
-        ({ category, label }) =>
-          category !== usual[0]?.category &&
-          (saysWord(said, label) || (movement.amount < 0 && usualWords[category]?.test(said))),
-      )
+      .filter((one) => fitsSide(one, movement) && isNamed(one))
+      .filter(({ category }) => category !== usual[0]?.category)
       .map(({ category, label }) => ({
         ...{ label, description: "Sans pièce · Nom reconnu", lines: line("DIRECT", category) },
       })),
