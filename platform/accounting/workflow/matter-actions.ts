@@ -128,6 +128,14 @@ function subjectOf({ kind, code, question }: Matter): Subject {
   }
 }
 
+/** What no open period holds is told by its years. */
+function yearsOf(matters: readonly Matter[]): string {
+  const years = matters.flatMap(({ first_day }) => first_day?.slice(0, 4) ?? []).sort();
+  const [first, last] = [years[0], years.at(-1)];
+  if (!first) return "";
+  return first === last ? ` (${first})` : ` (${first} à ${last})`;
+}
+
 /** One action for each kind of work that waits in a period, or belongs to none. */
 export function matterActions(
   { period, matters }: Partial<PeriodWork>,
@@ -143,7 +151,7 @@ export function matterActions(
       ...action,
       subject,
       period,
-      summary: alike.length > 1 ? `${alike.length} ${several}.` : `1 ${one}.`,
+      summary: `${alike.length} ${alike.length > 1 ? several : one}${period ? "" : yearsOf(alike)}.`,
       blocking: alike.some(({ blocking }) => blocking),
       dueDate: period?.due_date ?? year?.due_date,
       issues: () => issuesOf(alike),

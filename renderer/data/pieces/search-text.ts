@@ -30,6 +30,7 @@ export interface KnownPiece {
   readonly label?: string | null;
   readonly number?: string | null;
   readonly amount?: number | null;
+  readonly day?: string | null;
 }
 
 const letters = (text: string) => plainText(text).replace(/[^a-z\d]/g, "");
@@ -44,9 +45,11 @@ export function pieceTitle(filename: string, thirdParty: string | null | undefin
 /** All that a piece is found by; the path is the one by which it is filed. */
 export function pieceSearchText(filename: string, path: string, piece: KnownPiece): string {
   const [, year = "", month = "", category = ""] = path.split("/");
-  const { third_party, label, number, amount } = piece;
+  const { third_party, label, number, amount, day } = piece;
+  // "31/03/2026", as lists show it.
+  const date = (day?.slice(0, 10) || `${year}-${month}`).split("-").reverse().join("/");
   const told = [third_party, label, number, amount === null ? "" : amount?.toFixed(2)];
   return wordsText(
-    [filename, path, year, monthName(month), categoryName(category), ...told].join(" "),
+    [filename, path, year, monthName(month), date, categoryName(category), ...told].join(" "),
   );
 }

@@ -28,13 +28,16 @@ test.each([
   ["8023,66", true],
   ["8 023.66", true],
   ["mars 2026 8 023", true],
+  ["03/2026 bellevue", true],
+  ["02/03/2026", true],
   ["éclairage factures", true],
   ["avril bellevue", false],
   ["8 024", false],
 ])("the invoice of a customer by %s: %s", (query, found) => {
   const path = "pieces/2026/03/FACTURE_CLIENT/scan.pdf";
   const known = { third_party: "Hôtel Bellevue", label: "Éclairage", number: "FA-2026-0133" };
-  const searchText = pieceSearchText("scan.pdf", path, { ...known, amount: 8023.66 });
+  const told = { ...known, amount: 8023.66, day: "2026-03-02" };
+  const searchText = pieceSearchText("scan.pdf", path, told);
   const piece = { name: "scan", day: "02/03/2026", amount: "8 023,66 €", searchText };
   expect(matches({ ...entry(path), piece }, query)).toBe(found);
 });
