@@ -196,7 +196,8 @@ export const toldPaymentTies: TiesOf = (changed) => [
     ],
     `SELECT document.id FROM document JOIN bank_transaction txn ON document_id = document.id
      JOIN reconciliation_group recon ON txn_id = txn.id AND recon.metadata ? 'direct_category'
-     JOIN document piece ON piece.nature IN ('FACTURE_FOURNISSEUR', 'AVIS_FISCAL')
+     JOIN document piece ON piece.nature = 'AVIS_FISCAL' OR piece.nature = 'FACTURE_FOURNISSEUR'
+       AND piece.metadata->>'accounting_category' = recon.metadata->>'direct_category'
      JOIN ${partsOf} ON ${isPart("piece.amount", "-txn.amount")}
      WHERE ${inWork} AND piece.id = ANY ($)`,
   ],
