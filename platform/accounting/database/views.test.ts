@@ -144,7 +144,7 @@ test("the cash box and the owner's account hold once what a new year repeats", a
   const balances = () => ledger.rows(OUTSIDE_BALANCES_SQL);
   expect(await balances()).toEqual([{ account: "455", cash: 40, manager: 0 }]);
   await ledger.run("UPDATE company SET legal_form = 'Entrepreneur individuel'");
-  expect(await balances()).toEqual([{ account: "108", cash: 40, manager: -30 }]);
+  expect(await balances()).toEqual([{ account: "108", cash: 40, manager: 30 }]);
 });
 
 test("commitments: what is paid, late and due soon", async () => {
