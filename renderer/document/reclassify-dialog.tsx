@@ -79,7 +79,7 @@ export function ReclassifyDialog(props: {
         variant: "success",
         title: count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
         description: isCut()
-          ? counted(count, "segment à annoter", "segments à annoter")
+          ? `${count} segment(s) à annoter`
           : `Vers ${natureLabel(segments()[0]?.type)}`,
       });
       dialog.close();
@@ -103,21 +103,23 @@ export function ReclassifyDialog(props: {
         <Index each={segments()}>
           {(segment, index) => (
             <section class="piece-segment">
-              <Show when={isCut()}>
-                <header class="entity-rows-head">
-                  <div>
-                    <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
+              <header class="entity-rows-head">
+                <div>
+                  <h3 class="tolvo-canon-section-title">Segment {index + 1}</h3>
+                  <Show when={props.isPdf}>
                     <p class="tolvo-canon-section-sub">
                       {segmentDescription(segment(), sharesPages())}
                     </p>
-                  </div>
+                  </Show>
+                </div>
+                <Show when={isCut()}>
                   <TolvoIconButton
                     icon="trash-2"
                     aria-label={`Supprimer le segment ${index + 1}`}
                     onClick={() => remove(index)}
                   />
-                </header>
-              </Show>
+                </Show>
+              </header>
               <div class="tolvo-canon-fieldrows">
                 <Show when={props.isPdf && isCut()}>
                   <Pages segment={segment()} onChange={(more) => change(index, more)} />
@@ -167,9 +169,6 @@ export function ReclassifyDialog(props: {
         </Show>
       </div>
       <TolvoDialogActions>
-        <TolvoButton variant="ghost" disabled={task.running()} onClick={dialog.close}>
-          Annuler
-        </TolvoButton>
         <Show when={problem()}>
           <span class="tolvo-canon-message" data-tone="critical">
             {problem()}
