@@ -9,6 +9,7 @@ import { root } from "./lib/project.mjs";
  */
 const houses = {
   renderer: [
+    ["gallery"],
     ["app"],
     ["session"],
     ["timeline", "activity"],
@@ -57,7 +58,9 @@ function wrongArrows(house, rows) {
   const files = readdirSync(join(root, house), { recursive: true, encoding: "utf8" }).filter(
     (path) => /\.tsx?$/.test(path) && !/\.test\.|testing/.test(path),
   );
-  return files.flatMap((path) =>
+  const rooms = new Set(files.filter((path) => path.includes(sep)).map(roomOf));
+  const homeless = [...rooms].filter((room) => rowOf(room) < 0);
+  const climbing = files.flatMap((path) =>
     [...readFileSync(join(root, house, path), "utf8").matchAll(imports)].flatMap(([, source]) => {
       const target = resolve(dirname(join(root, house, path)), source ?? "");
       const place = relative(join(root, house), target);
@@ -67,6 +70,7 @@ function wrongArrows(house, rows) {
       return climbs || reachesMain ? [`${house}/${path} uses ${relative(root, target)}`] : [];
     }),
   );
+  return [...homeless.map((room) => `scripts/arrows.mjs lists no ${house}/${room}`), ...climbing];
 }
 
 /** Whether all arrows point one way; says which don't. */
