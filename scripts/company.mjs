@@ -25,7 +25,9 @@ try {
     report: (/** @type {number} */ done, /** @type {number} */ months) =>
       process.stdout.write(`\r${done} mois sur ${months}`),
   });
-  process.stdout.write(`\n${name} est prête\u00a0: «\u00a0npm start\u00a0» l’ouvre (${folder}).\n`);
+  process.stdout.write(
+    `\n${name} est prête\u00a0: le prochain «\u00a0npm start\u00a0» la propose (${folder}).\n`,
+  );
 } catch (error) {
   fail(error instanceof Error ? error.message : String(error));
 }
