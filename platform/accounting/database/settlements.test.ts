@@ -181,7 +181,45 @@ test.each<[string, number, boolean]>([
 test("a part of what was paid may come back", async () => {
   const id = await desk.invoice();
   await choose((await desk.movement("03", -120)).txn_id, -120, [id]);
+  await desk.approveAll();
   const { txn_id } = await desk.movement("04", 52);
   expect(await choose(txn_id, 52, [id])).toMatchObject({ answer: { status: "OK" }, rest: 0 });
+  await desk.approveAll();
   expect(await openOf(id)).toBe(52);
+});
+
+test.each([
+  ["all", "01", 120, 0],
+  ["a part", "02", 72, -48],
+])("%s of what was paid in vain settles a later invoice", async (name, month, ttc, open) => {
+  const sender = { nom: `Avance ${name}` };
+  const former = await desk.invoice({ sender });
+  const { txn_id } = await desk.movement(month, -120);
+  await choose(txn_id, -120, [former]);
+  await desk.approveAll();
+  await reverse(former);
+
+  const detail_ht = [{ montant_ht: ttc / 1.2, taux_tva: "20.00" }];
+  const later = await desk.invoice({ sender, montants: { ttc, has_taxes: true, detail_ht } });
+  const { candidates } = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+    doc_id: later,
+  });
+  expect(candidates).toMatchObject([
+    { txn_id, amount_eur: -120, credit_items: [expect.any(String)] },
+  ]);
+  const [{ credit_items: known_items }] = candidates as [{ credit_items: string[] }];
+  const lignes = [{ type: "TXN", txn_id, amount: ttc }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: later, lignes, known_items });
+  await desk.approveAll();
+  expect([await openOf(later), await owedBy(sender.nom)]).toEqual([0, open]);
+  // Its VAT is deductible with what was paid of it, and no more.
+  const books = await desk.books.rows(
+    `SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '401%') AS owed,
+       sum(debit - credit) FILTER (WHERE account_code LIKE '44566%') AS vat
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE header_id IN (SELECT header_id FROM journal_entry_line JOIN third_party party
+       ON party.id = third_party_id WHERE name = $1) OR source_txn_id = $2`,
+    [sender.nom, txn_id],
+  );
+  expect(books).toEqual([{ owed: 120 - ttc, vat: ttc / 6 }]);
 });

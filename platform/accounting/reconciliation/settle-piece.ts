@@ -8,12 +8,15 @@ import {
   add,
   type Cents,
   formatAmount,
+  negate,
   noCents,
   subtract,
   toCents,
   toEuros,
 } from "../records/money";
+import type { SettlementCandidate } from "../records/reconciliation";
 import { findCandidates } from "./candidates";
+import { findCredits, payFromCredit } from "./credits";
 import {
   cancelGroup,
   decisionOf,
@@ -37,43 +40,66 @@ interface OpenPiece {
 async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   const [piece] = await loadPieces(tx, [id]);
   if (!piece) throw notFound("Cette pièce n’existe pas, ou n’existe plus.");
-  const state = await tx.first<{ settled: number; name: string | null; due: number | null }>(
-    `SELECT name, payment_sign(document) * abs(document.amount) AS due, coalesce(
+  const state = await tx.first<{
+    name: string | null;
+    due: number | null;
+    left: number | null;
+    settled: number;
+  }>(
+    `SELECT name, payment_sign(document) * document.amount AS due, left_to_pay AS left, coalesce(
        (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = document.id), 0) AS settled
-     FROM document LEFT JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
+     FROM document LEFT JOIN third_party ON third_party.id = third_party_id
+     LEFT JOIN v_open_doc_balance balance ON balance.id = document.id WHERE document.id = $1`,
     [id],
   );
   // Pieces that came with the books of another program have an amount, but no data.
   const due = piece.data ? amountDue(piece.facts) : toCents(state?.due ?? 0);
-  const settled = Math.min(toCents(state?.settled ?? 0), Math.abs(due)) as Cents;
+  // Those that are still in work have no balance yet.
+  const left = state?.left ?? toEuros(Math.abs(due) as Cents) - (state?.settled ?? 0);
+  const open = Math.max(due === 0 ? 0 : toCents(left), 0) as Cents;
   return {
     piece,
-    open: due < 0 ? subtract(due, -settled as Cents) : subtract(due, settled),
+    open: due < 0 ? negate(open) : open,
     thirdParty: state?.name ?? undefined,
   };
 }
 
 /** What the pages offer to settle a piece with, the likeliest first. */
-export async function suggestMovements(tx: Reader, documentId: string) {
+export async function suggestMovements(
+  tx: Reader,
+  documentId: string,
+): Promise<readonly SettlementCandidate[]> {
   const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
   const { facts } = piece;
   const number = facts.kind === "invoice" ? facts.number : undefined;
   const matches = await findCandidates(tx, { open, date: facts.date, thirdParty, number });
-  return matches.map(({ movement, gap, exact, told }) => ({
-    txn_id: movement.id,
-    label: movement.label,
-    value_date: movement.date,
-    amount_eur: toEuros(movement.amount),
-    diff: toEuros(gap),
-    exact,
-    evidence_ok: told !== undefined,
-    ...(told && { told_by: told }),
-    ...(movement.waitingGroup && {
-      regularizable_group_id: movement.waitingGroup,
-      regularizable_mode: "WAITING_471",
+  const credits = open === 0 || isForeign(piece) ? [] : await findCredits(tx, documentId);
+  return [
+    ...credits.map(({ id, label, date, amount, items }) => {
+      const gap = subtract(Math.abs(toCents(amount)) as Cents, Math.abs(open) as Cents);
+      return {
+        ...{ txn_id: id, label, value_date: date, amount_eur: amount, diff: toEuros(gap) },
+        ...{ exact: gap === 0, evidence_ok: true, credit_items: items },
+      };
     }),
-  }));
+    ...matches.map(({ movement, gap, exact, told }) => ({
+      txn_id: movement.id,
+      label: movement.label,
+      value_date: movement.date,
+      amount_eur: toEuros(movement.amount),
+      diff: toEuros(gap),
+      exact,
+      evidence_ok: told !== undefined,
+      ...(told && { told_by: told }),
+      ...(movement.waitingGroup && {
+        regularizable_group_id: movement.waitingGroup,
+        regularizable_mode: "WAITING_471" as const,
+      }),
+    })),
+  ];
 }
+
+const isForeign = ({ facts }: Piece) => facts.kind === "invoice" && Boolean(facts.foreign);
 
 /** Money for a piece: from the bank, from the cash box, or the manager's own. */
 type Payment =
@@ -145,10 +171,17 @@ export async function settlePiece(
     const items = givesBack
       ? [{ role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const]
       : await itemsFor(tx, piece, left, paid, movement.date);
-    await refuseMisfits(tx, movement, items);
-    groups.push(await explainMovement(call, movement, items, { justification }));
-    const isForeign = piece.facts.kind === "invoice" && piece.facts.foreign;
-    if (due !== 0 && !givesBack && !isForeign && paid > left) {
+    const isTaken = movement.group_id !== null && !movement.waits;
+    const credits = isTaken && !givesBack ? await findCredits(tx, piece.id) : [];
+    const credit = credits.find(({ id }) => id === movement.id);
+    if (movement.group_id && credit && paid <= Math.abs(toCents(credit.amount))) {
+      await payFromCredit(call, movement.group_id, movement, items);
+      groups.push(movement.group_id);
+    } else {
+      await refuseMisfits(tx, movement, items);
+      groups.push(await explainMovement(call, movement, items, { justification }));
+    }
+    if (due !== 0 && !givesBack && !isForeign(piece) && paid > left) {
       tooMuch = add(tooMuch, subtract(paid, left));
     }
   }

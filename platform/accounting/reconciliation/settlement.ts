@@ -47,7 +47,7 @@ export async function loadSettlementState(
 ): Promise<SettlementState> {
   const due = amountDue(facts);
   const items = await tx.first<{ settled: number }>(
-    "SELECT coalesce(sum(amount + untold), 0) AS settled FROM v_doc_payment WHERE doc_id = $1",
+    "SELECT coalesce(sum(amount), 0) AS settled FROM v_doc_payment WHERE doc_id = $1",
     [id],
   );
   const settled = toCents(items?.settled ?? 0);

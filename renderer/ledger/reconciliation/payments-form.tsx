@@ -30,8 +30,11 @@ import { type Suggestion, toldWords } from "./suggestions";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 
+const CREDIT = "Versé en trop";
+
 type Movement = Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
   readonly waits?: boolean;
+  readonly isCredit?: boolean;
 };
 
 const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
@@ -109,13 +112,18 @@ export function PaymentsForm(props: {
       description: joined(
         formatDate(one.value_date),
         formatAmount(one.amount_eur),
-        one.exact ? "Montant exact" : `Écart ${formatAmount(one.diff)}`,
+        one.credit_items && CREDIT,
+        one.exact ? "Montant exact" : !one.credit_items && `Écart ${formatAmount(one.diff)}`,
         one.told_by && toldWords[one.told_by],
       ),
     }));
-  const choiceOf = ({ id, date, label, amount, waits }: Movement): SettlementChoice => {
+  const choiceOf = ({ id, date, label, amount, waits, isCredit }: Movement): SettlementChoice => {
     const givesBack = piece().sign * amount < 0;
-    const told = [givesBack && "remboursement", waits && "en attente de sa pièce"];
+    const told = [
+      givesBack && "remboursement",
+      waits && "en attente de sa pièce",
+      isCredit && CREDIT.toLowerCase(),
+    ];
     return {
       ...{ value: id, label, figure: amount, amount: shareOf(amount), givesBack },
       detail: joined(date && formatDate(date), ...told),
@@ -128,8 +136,8 @@ export function PaymentsForm(props: {
     // A statement that comes while the form is open brings suggestions too.
     const news = (candidates.value() ?? [])
       .filter(({ txn_id: id }) => !known.some((one) => one.id === id))
-      .map(({ txn_id: id, value_date: date, label, amount_eur: amount }) => ({
-        ...{ id, date, label, amount },
+      .map(({ txn_id: id, value_date: date, label, amount_eur: amount, credit_items }) => ({
+        ...{ id, date, label, amount, isCredit: credit_items !== undefined },
       }));
     const free = paymentsOf(
       piece(),
@@ -205,7 +213,13 @@ export function PaymentsForm(props: {
   });
   async function submit(lines: readonly SettlementLine[], typed: string) {
     const group_id = replaced()?.id;
-    const known_items = groups().flatMap(({ items }) => items.map((item) => item.id));
+    const credits = (candidates.value() ?? []).filter(({ txn_id }) =>
+      lines.some(({ choice }) => choice === txn_id),
+    );
+    const known_items = [
+      ...groups().flatMap(({ items }) => items.map(({ id }) => id)),
+      ...credits.flatMap(({ credit_items = [] }) => credit_items),
+    ];
     const answer = await settle(async ({ callAction }) =>
       group_id && lines.length === 0
         ? callAction("reconciliation_action", "CANCEL_GROUP", {

@@ -76,9 +76,8 @@ interface Movement {
 }
 
 /**
- * Pieces that a movement may pay: the open ones, the paid ones that it may give back, in part too, or that
- * are paid twice, and those that it pays already. What was owed when the books began has no pieces of its
- * own.
+ * Pieces that a movement may pay: the open ones, those that it may give money back for, those that it pays
+ * twice, and those that it pays already. What was owed when the books began has no pieces of its own.
  */
 export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
     SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
@@ -98,9 +97,10 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   LEFT JOIN third_party party ON party.id = document.third_party_id
   LEFT JOIN source_file file ON file.id = document.source_file_id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-    AND (left_to_pay <> 0
-      OR document.amount = ${Math.abs(amount)}
-      OR document.amount > ${Math.abs(amount)} AND payment_sign(document) * ${amount} < 0
+    AND (left_to_pay > 0
+      OR left_to_pay = 0 AND document.amount = ${Math.abs(amount)}
+      OR payment_sign(document) * ${amount} < 0
+        AND (left_to_pay < 0 OR document.amount > ${Math.abs(amount)})
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,

@@ -83,6 +83,17 @@ test.each([
     false,
   ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
+  [
+    "what is to come back, rather than a part of another piece",
+    {
+      pieces: [
+        piece("paid", { ...named, open: 0, paid: 300, sign: 1 }),
+        piece("owed", { ...named, is_overpaid: true }),
+      ],
+    },
+    [["owed"]],
+    true,
+  ],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {
   const found = suggestionsFor(given, { ...movement, label });

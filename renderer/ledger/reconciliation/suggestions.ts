@@ -93,6 +93,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     .filter(({ open }) => open > 0)
     .toSorted((one, other) => daysTo(one) - daysTo(other));
   const payable = open.filter(isAlong);
+  const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
     description: joined(
@@ -203,6 +204,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       .toSorted((a, b) => Number(a.open < moved) - Number(b.open < moved))
       .map(suggestPiece),
     ...lessFee,
-    ...pieces.filter((piece) => piece.open === 0 && named.has(piece)).map(suggestPiece),
+    ...pieces
+      .filter((piece) => piece.open === 0 && named.has(piece))
+      // Part of any other may come back too, unless one is open with just this amount.
+      .filter(({ paid }) => !isExpected || paid === moved)
+      .map(suggestPiece),
   ].slice(0, 3);
 }

@@ -1,13 +1,25 @@
 -- What each settlement brought of its piece, below zero where the money went back: a movement against
--- its piece gives back what was paid, unless that piece is only netted in what it pays besides.
+-- its piece gives back what was paid, unless that piece is only netted in what it pays besides. What nobody
+-- told of the movement comes on top: its entry leaves this open with whoever its first piece names.
 CREATE VIEW v_doc_payment AS
 SELECT item.id, item.doc_id, item.group_id, gives_back,
   CASE WHEN gives_back THEN -item.amount ELSE item.amount END AS amount,
-  -- What nobody told of the movement is open with the first piece's party, and comes on top.
   CASE WHEN abs(txn.amount) <> item.amount AND NOT EXISTS (
       SELECT FROM reconciliation_item earlier WHERE earlier.group_id = item.group_id
         AND earlier.doc_id IS NOT NULL AND earlier.item_no < item.item_no)
-    THEN sign(txn.amount) * payment_sign(piece) * untold_amount(item.group_id) ELSE 0 END AS untold
+    THEN sign(txn.amount) * payment_sign(piece) * (
+      SELECT abs(txn.amount) - coalesce(sum(part) FILTER (WHERE NOT is_against), 0)
+        + coalesce(sum(part) FILTER (WHERE is_against), 0)
+          * CASE WHEN bool_or(NOT is_against AND is_purpose) THEN 1 ELSE -1 END
+      FROM (
+        -- A fee is a cost, whichever way the money went.
+        SELECT CASE told.role WHEN 'FEE' THEN -sign(txn.amount) * abs(told.amount) ELSE told.amount END
+            AS part,
+          told.role = 'DIRECT' OR told.doc_id IS NOT NULL AS is_purpose,
+          coalesce(txn.amount * payment_sign(besides) < 0, false) AS is_against
+        FROM reconciliation_item told LEFT JOIN document besides ON besides.id = told.doc_id
+        WHERE told.group_id = item.group_id) AS parts)
+    ELSE 0 END AS untold
 FROM reconciliation_item item
 JOIN document piece ON piece.id = item.doc_id
 JOIN reconciliation_group settlement ON settlement.id = item.group_id

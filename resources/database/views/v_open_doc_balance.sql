@@ -1,13 +1,14 @@
--- What is left to pay of a piece, below zero where too much was paid; "open_balance_eur" counts what goes
--- the other way below zero, as credit notes and refunds do. Payments are looked at one by one only where
--- more moved than the piece asks for, or money may have gone back: large books have few such pieces.
--- Lateral, so that whoever asks for some pieces reads the payments of these alone. A debt may also end
--- without payment, by a credit note or because it was given up: then its line is lettered.
+-- What is left to pay of a piece, below zero where too much was paid. "open_balance_eur" counts what goes
+-- the other way below zero, as credit notes and refunds do, and "party_balance_eur" also what nobody told of
+-- a payment, which is open with the third party. Payments are looked at one by one only where more moved
+-- than the piece got, or money may have gone back: large books have few such pieces. Lateral, so that
+-- whoever asks for some pieces reads the payments of these alone. A debt may also end without payment, by a
+-- credit note or because it was given up: then its line is lettered.
 CREATE VIEW v_open_doc_balance AS
-SELECT id, left_to_pay * CASE WHEN nature LIKE 'AVOIR_%' OR metadata ? 'is_refund' THEN -1 ELSE 1 END
-    AS open_balance_eur, left_to_pay
+SELECT id, left_to_pay * way AS open_balance_eur, left_to_pay,
+  (left_to_pay - beside) * way AS party_balance_eur
 FROM (
-  SELECT d.id, d.nature, d.metadata,
+  SELECT d.id, CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS way,
     CASE
       WHEN due.amount > 0 AND EXISTS (
         SELECT FROM journal_entry_header h
@@ -17,25 +18,31 @@ FROM (
         -- One that was taken back is lettered with its reversal, which pays nothing.
         WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL AND NOT EXISTS (
           SELECT FROM journal_entry_header back
-          WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')) THEN 0
-      WHEN due.amount < 0 AND is_credit_cleared(d) THEN 0
-      ELSE due.amount END AS left_to_pay
+          WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
+        AND has_cleared_payments(d.id, d.third_party_id) IS NOT FALSE THEN 0
+      WHEN due.amount < 0 AND has_cleared_payments(d.id, d.third_party_id) THEN 0
+      ELSE due.amount END AS left_to_pay,
+    CASE WHEN paid < d.amount AND untold <> 0
+      THEN CASE WHEN has_cleared_payments(d.id, d.third_party_id) THEN 0 ELSE untold END
+      ELSE 0 END AS beside
   FROM document d
   LEFT JOIN LATERAL (
-    SELECT sum(item.amount) AS amount, bool_or(role = 'REFUND') AS has_refund,
-      bool_or(txn.amount > 0) AS has_inflow, bool_or(txn.amount < 0) AS has_outflow,
-      bool_or(abs(txn.amount) <> item.amount) AS has_more
+    SELECT sum(item.amount) AS amount, bool_or(
+      role = 'REFUND' OR txn.amount <> item.amount * payment_sign(piece)) AS is_mixed
     FROM reconciliation_item item
+    JOIN document piece ON piece.id = doc_id
     JOIN reconciliation_group settlement ON settlement.id = group_id
     LEFT JOIN bank_transaction txn ON txn.id = txn_id
     WHERE doc_id = d.id
   ) settled ON true
+  LEFT JOIN LATERAL (
+    SELECT sum(amount) AS told, sum(amount) FILTER (WHERE NOT gives_back) AS paid, sum(untold) AS untold
+    FROM v_doc_payment WHERE doc_id = d.id AND is_mixed
+  ) one_by_one ON true
   CROSS JOIN LATERAL (
-    SELECT d.amount - coalesce(CASE
-        WHEN has_refund OR has_more
-          OR CASE payment_sign(d) WHEN 1 THEN has_outflow WHEN -1 THEN has_inflow END
-        THEN (SELECT sum(amount + untold) FROM v_doc_payment WHERE doc_id = d.id)
-        ELSE settled.amount END, 0) AS amount
+    -- Who says that a part was paid means no more than that.
+    SELECT d.amount - coalesce(told + CASE WHEN paid < d.amount THEN 0 ELSE untold END, settled.amount, 0)
+      AS amount
   ) due
   WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
     AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
@@ -46,13 +53,14 @@ FROM (
   UNION ALL
   -- A piece that was taken back asks for nothing: what the bank moved for it has to come back. What was
   -- paid otherwise was taken back with it.
-  SELECT d.id, d.nature, d.metadata, -sum(payment.amount + untold)
+  SELECT d.id, CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END,
+    -sum(payment.amount + untold), 0
   FROM document d
   JOIN v_doc_payment payment ON payment.doc_id = d.id
   JOIN reconciliation_group settlement ON settlement.id = payment.group_id
   JOIN bank_transaction txn ON txn.id = txn_id
   WHERE d.stage = 'reversed' AND payment_sign(d) <> 0
-    AND NOT is_credit_cleared(d) AND NOT EXISTS (
+    AND has_cleared_payments(d.id, d.third_party_id) IS NOT TRUE AND NOT EXISTS (
       SELECT FROM journal_entry_header back
       WHERE back.reversal_of_header_id = txn.header_id AND back.decision = 'APPROVED')
   GROUP BY d.id

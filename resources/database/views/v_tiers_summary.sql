@@ -31,7 +31,7 @@ LEFT JOIN LATERAL (
       WHEN d.nature = 'AVOIR_CLIENT' THEN -own.amount END) AS ca_client,
     sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN own.amount
       WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -own.amount END) AS achats_fournisseur,
-    sum(balance.open_balance_eur) AS open_balance,
+    sum(balance.party_balance_eur) AS open_balance,
     max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
     avg(settled.day - d.doc_date)::numeric(8,1) AS avg_payment_delay_days,
     bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
