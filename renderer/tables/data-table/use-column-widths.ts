@@ -7,6 +7,7 @@ import {
   onCleanup,
   untrack,
 } from "solid-js";
+import { cellOf } from "../row";
 import {
   DEFAULT_COLUMN_WIDTH,
   fitColumnWidthsWithLocks,
@@ -144,6 +145,17 @@ export function useColumnWidths(options: {
     }),
   );
   createEffect(on(containerWidth, () => !isMeasured() && measure(), { defer: true }));
+  /** The length of a code says nothing of its label: each new one is measured. */
+  const tags = new Set<string>();
+  createEffect(() => {
+    const known = tags.size;
+    for (const { key, tag } of options.columns()) {
+      if (tag) for (const row of options.rows()) tags.add(`${key} ${cellOf(row, key)}`);
+    }
+    if (tags.size === known || !untrack(isMeasured)) return;
+    setMeasures(nothing);
+    measure();
+  });
   createEffect(() => {
     const element = scroller();
     if (!element) return;
