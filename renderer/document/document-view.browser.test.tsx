@@ -325,7 +325,7 @@ test("a refusal stands at its field, and what was typed stays", async () => {
   await button(/^Général/).click();
   await button("Sauvegarder").click();
   await expect.element(page.getByText("Montant trop grand")).toBeVisible();
-  await expect.element(total).toHaveValue("999999");
+  await expect.element(total).toHaveValue("999\u202f999,00");
   await expect.element(page.getByText("2 modifications")).toBeVisible();
 });
 
@@ -338,7 +338,7 @@ test("figures are corrected key by key, and a refusal doesn't lead back whoever 
   await button(/^Montants/).click();
   const total = page.getByRole("textbox", { name: "TTC" });
   await total.click();
-  await userEvent.keyboard("{End}{Backspace}7");
+  await userEvent.keyboard("{End}{Backspace}{Backspace}7");
   await expect.element(total).toHaveValue("120,7");
   await button("Sauvegarder").click();
   await expect.element(page.getByText("Refusé")).toBeVisible();

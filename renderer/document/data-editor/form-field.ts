@@ -20,6 +20,10 @@ const widgets = {
 const optionsOf = (values: readonly string[]): readonly SelectOption[] =>
   values.map((value) => ({ value, label: annotationValueLabel(value) }));
 
+/** Not what is counted or measured: "1" is a quantity. */
+const amounts =
+  /^((montant|prix|net|salaire|cotisations|total|capital|acomptes|base|prelevement)_|(montant|ttc|tva|debit|credit|penalites)$)/;
+
 /** A field of the piece's data, as forms draw it. */
 export function formField(field: SchemaField): EntityFieldConfig {
   const { key, title, type, required, enumValues, enumValuesByField: rule, itemFields } = field;
@@ -28,6 +32,7 @@ export function formField(field: SchemaField): EntityFieldConfig {
     label: title,
     type: widgets[type],
     required,
+    isAmount: type === "number" && amounts.test(key),
     ...(enumValues && { options: optionsOf(enumValues) }),
     ...(rule && {
       optionsFor: (row: Fields) =>

@@ -13,6 +13,7 @@ import { formatCurrencyAmount, formatFxRate, truncateIban } from "../../ledger/r
 import { settlesPiece } from "../../ledger/records/presentation";
 import {
   statementAccountingProgress,
+  statementApprovedReversalHeaderIds,
   statementReconciliationProgress,
 } from "../../ledger/records/statement";
 import { formatAmount } from "../../tables/amount";
@@ -111,7 +112,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
   ],
   "reconciliation-overview": (detail) =>
     isStatement(detail.document.nature) ? movementsMatched(detail) : paid(detail),
-  "comptabilisation-entries": ({ document, bank_transactions, journal_entries: entries }) => {
+  "comptabilisation-entries": ({ document, bank_transactions, ...detail }) => {
     if (isStatement(document.nature)) {
       const { total, posted, approved } = statementAccountingProgress(bank_transactions);
       return [
@@ -120,11 +121,17 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
         posted > 0 && `${approved}/${posted} validée${approved > 1 ? "s" : ""}`,
       ];
     }
+    const { journal_entries: entries, linked_ods } = detail;
+    const reversed = statementApprovedReversalHeaderIds(linked_ods.children);
+    const standing = entries.filter(({ header }) => !reversed.has(header.id));
+    const gone = entries.length - standing.length;
     const journals = [...new Set(entries.map(({ header }) => header.journal_code))];
     return [
-      entries.length > 0 && counted(entries.length, "écriture"),
+      entries.length > 0 &&
+        counted(entries.length, "écriture") +
+          (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : ""),
       journals.length <= 2 && journals.join(", "),
-      amountOver0(sum(entries.map(({ header }) => header.total_debit))),
+      amountOver0(sum(standing.map(({ header }) => header.total_debit))),
     ];
   },
   "ecritures-liees-list": ({ linked_ods: { parents, children }, source_attachments: sources }) => [

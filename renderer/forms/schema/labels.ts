@@ -8,6 +8,8 @@ export const EXCLUDED_FIELDS: ReadonlySet<string> = new Set([
   "engagement_hint",
   "confidence",
   "fiscal_dossier_facts",
+  // What the form of an own invoice begins with: the data tell all of it.
+  "facture",
 ]);
 
 /** Hold listed values also where the schema doesn't say so. */
