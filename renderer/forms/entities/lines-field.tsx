@@ -1,5 +1,6 @@
 import { createMemo, For, Show } from "solid-js";
 import { type Fields, sameList } from "../../foundation/values";
+import { firstFocusable } from "../../kit/focusable";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
@@ -65,8 +66,10 @@ export function LinesField(props: {
   let host!: HTMLDivElement;
   function add() {
     props.onChange([...props.rows, emptyLine(props.field)]);
+    const line = host.querySelector<HTMLElement>("tbody > tr:last-child") ?? undefined;
     // It may stand below the buttons of the form.
-    host.querySelector("tbody > tr:last-child")?.scrollIntoView({ block: "nearest" });
+    line?.scrollIntoView({ block: "nearest" });
+    firstFocusable(line)?.focus({ preventScroll: true });
   }
   return (
     <div
