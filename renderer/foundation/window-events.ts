@@ -70,7 +70,8 @@ interface WindowEvents {
   };
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
-  "tolvo-open-settings": { readonly tab?: string };
+  /** In front of a form that waits for something from there, else in place of any dialog. */
+  "tolvo-open-settings": { readonly tab?: string; readonly inFront?: boolean };
   /** Opens the company of the window again, which another one has closed. */
   "tolvo-reconnect": undefined;
   openfile: { readonly path: string };

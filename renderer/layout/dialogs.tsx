@@ -9,8 +9,18 @@ const DialogSelectServer = lazy(() => import("../settings/servers/select-server"
 /** The dialogs that any screen of the window may ask for. */
 export function createLayoutDialogs() {
   const dialog = useDialog();
-  const openSettings = (tab?: string) => dialog.show(() => <DialogSettings defaultTab={tab} />);
-  onCleanup(listen("tolvo-open-settings", (detail) => openSettings(detail?.tab)));
+  const settings = (tab?: string) => () => <DialogSettings defaultTab={tab} />;
+  const openSettings = (tab?: string) => dialog.show(settings(tab));
+  async function pushSettings(tab?: string) {
+    // The dialog behind hides from screen readers what comes empty at first.
+    await DialogSettings.preload();
+    await dialog.push(settings(tab));
+  }
+  onCleanup(
+    listen("tolvo-open-settings", (detail) =>
+      detail?.inFront ? void pushSettings(detail.tab) : void openSettings(detail?.tab),
+    ),
+  );
   return {
     openSettings,
     connectProvider: () => openProviderDialog(dialog),

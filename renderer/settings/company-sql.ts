@@ -10,6 +10,8 @@ export interface CompanyRow {
   readonly legal_form: string | null;
   readonly address_street: string | null;
   readonly dirigeant: string | null;
+  readonly capital: number | null;
+  readonly registered_in: string | null;
   readonly tax_id_secondary: string | null;
   readonly vat_number: string | null;
   readonly naf_code: string | null;
@@ -19,6 +21,7 @@ export interface CompanyRow {
 export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
   address->>'street' AS address_street,
   metadata->'company'->'representatives'->0->>'full_name' AS dirigeant,
+  share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
   tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1`;
 
 export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,

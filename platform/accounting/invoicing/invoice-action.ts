@@ -3,6 +3,7 @@ import { fiscalCategories } from "../annotation/categories";
 import { countryCode } from "../core/country";
 import { day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { vatNumberIn } from "../records/names";
 import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
 
@@ -18,6 +19,7 @@ const vatRate = percentage.pipe(
 const order = z.object({
   buyer_name: text,
   buyer_siret: optional(text),
+  buyer_vat_number: optional(text),
   buyer_address: optional(text),
   buyer_postal_code: optional(text),
   buyer_city: optional(text),
@@ -66,7 +68,9 @@ export const invoiceAction = {
 async function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
   // In restored books the next number may be one that a customer has.
   await bringInvoicesBack(call);
-  const { issue_date, due_date, notes, lines } = given;
+  const { issue_date, due_date, notes, lines, buyer_siret } = given;
+  // Whoever looks for the place of a foreign number finds this one first.
+  const misplaced = vatNumberIn(buyer_siret);
   return saveInvoice(
     call,
     {
@@ -77,7 +81,9 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
       prefix: given.numbering_prefix ?? "FA",
       buyer: {
         name: given.buyer_name,
-        siret: given.buyer_siret ?? null,
+        siret: misplaced ? null : (buyer_siret ?? null),
+        vat_number:
+          vatNumberIn(given.buyer_vat_number) ?? given.buyer_vat_number ?? misplaced ?? null,
         street: given.buyer_address ?? null,
         postal_code: given.buyer_postal_code ?? null,
         city: given.buyer_city ?? null,

@@ -19,6 +19,8 @@ export interface Seller {
   readonly siren: string;
   readonly legal_form: string | null;
   readonly capital: number | null;
+  /** Town whose register of companies has it. */
+  readonly registered_in: string | null;
   readonly street: string | null;
   readonly postal_code: string | null;
   readonly city: string | null;
@@ -53,7 +55,7 @@ interface Exemption {
 export function checkInvoice({ lines, seller, issue_date, due_date }: SalesInvoice): void {
   if (totalsOf(lines).gross <= 0) {
     throw new Refusal(
-      "Le total d’une facture est positif. Pour rembourser un client, faites un avoir.",
+      "Le total d’une facture est positif. Pour annuler une vente, ouvrez sa facture et choisissez «\u00a0Contrepasser la pièce\u00a0»\u00a0; une remise se déduit de la prochaine facture.",
     );
   }
   if (due_date < issue_date) throw new Refusal("L’échéance ne peut pas précéder la facture.");

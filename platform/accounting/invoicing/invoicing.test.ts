@@ -150,12 +150,26 @@ test("what its owner writes of a customer is kept for the next invoice, and stay
   expect(rows).toEqual([{ name: "Autre atelier" }]);
 });
 
+test("a VAT number that stands where the SIRET belongs is printed and kept as one", async () => {
+  const buyer = { buyer_name: "Berliner Licht GmbH", buyer_siret: "DE 123456789" };
+  const { relative_path } = await write("CREATE", { ...buyer, numbering_prefix: "VAT" });
+  const xml = await attachmentOf(relative_path);
+  expect(xml).toContain('<ram:ID schemeID="VA">DE123456789</ram:ID>');
+  expect(xml).toContain("<ram:CountryID>DE</ram:CountryID>");
+  expect(
+    await keeper.books.rows(
+      "SELECT vat_number, registration_number, country_code FROM third_party WHERE name = $1",
+      [buyer.buyer_name],
+    ),
+  ).toEqual([{ vat_number: "DE123456789", registration_number: null, country_code: "DE" }]);
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [
     ["CREATE", { issue_date: `${keeper.year}-03-01` }, "dans l’ordre de leurs dates"],
     ["CREATE", { due_date: `${keeper.year}-03-01` }, "échéance"],
-    ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "avoir"],
+    ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "Contrepasser la pièce"],
     ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "taux de TVA"],
     ["UPDATE", { id: printed }, "vient d’un fichier"],
   ];
@@ -253,7 +267,7 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: id, date_piece });
   expect(await call("invoice_action", "UPDATE", { ...order, ...own, id })).toMatchObject({
     status: "ERROR",
-    message: expect.stringContaining("par un avoir"),
+    message: expect.stringMatching(/Annule et remplace la facture D-\d{4}-0002/),
   });
 });
 

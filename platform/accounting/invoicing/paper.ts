@@ -58,7 +58,7 @@ export function invoicePaper(
             seller.legal_form,
             seller.capital !== null && `Capital ${formatAmount(toCents(seller.capital))}`,
             place(seller),
-            `SIREN ${seller.siren}`,
+            `SIREN ${seller.siren}${seller.registered_in ? ` RCS ${seller.registered_in}` : ""}`,
             seller.charges_vat && `TVA ${vatNumberOf(seller)}`,
           ),
         },

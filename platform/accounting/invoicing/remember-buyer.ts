@@ -6,13 +6,14 @@ import type { Buyer } from "./invoice";
 /** What an invoice and the customer's record both tell of him. */
 interface Contact {
   readonly registration_number: string | null;
+  readonly vat_number: string | null;
   readonly email: string | null;
   readonly country_code: string | null;
   readonly address: Readonly<Record<string, string | null>> | null;
 }
 
 /** A country is only told where someone chose it. */
-export type ToldBuyer = Omit<Buyer, "country_code" | "vat_number"> & {
+export type ToldBuyer = Omit<Buyer, "country_code"> & {
   readonly country_code?: string | undefined;
 };
 
@@ -25,13 +26,13 @@ export async function rememberBuyer(
   buyer: ToldBuyer,
   invoiceId: string | undefined,
 ): Promise<string | null> {
-  const { name, siret, country_code, email } = buyer;
+  const { name, siret, vat_number, country_code, email } = buyer;
   const address = { line1: buyer.street, postal_code: buyer.postal_code, city: buyer.city };
   const registrationNumber = siret?.replace(/\s/g, "") || undefined;
   const found = await findOrCreate(tx, {
     role: "CLIENT",
     party: {
-      ...{ name, registrationNumber, vatNumber: undefined, country: country_code },
+      ...{ name, registrationNumber, vatNumber: vat_number ?? undefined, country: country_code },
       address: Object.fromEntries(
         Object.entries(address).flatMap(([key, value]) => (value ? [[key, value]] : [])),
       ),
@@ -39,11 +40,11 @@ export async function rememberBuyer(
   });
   if ("several" in found) return null;
   const record = await tx.first<Contact>(
-    "SELECT registration_number, email, country_code, address FROM third_party WHERE id = $1",
+    "SELECT registration_number, vat_number, email, country_code, address FROM third_party WHERE id = $1",
     [found.id],
   );
   const told = {
-    ...{ registration_number: registrationNumber ?? null, email, address },
+    ...{ registration_number: registrationNumber ?? null, vat_number, email, address },
     country_code: country_code ?? null,
   };
   const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
@@ -54,7 +55,8 @@ export async function rememberBuyer(
 
 const toldBefore = (tx: Reader, invoiceId: string) =>
   tx.first<Contact>(
-    `SELECT client->>'registration_number' AS registration_number, client->>'email' AS email,
+    `SELECT client->>'registration_number' AS registration_number,
+       client->>'vat_number' AS vat_number, client->>'email' AS email,
        client->>'country_code' AS country_code, client->'address' AS address
      FROM document JOIN source_file file ON file.id = source_file_id
      CROSS JOIN LATERAL (SELECT extract_json->'facture'->'client' AS client) told
@@ -76,7 +78,7 @@ function newsOf(
   record: Contact,
   isOwner: boolean,
 ): Columns {
-  const isNew = (key: "email" | "registration_number") =>
+  const isNew = (key: "email" | "registration_number" | "vat_number") =>
     told[key] !== null && told[key] !== (before?.[key] ?? null);
   const isPlaceless = areSame(record.address, null);
   // Half an address says nothing against a whole one.
@@ -88,6 +90,7 @@ function newsOf(
   return {
     ...(isNew("registration_number") &&
       !record.registration_number && { registration_number: told.registration_number }),
+    ...(isNew("vat_number") && !record.vat_number && { vat_number: told.vat_number }),
     ...(isNew("email") &&
       (isOwner || !record.email) &&
       told.email !== record.email && { email: told.email }),

@@ -6,6 +6,7 @@ import { goods } from "../entries/rules/vat";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, type Data, findPiece } from "../pieces/data";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
+import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
@@ -39,10 +40,14 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     ? await keptInSeries(tx, known, order.issue_date)
     : await nextInSeries(tx, order.prefix, order.issue_date);
   const category = order.category ?? (await usualCategory(tx, order.buyer.name, known));
+  const vat_number = order.buyer.vat_number ?? (await knownVatNumber(tx, order.buyer.name));
   const buyer = {
     ...order.buyer,
-    vat_number: await knownVatNumber(tx, order.buyer.name),
-    country_code: order.buyer.country_code ?? "FR",
+    vat_number,
+    country_code: countryOf({
+      country: order.buyer.country_code,
+      vatNumber: vat_number ?? undefined,
+    }),
   };
   const invoice: SalesInvoice = {
     ...order,
@@ -83,13 +88,14 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
 
 /** What was issued and booked stays as its customer has it. */
 async function refuseBooked(tx: Reader, id: string): Promise<void> {
-  const entry = await tx.first(
-    "SELECT 1 FROM journal_entry_header WHERE source_doc_id = $1 AND decision = 'APPROVED'",
+  const booked = await tx.first<{ number: string }>(
+    `SELECT metadata->>'invoice_number' AS number FROM document WHERE id = $1 AND EXISTS (
+       SELECT FROM journal_entry_header WHERE source_doc_id = $1 AND decision = 'APPROVED')`,
     [id],
   );
-  if (!entry) return;
+  if (!booked) return;
   throw new Refusal(
-    "Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Corrigez-la par un avoir.",
+    `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Une fois contrepassée, faites-en une autre avec la note «\u00a0Annule et remplace la facture ${booked.number}\u00a0».`,
   );
 }
 
@@ -99,7 +105,8 @@ export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
     `SELECT name, siren, CASE WHEN is_sole_trader()
          THEN concat_ws(', ', metadata->'company'->'representatives'->0->>'full_name', legal_form)
          ELSE legal_form END AS legal_form,
-       capital, address->>'street' AS street,
+       share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
+       address->>'street' AS street,
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
        coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
          AS charges_vat,
@@ -205,7 +212,12 @@ export function dataOf(
       ...(seller.charges_vat && { tax_id: vatNumberOf(seller) }),
       country_code: "FR",
     },
-    receiver: { ...party, country_code: buyer.country_code, address },
+    receiver: {
+      ...party,
+      ...(buyer.vat_number && { tax_id: buyer.vat_number }),
+      country_code: buyer.country_code,
+      address,
+    },
     lignes_economiques: lines.map((line, index) => ({
       line_id: String(index + 1),
       description: line.description,
@@ -218,6 +230,7 @@ export function dataOf(
     facture: {
       client: {
         ...party,
+        vat_number: buyer.vat_number,
         email: buyer.email,
         country_code: buyer.country_code,
         address: { ...address, country_code: buyer.country_code },

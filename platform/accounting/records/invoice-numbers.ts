@@ -28,5 +28,5 @@ export const neededInSeries = (pieces: string) => `
 
 export const whyNeeded = (invoice: string) => ({
   error: `${invoice} n’est pas la dernière\u00a0: sans elle, il manquerait un numéro.`,
-  suggested_alternative: "Modifiez-la, ou annulez-la par un avoir.",
+  suggested_alternative: "Modifiez-la, ou validez-la puis contrepassez-la.",
 });

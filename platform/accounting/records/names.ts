@@ -19,6 +19,12 @@ export function sirenIn(number: string | null | undefined): string | undefined {
   return french?.[1] ?? (/^\d{9}(\d{5})?$/.test(digits) ? digits.slice(0, 9) : undefined);
 }
 
+/** A VAT number in one piece; what a register numbers ("HRB 123456 B") has fewer digits. */
+export function vatNumberIn(text: string | null | undefined): string | undefined {
+  const number = text?.replace(/[\s.-]/g, "").toUpperCase() ?? "";
+  return /^[A-Z]{2}(?=(?:[A-Z]*\d){7})[0-9A-Z]{7,13}$/.test(number) ? number : undefined;
+}
+
 /** A text as the name of a file, on every system. */
 export const fileNameOf = (text: string) =>
   text.replace(/[\p{Cc}<>:"/\\|?*]+/gu, "-").replace(/^[. ]+/, "");

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { clearable, day, optional, parse, text } from "../core/fields";
+import { amountAboveZero, clearable, day, optional, parse, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
 import { applyPlan } from "../periods/plan";
 import { renewVatDueDates } from "../periods/vat-due-dates";
@@ -12,6 +12,8 @@ const params = z.object({
   adresse: clearable(text),
   forme_juridique: clearable(text),
   dirigeant: clearable(text),
+  capital: clearable(amountAboveZero),
+  ville_rcs: clearable(text),
   siret: optional(text),
   tva_intra: optional(text),
   activite_principale: optional(text),
@@ -23,10 +25,12 @@ interface Identity {
   readonly name: string;
   readonly address: Readonly<Record<string, unknown>>;
   readonly legal_form: string | null;
+  readonly capital: number | null;
   readonly creation_date: Day | null;
   readonly metadata: {
     readonly company?: {
       readonly category?: string;
+      readonly registered_in?: string | null;
       readonly representatives?: readonly { readonly full_name: string }[];
     };
   };
@@ -43,7 +47,7 @@ export const initCompany = {
       const { tx } = call;
       await checkSiren(tx, given.siren, call);
       const stored = await tx.first<Identity>(
-        "SELECT name, address, legal_form, creation_date, metadata FROM company",
+        "SELECT name, address, legal_form, capital, creation_date, metadata FROM company",
       );
       const { name } = parse(z.object({ name: text }), { name: given.name ?? stored?.name });
       const { adresse: street, forme_juridique: form, dirigeant } = given;
@@ -51,11 +55,11 @@ export const initCompany = {
       const former = company?.representatives ?? [];
       const managers = dirigeant ? [{ full_name: dirigeant }] : [];
       await tx.run(
-        `INSERT INTO company (id, siren, name, address, legal_form, metadata,
+        `INSERT INTO company (id, siren, name, address, legal_form, capital, metadata,
            tax_id_secondary, vat_number, naf_code, creation_date)
-         VALUES (1, $1, $2, $3, $4, $5, $6, $7, $8, $9)
+         VALUES (1, $1, $2, $3, $4, $5, $6, $7, $8, $9, $10)
          ON CONFLICT (id) DO UPDATE SET name = excluded.name, address = excluded.address,
-           legal_form = excluded.legal_form, metadata = company.metadata || excluded.metadata,
+           legal_form = excluded.legal_form, capital = excluded.capital, metadata = company.metadata || excluded.metadata,
            tax_id_secondary = coalesce(excluded.tax_id_secondary, company.tax_id_secondary),
            vat_number = coalesce(excluded.vat_number, company.vat_number),
            naf_code = coalesce(excluded.naf_code, company.naf_code),
@@ -65,10 +69,12 @@ export const initCompany = {
           name,
           street === undefined ? (stored?.address ?? {}) : street ? { street } : {},
           form === undefined ? (stored?.legal_form ?? null) : form,
+          given.capital === undefined ? (stored?.capital ?? null) : given.capital,
           {
             company: {
               ...company,
               ...(given.categorie_entreprise && { category: given.categorie_entreprise }),
+              ...(given.ville_rcs !== undefined && { registered_in: given.ville_rcs }),
               representatives: dirigeant === undefined ? former : managers,
             },
           },

@@ -16,20 +16,27 @@ test("the identity: what is left out stays, an emptied field is cleared, the SIR
     name: "Atelier",
     adresse: "1 rue du Port, 29200 Brest",
     siret: "12345678900011",
+    ville_rcs: "Brest",
+    capital: "10 000,00",
   };
   const created = await books.done("init_company", { ...identity, dirigeant: "Ana Le Gall" });
   expect(created.presentation).toMatchObject({ _db_mutations: [{ table: "company", inserts: 1 }] });
 
   await books.done("init_company", { siren, name: "Atelier Brest" });
-  expect(await books.rows("SELECT name, address->>'street' AS street FROM company")).toEqual([
-    { name: "Atelier Brest", street: identity.adresse },
-  ]);
-  await books.done("init_company", { siren, adresse: "", dirigeant: "" });
+  const printed = "share_capital() AS capital, metadata->'company'->>'registered_in' AS town";
+  expect(
+    await books.rows(`SELECT name, address->>'street' AS street, ${printed} FROM company`),
+  ).toEqual([{ name: "Atelier Brest", street: identity.adresse, capital: 10_000, town: "Brest" }]);
+  await books.done("init_company", {
+    ...{ siren, adresse: "", dirigeant: "", capital: "", ville_rcs: "" },
+  });
   expect(
     await books.rows(
-      `SELECT address, tax_id_secondary, metadata->'company'->'representatives' AS managers FROM company`,
+      `SELECT ${printed}, address, tax_id_secondary, metadata->'company'->'representatives' AS managers FROM company`,
     ),
-  ).toEqual([{ address: {}, tax_id_secondary: identity.siret, managers: [] }]);
+  ).toEqual([
+    { capital: null, town: null, address: {}, tax_id_secondary: identity.siret, managers: [] },
+  ]);
 
   expect(await books.call("init_company", { siren: "987654321", name: "Autre" })).toMatchObject({
     status: "ERROR",

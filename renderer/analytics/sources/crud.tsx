@@ -37,7 +37,7 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, none, visibleWhen: condition } = field;
+  const { known, none, settings, visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -50,6 +50,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(Array.isArray(options) && { options: options.map(optionOf) }),
     ...(source !== undefined && { source: String(source) }),
     ...(none !== undefined && { none: String(none) }),
+    ...(settings !== undefined && { settings: String(settings) }),
     ...(known !== undefined && { known: String(known) }),
     ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
     ...(typeof min === "number" && { min }),

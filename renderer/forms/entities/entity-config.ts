@@ -49,6 +49,8 @@ export interface EntityFieldConfig {
   readonly required?: boolean;
   readonly placeholder?: string;
   readonly mono?: boolean;
+  /** Written with its cents: "60,00". */
+  readonly isAmount?: boolean;
   /** Written after the value: "%". */
   readonly unit?: string;
   readonly options?: readonly SelectOption[];
@@ -58,8 +60,10 @@ export interface EntityFieldConfig {
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
   readonly source?: Sql<SelectOption>;
-  /** Where such records are made, for a company without any. */
+  /** What a company without any such record is told. */
   readonly none?: string;
+  /** Tab of the settings where such records are made. */
+  readonly settings?: string;
   /** Query for what a text may be already: a column for each field that a choice fills, and a `hint`. */
   readonly known?: Sql<Fields>;
   /** Least number of rows of "lines". */

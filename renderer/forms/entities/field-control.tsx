@@ -6,6 +6,7 @@ import { Combobox } from "../../kit/select/combobox";
 import { Select } from "../../kit/select/select";
 import { Switch } from "../../kit/switch/switch";
 import type { Tone } from "../../kit/tone";
+import { formatFigure } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
@@ -13,6 +14,7 @@ import type { EntityFieldConfig, SelectOption } from "./entity-config";
 import { hasEntityFieldValue } from "./form-values";
 import { KnownText } from "./known-text";
 import { findSelectOption } from "./select-option";
+import { SettingsLink } from "./settings-link";
 
 export interface FieldControlProps {
   readonly field: EntityFieldConfig;
@@ -134,15 +136,17 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
 type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
 const withComma = (number: string | undefined) => number?.replace(".", ",");
-const writtenText = (value: unknown) =>
-  typeof value === "number" ? String(value).replace(".", ",") : textOf(value);
+const writtenText = ({ isAmount }: EntityFieldConfig, value: unknown) => {
+  if (typeof value !== "number") return textOf(value);
+  return isAmount ? formatFigure(value) : withComma(String(value));
+};
 
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   const isNumber = () => props.field.type === "number";
   return (
     <TypedInput
       {...props.naming}
-      value={writtenText(props.value)}
+      value={writtenText(props.field, props.value) ?? ""}
       inputmode={isNumber() ? "decimal" : undefined}
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}
@@ -186,7 +190,14 @@ function DynamicSelectField(
         tone={props.tone}
       />
       <Show when={known.value()?.length === 0 && props.field.none}>
-        {(none) => <span class="tolvo-canon-message">{none()}</span>}
+        {(none) => (
+          <Show
+            when={props.field.settings}
+            fallback={<span class="tolvo-canon-message">{none()}</span>}
+          >
+            {(tab) => <SettingsLink tab={tab()}>{none()}</SettingsLink>}
+          </Show>
+        )}
       </Show>
     </>
   );

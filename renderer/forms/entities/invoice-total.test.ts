@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { invoiceTotals, missingAddresses } from "./invoice-total";
+import { invoiceTotals, missingMentions } from "./invoice-total";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
@@ -16,10 +16,15 @@ test.each([
   expect(amounts(values)).toEqual(told);
 });
 
+const known = { address: false, capital: false, registered_in: false };
 test.each([
-  [{ buyer_name: "Hôtel Bellevue", seller_is_addressed: true }, ["l’adresse du client"]],
-  [{ seller_is_addressed: false }, ["l’adresse de votre société"]],
-  [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, []],
-])("an invoice with %j lacks %j", (values, missing) => {
-  expect(missingAddresses(values)).toEqual(missing);
+  [{ buyer_name: "Hôtel Bellevue" }, known, ["l’adresse du client"]],
+  [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, known, []],
+  [
+    {},
+    { ...known, capital: true, registered_in: true },
+    ["le capital et la ville du RCS de votre société"],
+  ],
+])("an invoice with %j of a seller with the gaps %j lacks %j", (values, gaps, missing) => {
+  expect(missingMentions(values, gaps)).toEqual(missing);
 });

@@ -1,9 +1,12 @@
 import { Show } from "solid-js";
 import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
 import { formatAmount } from "../../../platform/accounting/records/money";
+import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { hasEntityFieldValue } from "./form-values";
+import { SELLER_GAPS_SQL, type SellerGaps } from "./seller-sql";
+import { SettingsLink } from "./settings-link";
 
 /** An amount, what stands for an empty field, or nothing for half a number. */
 const read = (value: unknown, usual: number) =>
@@ -26,39 +29,55 @@ export function invoiceTotals({ lines, charges_vat }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
-/** What French law wants on an invoice, and its form doesn't require. */
-export const missingAddresses = (values: Fields): readonly string[] => [
-  ...(values.seller_is_addressed === false ? ["l’adresse de votre société"] : []),
-  ...(hasEntityFieldValue(values.buyer_name) &&
-  ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue)
-    ? ["l’adresse du client"]
-    : []),
-];
+const list = new Intl.ListFormat("fr");
+
+/** What French law wants on an invoice, and neither its form requires nor the company's record. */
+export function missingMentions(values: Fields, seller: SellerGaps | undefined): readonly string[] {
+  const own = [
+    ...(seller?.address ? ["l’adresse"] : []),
+    ...(seller?.capital ? ["le capital"] : []),
+    ...(seller?.registered_in ? ["la ville du RCS"] : []),
+  ];
+  const isPlaceless =
+    hasEntityFieldValue(values.buyer_name) &&
+    ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
+  return [
+    ...(isPlaceless ? ["l’adresse du client"] : []),
+    ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
+  ];
+}
 
 /** Stands beside the button that sends the invoice. */
-export const InvoiceTotal = (props: { readonly values: Fields }) => (
-  <output class="invoice-total">
-    <Show when={missingAddresses(props.values).join(" et ")}>
-      {(missing) => (
-        <span class="tolvo-canon-message" data-tone="warning">
-          Une facture doit aussi porter {missing()}.
-        </span>
-      )}
-    </Show>
-    <Show when={invoiceTotals(props.values)}>
-      {(totals) => (
-        <>
-          <Show when={totals().vat !== 0}>
-            <small>
-              {formatAmount(totals().net)} HT + {formatAmount(totals().vat)} de TVA
-            </small>
-          </Show>
-          <strong>
-            {formatAmount(totals().gross)}
-            {totals().vat !== 0 && " TTC"}
-          </strong>
-        </>
-      )}
-    </Show>
-  </output>
-);
+export function InvoiceTotal(props: { readonly values: Fields }) {
+  const gaps = useDatabase().rows(() => SELLER_GAPS_SQL);
+  const seller = () => gaps.value()?.[0];
+  return (
+    <output class="invoice-total">
+      <Show when={missingMentions(props.values, seller()).join(", ")}>
+        {(missing) => (
+          <span class="tolvo-canon-message" data-tone="warning">
+            Une facture doit aussi porter {missing()}.{" "}
+            <Show when={Object.values(seller() ?? {}).includes(true)}>
+              <SettingsLink tab="company">Compléter la société</SettingsLink>
+            </Show>
+          </span>
+        )}
+      </Show>
+      <Show when={invoiceTotals(props.values)}>
+        {(totals) => (
+          <>
+            <Show when={totals().vat !== 0}>
+              <small>
+                {formatAmount(totals().net)} HT + {formatAmount(totals().vat)} de TVA
+              </small>
+            </Show>
+            <strong>
+              {formatAmount(totals().gross)}
+              {totals().vat !== 0 && " TTC"}
+            </strong>
+          </>
+        )}
+      </Show>
+    </output>
+  );
+}

@@ -60,6 +60,8 @@ export async function createCompany(
       adresse: identity.address,
       forme_juridique: identity.legalForm,
       dirigeant: identity.manager,
+      capital: identity.capital || undefined,
+      ville_rcs: identity.registeredIn,
       siret: facts.siret,
       tva_intra: tvaIntra,
       activite_principale: facts.activitePrincipale,

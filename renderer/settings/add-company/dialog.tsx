@@ -55,6 +55,8 @@ const nobody: CompanyIdentity = {
   address: "",
   legalForm: "",
   manager: "",
+  capital: 0,
+  registeredIn: "",
   creationDate: "",
 };
 

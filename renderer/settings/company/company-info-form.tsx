@@ -1,10 +1,12 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { CompanyNumber } from "../../forms/company-search/company-number";
-import { LEGAL_FORMS } from "../../forms/company-search/identity";
+import { hasShares, LEGAL_FORMS } from "../../forms/company-search/identity";
+import { NumberField } from "../../forms/number-field";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { SettingsValue } from "../blocks/blocks";
 
@@ -15,6 +17,10 @@ export interface CompanyIdentity {
   readonly address: string;
   readonly legalForm: string;
   readonly manager: string;
+  /** In euros, 0 while it isn't known. */
+  readonly capital: number;
+  /** Town whose register of companies has it. */
+  readonly registeredIn: string;
   /** ISO, or empty while it isn't known. */
   readonly creationDate: string;
 }
@@ -26,6 +32,14 @@ export interface RegisterFacts {
   readonly nafCode?: string | undefined;
   readonly dateCreation?: string | undefined;
 }
+
+/** An emptied field is one that isn't known. */
+function readCapital(text: string): number | undefined {
+  const amount = text.trim() ? parseTypedAmount(text) : 0;
+  return amount !== undefined && amount >= 0 ? amount : undefined;
+}
+
+const writeCapital = (amount: number) => (amount ? formatAmount(amount).replace(/,00$/, "") : "");
 
 interface CompanyInfoFormProps {
   value: CompanyIdentity;
@@ -50,7 +64,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
   };
 
   function field(
-    name: keyof CompanyIdentity,
+    name: Exclude<keyof CompanyIdentity, "capital">,
     label: string,
     more: Pick<JSX.InputHTMLAttributes<HTMLInputElement>, "inputMode" | "placeholder"> = {},
   ) {
@@ -117,6 +131,25 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       </SettingsRow>
       <SettingsRow title="Dirigeant" description="Représentant légal">
         {field("manager", "Dirigeant")}
+      </SettingsRow>
+      <Show when={hasShares(props.value.legalForm)}>
+        <SettingsRow title="Capital" description="Capital social">
+          <NumberField
+            aria-label="Capital"
+            unit="€"
+            value={props.value.capital}
+            read={readCapital}
+            write={writeCapital}
+            disabled={props.disabled}
+            onNumber={(capital) => props.onChange({ capital })}
+            onLeave={() => {
+              if (!props.disabled) props.onSettled?.();
+            }}
+          />
+        </SettingsRow>
+      </Show>
+      <SettingsRow title="RCS" description="Ville du greffe">
+        {field("registeredIn", "Ville du greffe")}
       </SettingsRow>
       <Show when={!isRegistered()}>
         <SettingsRow title="Date de création" description="Immatriculation" titleId={createdId}>

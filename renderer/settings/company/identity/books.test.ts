@@ -39,6 +39,8 @@ test("an emptied field goes out empty, so that its old text doesn’t come back"
     adresse: "",
     forme_juridique: "",
     dirigeant: "",
+    capital: null,
+    ville_rcs: "",
   });
 });
 

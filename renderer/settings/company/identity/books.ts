@@ -17,6 +17,8 @@ export const identityOf = (
   address: row?.address_street ?? "",
   legalForm: row?.legal_form ?? "",
   manager: row?.dirigeant ?? "",
+  capital: row?.capital ?? 0,
+  registeredIn: row?.registered_in ?? "",
   creationDate: row?.creation_date ?? "",
 });
 
@@ -56,6 +58,8 @@ export const identityArgs = (identity: Partial<CompanyIdentity> & { readonly sir
   adresse: identity.address,
   forme_juridique: identity.legalForm,
   dirigeant: identity.manager,
+  capital: identity.capital === 0 ? null : identity.capital,
+  ville_rcs: identity.registeredIn,
   date_creation: identity.creationDate || undefined,
 });
 

@@ -1,0 +1,13 @@
+import type { ParentProps } from "solid-js";
+import { announce } from "../../foundation/window-events";
+
+/** Leads to what a form lacks, and back to the form with all that was typed. */
+export const SettingsLink = (props: ParentProps<{ readonly tab: string }>) => (
+  <button
+    type="button"
+    class="tolvo-canon-message settings-link"
+    onClick={() => announce("tolvo-open-settings", { tab: props.tab, inFront: true })}
+  >
+    {props.children}
+  </button>
+);
