@@ -52,8 +52,10 @@ function exampleOf(matter: Matter): IssueExample {
   const size = amount ? formatAmount(Math.abs(toCents(amount)) as Cents) : undefined;
   // Pages cut the text at this word to head their lists.
   const text = [titleOf(matter), "sur", name, size].filter(Boolean).join(" ");
+  const isOverpaid = kind === "piece" && (amount ?? 0) < 0;
   const subject = {
-    label: name,
+    // Pages show this without the title: it would read as money that is still to come.
+    label: isOverpaid ? `${name} (payé en trop)` : name,
     ...(first_day && { date: first_day }),
     ...(size && { amount_label: size }),
   };
