@@ -12,6 +12,7 @@ import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import type { DataWork, Messages } from "./data-work";
 import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
+import { rateMeaning } from "./rate-meaning";
 import { loadDataFields } from "./schemas";
 import "./data-editor.css";
 
@@ -188,6 +189,7 @@ function DataField(props: DataFieldProps) {
                 field={formField(props.field)}
                 value={value()}
                 messages={props.messagesAt(props.path)}
+                note={props.field.key === "booking_rate" ? rateMeaning(props.data) : undefined}
                 disabled={isReadOnly(props.field, props.beside, props.data)}
                 onChange={(next) => props.change(props.path, readTyped(props.field, next))}
               />
