@@ -107,6 +107,17 @@ test("the frame around a value and its unit shows the focus, and gives way to a 
   expect(events).toEqual(["focus", "blur"]);
 });
 
+test("what is typed after a click beside a figure takes its place, and in it stands there", async () => {
+  show(() => <TolvoNumberInput aria-label="Montant" align="right" value="110" />);
+  const amount = page.getByRole("textbox", { name: "Montant" });
+  await userEvent.click(amount, { position: { x: 4, y: 8 } });
+  await userEvent.keyboard("0{End}");
+  await expect.element(amount).toHaveValue("0");
+  await userEvent.click(amount, { position: { x: 4, y: 8 } });
+  await userEvent.keyboard("5");
+  await expect.element(amount).toHaveValue("50");
+});
+
 test("an invalid amount is told as such, with and without a unit", async () => {
   const [state, setState] = createSignal<"true" | "false">("false");
   show(() => [

@@ -27,6 +27,13 @@ const ownPlace: JSX.CSSProperties = {
   width: "min(100%, calc(var(--charte-canon-control-height) * 4.45))",
 };
 
+const once = { once: true };
+
+/** A click on the room before a figure means the figure: a 0 typed there would make "0110" of 110. */
+function takeWhole({ currentTarget: input }: Event) {
+  if (input instanceof HTMLInputElement && input.selectionEnd === 0) input.select();
+}
+
 /** The input of the product's own screens. */
 export function TolvoTextInput(props: TolvoTextInputProps) {
   const [frame, own, input] = splitProps(props, FRAME, OWN);
@@ -65,6 +72,7 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
   const handlers = {
     onFocus(event: InputFocusEvent) {
       setFocused(true);
+      if (own.align === "right") event.currentTarget.addEventListener("click", takeWhole, once);
       own.onFocus?.(event);
     },
     onBlur(event: InputFocusEvent) {
