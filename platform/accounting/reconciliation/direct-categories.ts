@@ -10,6 +10,13 @@ const soleTradersWords: Readonly<Record<string, string>> = {
   versement_cca: "apport personnel",
 };
 
+/** What a partner lends is his own again one day; capital stays, and takes a deed. */
+const partnersMoney: Readonly<Record<string, string>> = {
+  apport_associe: "Mis au capital par un acte\u00a0: la société ne le rend pas",
+  remboursement_cca: "Rendu à l’associé sur ce qu’il a prêté",
+  versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
+};
+
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */
 const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   apport_associe: "IN",
@@ -38,6 +45,11 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   return categories.map(({ category, label }) => {
     const own = company?.soleTrader && soleTradersWords[category];
     const side = sides[category];
-    return { category, label: own ? `${label} (${own})` : label, ...(side && { side }) };
+    const meaning = company?.soleTrader ? undefined : partnersMoney[category];
+    return {
+      ...{ category, label: own ? `${label} (${own})` : label },
+      ...(side && { side }),
+      ...(meaning && { meaning }),
+    };
   });
 }

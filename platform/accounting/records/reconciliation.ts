@@ -107,4 +107,6 @@ export interface DirectCategory {
   readonly label: string;
   /** Only for money that comes in, or that goes out. */
   readonly side?: "IN" | "OUT";
+  /** What it is for, where names alone mislead. */
+  readonly meaning?: string;
 }

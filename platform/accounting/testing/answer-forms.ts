@@ -604,6 +604,7 @@ export const directCategories = z
       category: text,
       label: text,
       side: z.enum(["IN", "OUT"]).optional(),
+      meaning: text.optional(),
     } satisfies Form<reconciliation.DirectCategory>),
   )
   .min(20);

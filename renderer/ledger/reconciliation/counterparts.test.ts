@@ -50,6 +50,16 @@ test("what fits a movement comes first, what belongs to the other side not at al
   expect(offered("DIRECT")).toEqual(["LOST_DOC", "urssaf"]);
 });
 
+test("money that comes in without a piece is lent by a partner before it is capital", () => {
+  const categories = [
+    { category: "apport_associe", label: "Apport d'associé", side: "IN" },
+    { category: "versement_cca", label: "Versement CCA", side: "IN" },
+  ] as const;
+  const kinds = counterpartKinds({ categories }, { ...movement, amount: 120 });
+  const [first] = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
+  expect(first).toMatchObject({ value: "versement_cca", found: expect.stringMatching(/^apport/) });
+});
+
 test("a piece is found by its file and by its amount as the statement prints it", () => {
   const told = { party: "Kilo", number: "2026/77", file: "scan-0042.txt", open: 1234.56 };
   const [pieces] = counterpartKinds({ pieces: [piece("a", told)] }, movement);

@@ -128,8 +128,11 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Movement) =>
 const otherWords: Readonly<Record<string, string>> = {
   depense_personnelle_associe: "privé privée perso compte courant",
   remboursement_cca: "compte courant d'associé",
-  versement_cca: "compte courant d'associé",
+  versement_cca: "apport compte courant d'associé avance",
 };
+
+/** What most movements without a piece are, each on its side: they come before names like theirs. */
+const mostUsual: ReadonlySet<string> = new Set(["depense_personnelle_associe", "versement_cca"]);
 
 export const LOST_PIECE = "LOST_DOC";
 
@@ -171,11 +174,10 @@ export function counterpartKinds(
   });
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
   const recorded = new Set(group?.items.map(({ metadata }) => metadata.direct_category));
-  // What most payments without a piece are comes before names like it.
-  const isPrivate = ({ category }: DirectCategory) => category === "depense_personnelle_associe";
+  const rank = ({ category }: DirectCategory) => (mostUsual.has(category) ? 0 : 1);
   const categories = (known.categories ?? [])
     .filter((one) => fitsSide(one, movement) || recorded.has(one.category))
-    .toSorted((one, other) => Number(isPrivate(other)) - Number(isPrivate(one)));
+    .toSorted((one, other) => rank(one) - rank(other));
   return [
     {
       value: "PIECE",
@@ -191,8 +193,8 @@ export function counterpartKinds(
       addLabel: "Sans pièce",
       choices: [
         ...(!group && movement.amount < 0 ? [lostPiece(movement.amount)] : []),
-        ...categories.map(({ category, label }) => ({
-          ...{ value: category, label, found: otherWords[category] },
+        ...categories.map(({ category, label, meaning }) => ({
+          ...{ value: category, label, meaning, found: joined(otherWords[category], meaning) },
         })),
       ],
       placeholder: known.categories ? "Choisir une catégorie" : waiting,

@@ -312,11 +312,11 @@ function LineFields(props: {
             triggerVariant="settings"
             triggerProps={{ "aria-label": name(kind()?.label ?? "") }}
           >
-            {({ label, detail, figure }) => (
+            {({ label, detail, meaning, figure }) => (
               <span class="settlement-option">
                 <span>{label}</span>
                 <span>{figure === undefined ? "" : formatAmount(figure)}</span>
-                <small>{detail}</small>
+                <small>{detail ?? meaning}</small>
               </span>
             )}
           </Select>

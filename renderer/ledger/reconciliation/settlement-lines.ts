@@ -18,6 +18,8 @@ export interface SettlementChoice {
   readonly label: string;
   /** What else tells it from others: its date, its bank. */
   readonly detail?: string | undefined;
+  /** What it is for, where names alone mislead. */
+  readonly meaning?: string | undefined;
   /** What it is found by too, though it isn't shown. */
   readonly found?: string | undefined;
   /** Its own amount, as it is shown. */

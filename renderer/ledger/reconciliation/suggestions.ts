@@ -52,9 +52,18 @@ const usualWords: Readonly<Record<string, RegExp>> = {
   impot_benefice: /\bdgfip\b.*\bis\b/,
 };
 
-/** Money between the company and its manager: what was lent or advanced, unless its text says pay. */
+/** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
+function saysPerson(said: string, name: string) {
+  const words = name.split(/[\s'’-]+/).filter(Boolean);
+  const isWhole = (word: string) => saysWord(said, word);
+  return (
+    words.some(isWhole) && words.every((word) => isWhole(word) || saysWord(said, word.charAt(0)))
+  );
+}
+
+/** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
-const isPay = /\b(salaires?|paie|remuneration|dividendes?)\b/;
+const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
@@ -132,8 +141,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ];
   });
   const isManagers =
-    !isPay.test(said) &&
-    managers.some(({ name }) => name.split(/[\s'’-]+/).every((word) => saysWord(said, word)));
+    !isPayOrCapital.test(said) &&
+    (managers.some(({ name }) => saysPerson(said, name)) ||
+      (movement.amount > 0 && saysWord(said, "apport")));
   const isNamed = ({ category, label }: DirectCategory) => {
     if (managersMoney.has(category)) return isManagers;
     const words = usualWords[category];
@@ -195,8 +205,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...categories
       .filter((one) => fitsSide(one, movement) && isNamed(one))
       .filter(({ category }) => category !== usual[0]?.category)
-      .map(({ category, label }) => ({
-        ...{ label, description: "Sans pièce · Nom reconnu", lines: line("DIRECT", category) },
+      .map(({ category, label, meaning }) => ({
+        label,
+        description: joined("Sans pièce", meaning, "Nom reconnu"),
+        lines: line("DIRECT", category),
       })),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
