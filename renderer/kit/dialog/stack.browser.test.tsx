@@ -209,6 +209,23 @@ test("Escape leaves a page inside the dialog before the dialog itself", async ()
   await gone();
 });
 
+test("the window doesn’t end before its user was asked about what he typed", async () => {
+  const isAsked = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  await dialog.show(
+    content("a", () => (
+      <form>
+        <input aria-label="Nom" />
+      </form>
+    )),
+  );
+  expect(isAsked()).toBe(false);
+  await page.getByLabelText("Nom").fill("Anne");
+  expect(isAsked()).toBe(true);
+  dialog.close();
+  await gone();
+  expect(isAsked()).toBe(false);
+});
+
 test("the focus goes into the dialog and back to where it was", async () => {
   const opener = document.querySelector("button");
   opener?.focus();

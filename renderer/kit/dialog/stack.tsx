@@ -222,10 +222,19 @@ function createDialogStack() {
   window.addEventListener("keydown", dropRepeats, true);
   onCleanup(() => window.removeEventListener("keydown", dropRepeats, true));
 
+  /** The browser asks before a reload or the end of the window. */
+  function onLeavePage(event: BeforeUnloadEvent) {
+    if (entries.some(({ isEntered }) => isEntered())) event.preventDefault();
+  }
+
   createEffect(() => {
     if (shown().length === 0) return;
     window.addEventListener("keydown", onKeyDown, true);
-    onCleanup(() => window.removeEventListener("keydown", onKeyDown, true));
+    window.addEventListener("beforeunload", onLeavePage);
+    onCleanup(() => {
+      window.removeEventListener("keydown", onKeyDown, true);
+      window.removeEventListener("beforeunload", onLeavePage);
+    });
   });
 
   onCleanup(() => {
