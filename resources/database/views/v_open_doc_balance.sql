@@ -5,10 +5,14 @@
 -- whoever asks for some pieces reads the payments of these alone. A debt may also end without payment, by a
 -- credit note or because it was given up: then its line is lettered.
 CREATE VIEW v_open_doc_balance AS
-SELECT id, left_to_pay * way AS open_balance_eur, left_to_pay,
+SELECT d.id, left_to_pay * way AS open_balance_eur, left_to_pay,
   (left_to_pay - beside) * way AS party_balance_eur
-FROM (
-  SELECT d.id, CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS way,
+FROM document d
+CROSS JOIN LATERAL (
+  SELECT CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS way
+) AS direction
+CROSS JOIN LATERAL (
+  SELECT
     CASE
       WHEN due.amount > 0 AND EXISTS (
         SELECT FROM journal_entry_header h
@@ -25,26 +29,24 @@ FROM (
     CASE WHEN paid < d.amount AND untold <> 0
       THEN CASE WHEN has_cleared_payments(d.id, d.third_party_id) THEN 0 ELSE untold END
       ELSE 0 END AS beside
-  FROM document d
-  LEFT JOIN LATERAL (
+  FROM (
     SELECT sum(item.amount) AS amount, bool_or(
-      role = 'REFUND' OR txn.amount <> item.amount * payment_sign(piece)) AS is_mixed
+      role = 'REFUND' OR txn.amount <> item.amount * payment_sign(d)) AS is_mixed
     FROM reconciliation_item item
-    JOIN document piece ON piece.id = doc_id
     JOIN reconciliation_group settlement ON settlement.id = group_id
     LEFT JOIN bank_transaction txn ON txn.id = txn_id
     WHERE doc_id = d.id
-  ) settled ON true
-  LEFT JOIN LATERAL (
+  ) AS settled
+  CROSS JOIN LATERAL (
     SELECT sum(amount) AS told, sum(amount) FILTER (WHERE NOT gives_back) AS paid, sum(untold) AS untold
     FROM v_doc_payment WHERE doc_id = d.id AND is_mixed
-  ) one_by_one ON true
+  ) AS one_by_one
   CROSS JOIN LATERAL (
     -- Who says that a part was paid means no more than that.
     SELECT d.amount - coalesce(told + CASE WHEN paid < d.amount THEN 0 ELSE untold END, settled.amount, 0)
       AS amount
-  ) due
-  WHERE d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  ) AS due
+  WHERE d.stage <> 'reversed'
     AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
         'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
       -- Sole traders owe their kilometres to themselves.
@@ -53,16 +55,14 @@ FROM (
   UNION ALL
   -- A piece that was taken back asks for nothing: what the bank moved for it has to come back. What was
   -- paid otherwise was taken back with it.
-  SELECT d.id, CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END,
-    -sum(payment.amount + untold), 0
-  FROM document d
-  JOIN v_doc_payment payment ON payment.doc_id = d.id
+  SELECT -sum(payment.amount + untold), 0
+  FROM v_doc_payment payment
   JOIN reconciliation_group settlement ON settlement.id = payment.group_id
   JOIN bank_transaction txn ON txn.id = txn_id
-  WHERE d.stage = 'reversed' AND payment_sign(d) <> 0
+  WHERE payment.doc_id = d.id AND d.stage = 'reversed' AND payment_sign(d) <> 0
     AND has_cleared_payments(d.id, d.third_party_id) IS NOT TRUE AND NOT EXISTS (
       SELECT FROM journal_entry_header back
       WHERE back.reversal_of_header_id = txn.header_id AND back.decision = 'APPROVED')
-  GROUP BY d.id
   HAVING sum(payment.amount + untold) <> 0
-) AS piece;
+) AS piece
+WHERE d.stage NOT IN ('draft', 'rejected', 'cancelled');
