@@ -179,4 +179,5 @@ test("the accounts of a kind are suggested as far as they are known", async () =
     label: "Charge à payer",
     compte_credit: "408",
   });
+  expect(await suggest("autre")).toEqual({});
 });

@@ -93,7 +93,8 @@ async function suggest(tx: Reader, type: string) {
   const { label, debit, credit } = kind;
   return {
     defaults: {
-      label,
+      // "Autre" would only stand before what the user types.
+      ...(type !== "autre" && { label }),
       ...(debit && { compte_debit: debit }),
       ...(credit && { compte_credit: credit }),
     },
