@@ -6,17 +6,39 @@ import { type Day, startOfMonth } from "../records/days";
 import { toCents } from "../records/money";
 import { type Employer, paymentKey } from "./rules/employer";
 
+/** Whose managers are paid as employees, whatever fund the settings name. */
+const employedManagers = ["SAS", "SASU", "SA", "SELAS", "Association"];
+
+const takenOver = ["FEC_IMPORT_MANIFEST", "FEC_IMPORT_UPDATE", "OPENING_BALANCES"];
+
+/**
+ * Staff whom another program paid: tax was withheld from their wages (4421), or contributions (431).
+ * A manager who pays his own has neither.
+ */
+const formerWages = `
+  SELECT entry_date AS day FROM journal_entry_line line
+  JOIN journal_entry_header header ON header.id = header_id
+  LEFT JOIN document ON document.id = source_doc_id
+  WHERE (account_code LIKE '431%' OR account_code LIKE '4421%') AND credit > 0
+    AND decision <> 'REJECTED' AND source_txn_id IS NULL
+    AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES')
+    AND (account_code LIKE '4421%' OR EXISTS (SELECT FROM journal_entry_line wages
+      WHERE wages.header_id = header.id AND wages.debit > 0 AND wages.account_code ~ '^(421|641)'))`;
+
 export async function loadEmployer(
   tx: Reader,
   company: CompanyFacts | undefined,
 ): Promise<Employer> {
-  const found = await tx.first<{ payslip: Day | null; self_employed: boolean }>(
-    `SELECT (SELECT min(doc_date) FROM document
-             WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled'))
-         AS payslip,
-       EXISTS (SELECT 1 FROM fiscal_settings WHERE caisse_retraite IS NOT NULL) AS self_employed`,
+  const found = await tx.first<{ first_wages: Day | null; self_employed: boolean }>(
+    `SELECT (SELECT min(day) FROM (
+           SELECT doc_date AS day FROM document
+           WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')
+           UNION ALL ${formerWages}) AS paid) AS first_wages,
+       EXISTS (SELECT FROM fiscal_settings WHERE caisse_retraite IS NOT NULL)
+         AND NOT EXISTS (SELECT FROM company WHERE legal_form = ANY ($1)) AS self_employed`,
+    [employedManagers],
   );
-  const since = found?.payslip ? startOfMonth(found.payslip) : undefined;
+  const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
   const selfEmployed = company?.soleTrader || found?.self_employed || false;
   // Only where both pay is there anything to tell apart.
   const own =
@@ -33,12 +55,13 @@ export async function loadEmployer(
   return { since, selfEmployed, ownPayments: new Set(ownPayments) };
 }
 
-const isPayslip = (nature: unknown) => nature === "BULLETIN_PAIE";
+const tellsWages = (nature: unknown) =>
+  nature === "BULLETIN_PAIE" || takenOver.includes(String(nature));
 
 export const employerTies: TiesOf = (changed) => [
-  // Payslips owe contributions and tax.
+  // Wages owe contributions and tax.
   [
-    changed.in("document").values("nature").filter(isPayslip),
+    changed.in("document").values("nature").filter(tellsWages),
     `SELECT document_id FROM journal_entry_header header
      JOIN bank_transaction txn ON txn.id = source_txn_id
      JOIN reconciliation_group recon ON txn_id = txn.id

@@ -5,7 +5,7 @@ import { plainName } from "../../records/names";
 
 /** Who works in the company, as far as the funds are concerned. */
 export interface Employer {
-  /** Day from which payslips owe contributions and tax; none without staff. */
+  /** Day from which wages owe contributions and tax; none without staff. */
   readonly since: Day | undefined;
   /** The manager pays contributions of his own, which follow from no payslip. */
   readonly selfEmployed: boolean;
