@@ -71,19 +71,21 @@ test("a movement is explained once; its parts can be changed until it is approve
   });
 });
 
-test.each([
-  ["a payment without piece", { role: "PAYMENT", amount_eur: 5 }, "document_id"],
-  ["a category without name", { role: "DIRECT", amount_eur: 5 }, "metadata"],
-  ["a payment below zero", { role: "DIRECT", amount_eur: -5 }, "amount_eur"],
-])("%s is refused, and says where", async (_, item, field) => {
-  const [movement] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM bank_transaction txn WHERE NOT EXISTS (SELECT 1 FROM reconciliation_group WHERE txn_id = txn.id) LIMIT 1",
-  );
-  const params = { txn_id: movement?.id, items: [item], justification };
-  expect(await desk.call("reconciliation_action", "CREATE_GROUP", params)).toMatchObject({
-    status: "ERROR",
-    validation_errors: [{ loc: ["items", 0, field] }],
-  });
+test("a part that tells too little is refused, and says where", async () => {
+  const { statement, txn_id } = await desk.movement("12", -5);
+  for (const [item, field] of [
+    [{ role: "PAYMENT", amount_eur: 5 }, "document_id"],
+    [{ role: "DIRECT", amount_eur: 5 }, "metadata"],
+    [{ role: "DIRECT", amount_eur: -5 }, "amount_eur"],
+  ] as const) {
+    const params = { txn_id, items: [item], justification };
+    expect(await desk.call("reconciliation_action", "CREATE_GROUP", params)).toMatchObject({
+      status: "ERROR",
+      validation_errors: [{ loc: ["items", 0, field] }],
+    });
+  }
+  const params = { id: statement };
+  await desk.books.done("entity_action", { entity: "document", action: "DELETE", params });
 });
 
 test("a movement pays no more than it brought, credit notes taken off", async () => {
