@@ -64,8 +64,14 @@ export const sumOfParts = (parts: readonly Part[]) =>
     0,
   ) as Cents;
 
-/** Words in names of many. */
-const particles = /^(les|des|aux|sur|par|une|the|and)$/;
+/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO". */
+const commonWords = new Set(
+  `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
+  international service services solution solutions conseil conseils consulting societe ste entreprise
+  entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
+  magasin atelier garage restaurant hotel cafe bar boulangerie pharmacie station parking taxi transport
+  transports banque caisse assurance assurances mutuelle`.split(/\s+/),
+);
 /** Shorter ones are found in any text of a bank: days, cards, amounts. */
 const shortestNumber = 5;
 
@@ -88,7 +94,11 @@ export function toldBy(text: string, { thirdParty, number }: Named): "number" | 
   }
   const said = ` ${plainName(text)} `;
   const name = plainName(thirdParty ?? "");
-  const words = name.split(" ").filter((word) => word.length > 2 && !particles.test(word));
+  // Banks write "Mobil'Com" in one word.
+  const joined = plainName(thirdParty?.replace(/['’]/g, "") ?? "");
+  const words = `${name} ${joined}`
+    .split(" ")
+    .filter((word) => word.length > 2 && !commonWords.has(word));
   const telling = words.length > 0 ? words : [name].filter(Boolean);
   return telling.some((word) => said.includes(` ${word} `)) ? "name" : undefined;
 }

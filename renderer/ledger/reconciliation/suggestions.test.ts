@@ -129,6 +129,7 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["VIR SALAIRE ANA CORVAISIER"],
   ["VIR LAMPES CORVAISIER"],
   ["PRLV ASSURANCE AUTO", "assurance"],
+  ["PRLV MUTUELLE DES ARTS RC PRO", "assurance"],
   ["VIR ASSURANCE MALADIE IJ", undefined, 120],
   ["PRLV DGFIP TVA", "tva_paiement"],
   ["CB INPI GUICHET UNIQUE"],

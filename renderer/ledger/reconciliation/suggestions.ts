@@ -43,7 +43,7 @@ const saysWord = (said: string, word: string) =>
  * that tells a transfer or a card first, the same words are somebody else's: "VIR REMB FRAIS".
  */
 const usualWords: Readonly<Record<string, RegExp>> = {
-  assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)/,
+  assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement: /(?<!\bdont )\btva\b/,
