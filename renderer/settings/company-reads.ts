@@ -17,10 +17,11 @@ async function loadSettingsPeriodsRows({ query, mcpCall }: OpenBooks) {
     query(PERIODS_SETTINGS_SQL),
     mcpCall("work_contexts", { read_only: true, include_closed: true }),
   ]);
-  const closable = new Set(
-    toldOrThrow(answer).contexts.flatMap((context) => (context.closable ? context.period_id : [])),
-  );
-  return periods.map((period) => ({ ...period, closable: closable.has(period.id) }));
+  const states = new Map(toldOrThrow(answer).contexts.map((state) => [state.period_id, state]));
+  return periods.map((period) => {
+    const { closable = false, phase } = states.get(period.id) ?? {};
+    return { ...period, closable, phase };
+  });
 }
 
 /** What the company's tabs show, by the tab or part of it. */

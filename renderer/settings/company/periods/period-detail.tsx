@@ -15,7 +15,7 @@ import {
 } from "../../blocks/blocks";
 import { MANAGEMENT_OPTIONS, stageLabel, typeLabel } from "../../tables/periods";
 import type { PeriodAction } from "./period-actions";
-import { canClose, closeHint, type SettingsPeriod } from "./period-list";
+import { canClose, closeHint, missingForClosing, type SettingsPeriod } from "./period-list";
 import "./period-detail.css";
 
 export function PeriodDetailView(props: {
@@ -35,6 +35,11 @@ export function PeriodDetailView(props: {
     dialog.close();
     announce("tolvo-select-workflow-period", { periodId: props.period.id });
   }
+  const PlanButton = () => (
+    <TolvoButton variant="secondary" onClick={showPlan}>
+      Ouvrir « À faire »
+    </TolvoButton>
+  );
 
   return (
     <SettingsPage>
@@ -91,10 +96,15 @@ export function PeriodDetailView(props: {
             }
           >
             <SettingsValue>{props.period.blocking_count}</SettingsValue>
-            <TolvoButton variant="secondary" onClick={showPlan}>
-              Ouvrir « À faire »
-            </TolvoButton>
+            <PlanButton />
           </SettingsRow>
+        </Show>
+        <Show when={missingForClosing(props.period)}>
+          {(missing) => (
+            <SettingsRow title="Avant la clôture" description={missing()}>
+              <PlanButton />
+            </SettingsRow>
+          )}
         </Show>
         <Show when={props.period.reopen_count > 0}>
           <SettingsRow

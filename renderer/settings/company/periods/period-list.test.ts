@@ -3,6 +3,7 @@ import {
   canClose,
   closeHint,
   groupPeriodsByExercise,
+  missingForClosing,
   periodListDescription,
   readPeriodRows,
 } from "./period-list";
@@ -69,6 +70,17 @@ test.each([
   if (!period) throw new Error("no period");
   expect([canClose(period), closeHint(period)]).toEqual([closable, hint]);
   expect(periodListDescription(period)).toBe(`01/01/2025 → 31/12/2025 · ${state}`);
+});
+
+test.each<[Partial<Row>, told: RegExp | undefined]>([
+  [{ phase: "ready_to_declare" }, /déclaration/],
+  [{ phase: "ready_to_declare", blocking_count: 2 }, undefined],
+  [{ phase: "ready_to_close", closable: true }, undefined],
+  [{ phase: "in_progress" }, undefined],
+])("an exercise with %j says what it lacks before its closing: %s", (more, told) => {
+  const [period] = readPeriodRows([year(2025, more)]);
+  const missing = period && missingForClosing(period);
+  expect(missing).toEqual(told && expect.stringMatching(told));
 });
 
 test("a period of an exercise that is kept elsewhere is kept there too", () => {

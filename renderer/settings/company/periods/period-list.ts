@@ -1,3 +1,4 @@
+import type { PeriodPhase } from "../../../../platform/accounting/records/periods";
 import { counted } from "../../../foundation/plural";
 import { groupBy } from "../../../foundation/values";
 import { formatDisplay } from "../../../tables/date-field/days";
@@ -13,6 +14,7 @@ import {
 
 export interface SettingsPeriod extends CountedPeriodRow {
   readonly closable: boolean;
+  readonly phase?: PeriodPhase | undefined;
   /** Whoever keeps its exercise keeps it too: there is nothing to choose. */
   readonly goesWithExercise: boolean;
 }
@@ -78,6 +80,16 @@ export const periodListDescription = (period: SettingsPeriod) =>
 
 export const canClose = (period: SettingsPeriod) =>
   period.stage === "open" && !period.managed_externally && period.closable;
+
+const missing: Readonly<Partial<Record<PeriodPhase, string>>> = {
+  prerequisites_pending: "Des points sont à régler, puis une déclaration au moins à déposer",
+  ready_to_declare: "Une déclaration au moins est à déposer ou à corriger",
+  declared: "Des points sont à régler",
+};
+
+/** What an ended period lacks, where its points don't tell it. */
+export const missingForClosing = ({ blocking_count, closable, phase }: SettingsPeriod) =>
+  closable || blocking_count > 0 || !phase ? undefined : missing[phase];
 
 /** Why a period can't be closed, or what stays when it is. */
 export function closeHint(period: SettingsPeriod): string {
