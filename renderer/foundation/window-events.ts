@@ -1,4 +1,5 @@
 import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
+import type { ProposedEntry } from "../../platform/accounting/records/workflow-actions";
 import type { FiscalDeadline } from "./fiscal-deadline";
 import type { WorkContext } from "./work-context";
 
@@ -68,6 +69,8 @@ interface WindowEvents {
     readonly title?: string;
     readonly icon?: string;
   };
+  /** Opens the form of entries made by hand, filled in. */
+  "tolvo-write-entry": ProposedEntry;
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   /** In front of a form that waits for something from there, else in place of any dialog. */

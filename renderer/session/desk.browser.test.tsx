@@ -30,6 +30,35 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
   expect(shown.tabs().all()).toEqual([]);
 });
 
+test("an entry that the plan proposes is looked over in its form, and written as it stands there", async () => {
+  const written: unknown[] = [];
+  await openDesk("ses_1", {
+    screens: (props: ParentProps) => <>{props.children}</>,
+    answers: {
+      "/database/mcp-call": ({ tool, args }) => {
+        if (tool === "od_manual_action") written.push(args);
+        return { status: "OK", contexts: [], presentation: {}, rows: [] };
+      },
+    },
+  });
+  const entry = {
+    type_od: "affectation_resultat",
+    date_piece: "2026-06-30",
+    libelle: "Affectation du résultat",
+    justification: "Décision des associés",
+    lignes: [
+      { compte: "120", debit: 707.3, credit: null },
+      { compte: "1061", debit: null, credit: 707.3 },
+    ],
+  };
+  announce("tolvo-write-entry", entry);
+  await expect.element(page.getByLabelText("Crédit, ligne 2")).toHaveValue("707,30");
+  await page.getByLabelText("Libellé").first().fill("Mise en réserve");
+  await page.getByRole("button", { name: "Créer" }).click();
+  const params = { ...entry, libelle: "Mise en réserve" };
+  await vi.waitFor(() => expect(written).toMatchObject([{ action: "CREATE", params }]));
+});
+
 test("a session keeps its period when the user goes on to another company", async () => {
   const { state, callsOf } = await openDesk("ses_1");
   const { scope } = state;

@@ -25,9 +25,6 @@ const settings: Readonly<Record<string, { readonly label: string; readonly tab: 
   "bank.setup": { label: "Ajouter un compte", tab: "banks" },
 };
 
-/** Entries that follow a decision of people: they are written in the view of those made by hand. */
-const byHand = /^closing_operations\.compute_(affectation|tva_liquidation)$/;
-
 /** What begins with files of the user. */
 const needsFiles =
   /^(document\.(import|collect)|bank\.import_statements|opening_balances\.import_fec)$/;
@@ -76,10 +73,8 @@ export function wayOf(
   if (needsFiles.test(action.family)) {
     return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };
   }
-  if (byHand.test(action.family)) {
-    const view = { path: "views/od.mdx", title: "Opérations diverses", icon: "FileEdit" };
-    return { label: "Saisir l'écriture", go: () => announce("tolvo-open-analytics", view) };
-  }
+  const { entry } = action;
+  if (entry) return { label: "Saisir l'écriture", go: () => announce("tolvo-write-entry", entry) };
   const decision = decisionOn(action);
   return decision && decide(action, decision, books);
 }

@@ -87,6 +87,21 @@ export interface WorkflowAction {
     readonly actionability: number;
     readonly materiality: number;
   };
+  /** What settles it once somebody has decided on it. */
+  readonly entry?: ProposedEntry;
+}
+
+/** An entry to look over, with the parameters of the tool that writes entries by hand. */
+export interface ProposedEntry {
+  readonly type_od: string;
+  readonly date_piece: string;
+  readonly libelle: string;
+  readonly justification: string;
+  readonly lignes: readonly {
+    readonly compte: string;
+    readonly debit: number | null;
+    readonly credit: number | null;
+  }[];
 }
 
 interface WorkflowActionKey {

@@ -16,6 +16,7 @@ import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
 import { bankGaps, oddBalances } from "./odd-balances";
+import { allocationEntry, vatEntry } from "./proposed-entries";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -135,6 +136,9 @@ function accruedInterest(year: Year): Operation[] {
   ];
 }
 
+// What is owed to other countries is no part of the returns.
+const vatAccounts = /^(4457(?!8)|4452|44562|44566)/;
+
 /** Once all returns are filed, what the VAT accounts hold is owed to the state or by it. */
 function vatSettlement(year: Year): Operation[] {
   const { exercise, ended, facts, written } = year;
@@ -143,8 +147,7 @@ function vatSettlement(year: Year): Operation[] {
   );
   const filed =
     returns.length > 0 && returns.every(({ obligations }) => obligations.every(allowsClosing));
-  // What is owed to other countries is no part of these returns.
-  const left = sum(year, /^(4457(?!8)|4452|44562|44566)/);
+  const left = sum(year, vatAccounts);
   // A quarter that goes on in the next exercise is declared, and settled, there.
   const runsOn = facts.periods.some(
     ({ type, start_date, end_date }) =>
@@ -159,6 +162,7 @@ function vatSettlement(year: Year): Operation[] {
       summary: `Les comptes de TVA gardent un solde de ${sizeOf(left)} après les déclarations.`,
       impact: "Ce solde devient une dette envers l’État ou un crédit à reporter.",
       dueDate: exercise.due_date,
+      entry: vatEntry(year.balances, vatAccounts, exercise),
     },
   ];
 }
@@ -257,6 +261,12 @@ function allocation(year: Year): Operation[] {
           ? "La perte se reporte sur les années suivantes."
           : "Les associés le mettent en réserve, le reportent ou le distribuent.",
       dueDate: addMonths(former.end_date, 6),
+      entry: allocationEntry(
+        year.balances,
+        reserve,
+        former,
+        year.ended ? exercise.end_date : facts.today,
+      ),
     },
   ];
 }

@@ -1,6 +1,11 @@
 import type { PeriodRecord } from "../periods/load";
 import type { Day } from "../records/days";
-import type { ProjectionStage, WorkflowFamily, WorkflowIssue } from "../records/workflow-actions";
+import type {
+  ProjectionStage,
+  ProposedEntry,
+  WorkflowFamily,
+  WorkflowIssue,
+} from "../records/workflow-actions";
 import type { Matter } from "./facts";
 
 /** An action as its family's rule tells it: what to do and why, before its place in the plan. */
@@ -22,6 +27,7 @@ export interface Draft {
   readonly watched?: boolean;
   readonly alternatives?: "opening_balances";
   readonly matters?: readonly Matter[];
+  readonly entry?: ProposedEntry;
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
   /** What comes first in other periods. */

@@ -72,6 +72,7 @@ export function planActions(
         period_id: period?.id ?? null,
         label: period?.label ?? null,
       },
+      ...(draft.entry && { entry: draft.entry }),
       priority: priorityOf(draft, before.length === 0, today),
     };
     return { draft, action };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PeriodRecord } from "../periods/load";
 import type { DeclarationState } from "../records/declarations";
+import type { WorkflowAction } from "../records/workflow-actions";
 import type { Matter, WorkFacts } from "./facts";
 import { declarationStatus } from "./filings";
 import { snapshotOf } from "./snapshot";
@@ -208,14 +209,55 @@ test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end:
   );
 });
 
-test.each<[legal_form: string, held: Record<string, number>, told: RegExp]>([
-  ["SAS", { 120: -10_000, 101: -20_000 }, /500,00.€ vont d’abord à la réserve légale/],
-  ["SARL", { 120: -10_000, 119: 4000, 101: -20_000 }, /300,00.€ vont/],
-  ["EURL", { 120: -10_000, 101: -5000, 1061: -400 }, /100,00.€ vont/],
-  ["SA", { 120: -10_000, 101: -5000, 1061: -500 }, /associés\.$/],
-  ["SNC", { 120: -10_000, 101: -20_000 }, /associés\.$/],
-  ["SAS", { 129: 5000, 101: -20_000 }, /La perte de 5.000,00.€ attend la décision des associés\.$/],
-])("a %s with %j decides on its result", (legal_form, held, told) => {
+/** Euros by account: debits less credits. */
+type Balances = Readonly<Record<string, number>>;
+
+const movedBy = (action: WorkflowAction | undefined): Balances =>
+  Object.fromEntries(
+    (action?.entry?.lignes ?? []).map(({ compte, debit, credit }) => [
+      compte,
+      (debit ?? 0) - (credit ?? 0),
+    ]),
+  );
+
+test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]>([
+  [
+    "SAS",
+    { 120: -10_000, 101: -20_000 },
+    /500,00.€ vont d’abord à la réserve légale/,
+    { 120: 10_000, 1061: -500, 110: -9500 },
+  ],
+  [
+    "SARL",
+    { 120: -10_000, 119: 4000, 101: -20_000 },
+    /300,00.€ vont/,
+    { 120: 10_000, 1061: -300, 119: -4000, 110: -5700 },
+  ],
+  [
+    "EURL",
+    { 120: -10_000, 101: -5000, 1061: -400 },
+    /100,00.€ vont/,
+    { 120: 10_000, 1061: -100, 110: -9900 },
+  ],
+  [
+    "SA",
+    { 120: -10_000, 101: -5000, 1061: -500, 110: -800 },
+    /associés\.$/,
+    { 120: 10_000, 110: -10_000 },
+  ],
+  [
+    "SNC",
+    { 120: -10_000, 119: 12_000, 101: -20_000 },
+    /associés\.$/,
+    { 120: 10_000, 119: -10_000 },
+  ],
+  [
+    "SAS",
+    { 129: 5000, 110: -1200, 101: -20_000 },
+    /La perte de 5.000,00.€ attend la décision des associés\.$/,
+    { 129: -5000, 110: 1200, 119: 3800 },
+  ],
+])("a %s with %j decides on its result", (legal_form, held, told, proposed) => {
   const { company } = facts({});
   const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;
   const { action_plan } = snapshotOf(
@@ -231,6 +273,7 @@ test.each<[legal_form: string, held: Record<string, number>, told: RegExp]>([
   const actions = [...action_plan.soon, ...action_plan.later];
   const allocation = actions.find(({ family }) => family.endsWith("compute_affectation"));
   expect(allocation?.summary).toMatch(told);
+  expect(movedBy(allocation)).toEqual(proposed);
 });
 
 test.each([
@@ -273,12 +316,13 @@ test.each([
   ];
   const balances = [
     { exercise_id: "2026", account: "44571", amount: -300, moved: true, nameless: 0 },
+    { exercise_id: "2026", account: "44566", amount: 20, moved: true, nameless: 0 },
   ];
   const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
-  const families = Object.values(action_plan).flatMap((bucket) =>
-    Array.isArray(bucket) ? bucket.map(({ family }) => family) : [],
-  );
-  expect(families.includes("closing_operations.compute_tva_liquidation")).toBe(isAsked);
+  const settlement = Object.values(action_plan)
+    .flatMap((bucket): readonly WorkflowAction[] => (Array.isArray(bucket) ? bucket : []))
+    .find(({ family }) => family === "closing_operations.compute_tva_liquidation");
+  expect(movedBy(settlement)).toEqual(isAsked ? { 44571: 300, 44566: -20, 44551: -280 } : {});
 });
 
 test("what was not filed is still to file once its exercise is closed", () => {

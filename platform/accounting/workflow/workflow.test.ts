@@ -276,8 +276,9 @@ test("an ended exercise is led through its last entries and its returns to its c
   ]);
   expect(done.at(-1)).toBe("closing_operations.generate_closing");
   await approveAll();
-  const following = await snapshot(await periodOf(`Exercice ${year + 1}`));
-  expect(ready(following).map(({ family }) => family)).toContain(
-    "closing_operations.compute_affectation",
-  );
+  const following = await periodOf(`Exercice ${year + 1}`);
+  const allocation = async () =>
+    ready(await snapshot(following)).find(({ family }) => family.endsWith("compute_affectation"));
+  await act("od_manual_action", "CREATE", (await allocation())?.entry ?? {});
+  expect(await allocation()).toBeUndefined();
 });

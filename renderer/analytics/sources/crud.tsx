@@ -47,6 +47,8 @@ function fieldOf(field: Fields): EntityFieldConfig {
     required: Boolean(required),
     mono: Boolean(mono),
     ...(placeholder !== undefined && { placeholder: String(placeholder) }),
+    // What is empty as "0.00" is filled as "60,00".
+    isAmount: placeholder === "0.00",
     ...(Array.isArray(options) && { options: options.map(optionOf) }),
     ...(source !== undefined && { source: String(source) }),
     ...(none !== undefined && { none: String(none) }),
@@ -63,7 +65,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
 }
 
 /** The form of a view's records, from the header of its file; the tools check what it names. */
-function buildEntityConfig(crud: Fields): EntityConfig {
+export function buildEntityConfig(crud: Fields): EntityConfig {
   const { entity, action, label, deletable, searchCompany } = crud;
   const name = textOf(entity ?? action);
   const existing = [THIRD_PARTY_CONFIG, COMMITMENT_CONFIG].find(

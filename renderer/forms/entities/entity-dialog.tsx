@@ -30,15 +30,18 @@ interface EntityDialogProps {
   readonly config: EntityConfig;
   /** The record to change; without one a new one is made. */
   readonly record?: StoredRecord | undefined;
-  readonly onSuccess: () => void;
+  /** What a new one begins with. */
+  readonly proposed?: Fields;
+  readonly onSuccess?: () => void;
 }
 
 /** Makes, changes or deletes one record of the books. */
 export function EntityCrudDialog(props: EntityDialogProps) {
   const database = useDatabase();
   const dialog = useDialog();
-  const { config, record } = props;
-  const editor = createEntityEditor({ config, initialValues: record?.values, isNew: !record });
+  const { config, record, proposed } = props;
+  const initialValues = record?.values ?? proposed;
+  const editor = createEntityEditor({ config, initialValues, isNew: !record });
   const name = config.label.toLowerCase();
   const title = config.action ? config.label : record ? `Modifier ${name}` : newOne(name);
   const [isDeletionAsked, askDeletion] = createSignal(false);
@@ -53,7 +56,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
         ...(config.action && doc_id && { actions: [{ label: "Ouvrir", onClick: open }] }),
       });
       dialog.close();
-      props.onSuccess();
+      props.onSuccess?.();
     };
   const saving = createSubmission(
     {

@@ -2,6 +2,7 @@ import { onCleanup } from "solid-js";
 import { analyticsTab, viewTab } from "../../data/tabs";
 import type { WorkScope } from "../../data/work-context/work-context";
 import { listen } from "../../foundation/window-events";
+import { useDialog } from "../../kit/dialog/stack";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE } from "../../state/tabs/session-tabs";
 import type { SessionScope } from "../scope/session-scope";
@@ -25,6 +26,7 @@ const scopeOf = (periodId: string | null | undefined): WorkScope =>
 /** Screens that only want something shown announce it; here is who shows it. */
 export function answerRequests({ shown, scope, tabs, review, handToParent, askAgent }: Desk): void {
   const file = useFile();
+  const dialog = useDialog();
 
   function perform(action: ParentSessionAction) {
     switch (action.type) {
@@ -64,6 +66,10 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
         String(value),
       ]);
       tabs.openTab(viewTab(asked.name, Object.fromEntries(filters)));
+    }),
+    listen("tolvo-write-entry", async (entry) => {
+      const { loadEntryForm } = await import("../../analytics/mdx/entry-form");
+      await dialog.show(await loadEntryForm(entry));
     }),
     listen("tolvo-views-changed", (changed) => {
       if (changed?.action === "deleted") tabs.closeView(changed.path);

@@ -1,0 +1,80 @@
+import type { PeriodRecord } from "../periods/load";
+import { add, type Cents, negate, subtract, toCents, toEuros } from "../records/money";
+import type { ProposedEntry } from "../records/workflow-actions";
+import type { AccountBalance } from "./facts";
+
+/** Debits count up, credits down. */
+interface Part {
+  readonly account: string;
+  readonly amount: Cents;
+}
+
+type Balances = readonly AccountBalance[];
+
+const sumOf = (parts: readonly Part[]) => add(...parts.map(({ amount }) => amount));
+
+const linesOf = (parts: readonly Part[]): ProposedEntry["lignes"] =>
+  parts
+    .filter(({ amount }) => amount !== 0)
+    .map(({ account, amount }) => ({
+      compte: account,
+      debit: amount > 0 ? toEuros(amount) : null,
+      credit: amount < 0 ? toEuros(negate(amount)) : null,
+    }));
+
+const held = (balances: Balances, accounts: RegExp): Part[] =>
+  balances.flatMap(({ account, amount }) =>
+    accounts.test(account) ? { account, amount: toCents(amount) } : [],
+  );
+
+const emptied = (parts: readonly Part[]): Part[] =>
+  parts.map(({ account, amount }) => ({ account, amount: negate(amount) }));
+
+/** What a result leaves: a profit covers earlier losses first, and a loss uses up earlier profits. */
+function carriedForward(amount: Cents, balances: Balances): Part[] {
+  const [own, other] = amount < 0 ? ["110", "119"] : ["119", "110"];
+  const earlier = held(balances, new RegExp(`^${other}`));
+  const isOpposite = Math.sign(sumOf(earlier)) === -Math.sign(amount);
+  const size = isOpposite ? Math.min(Math.abs(amount), Math.abs(sumOf(earlier))) : 0;
+  const covered = (size * Math.sign(amount)) as Cents;
+  return [
+    { account: other, amount: covered },
+    { account: own, amount: subtract(amount, covered) },
+  ];
+}
+
+/** The result of the former year, carried forward but for what the law puts in reserve. */
+export function allocationEntry(
+  balances: Balances,
+  reserve: Cents,
+  former: PeriodRecord,
+  day: string,
+): ProposedEntry {
+  const result = held(balances, /^12/);
+  const year = former.label.toLowerCase();
+  return {
+    type_od: "affectation_resultat",
+    date_piece: day,
+    libelle: `Affectation du résultat, ${year}`,
+    justification: `Décision des associés sur le résultat de l’${year}`,
+    lignes: linesOf([
+      ...emptied(result),
+      { account: "1061", amount: negate(reserve) },
+      ...carriedForward(add(sumOf(result), reserve), balances),
+    ]),
+  };
+}
+
+/** What the VAT accounts hold becomes one debt to the state, or one credit. */
+export function vatEntry(balances: Balances, accounts: RegExp, year: PeriodRecord): ProposedEntry {
+  const vat = held(balances, accounts);
+  const left = sumOf(vat);
+  const label = year.label.toLowerCase();
+  return {
+    type_od: "tva_liquidation",
+    date_piece: year.end_date,
+    libelle: `Liquidation de TVA, ${label}`,
+    justification: `Solde des comptes de TVA après les déclarations de l’${label}`,
+    lignes: linesOf([...emptied(vat), { account: left < 0 ? "44551" : "44567", amount: left }]),
+  };
+}
