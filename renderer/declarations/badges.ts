@@ -65,11 +65,11 @@ export function balanceOf({
   standing,
   declaration,
 }: Pick<DeclarationRow, "standing" | "declaration">) {
-  const { payable = null, carried = null, corrected_payable } = declaration ?? {};
+  const { payable = null, carried = null, left_to_pay = null } = declaration ?? {};
   if (payable === null || standing === "not_due") return undefined;
   const told = (amount: number) => `${formatAmount(amount)}\u00a0€`;
   if (payable === 0 && carried) return { direction: "Crédit", amount: told(carried) };
-  const left = payable - ((standing === "to_file" && corrected_payable) || 0);
+  const left = standing === "to_file" ? (left_to_pay ?? payable) : payable;
   const direction = left > 0 ? "À payer" : left < 0 ? "À recevoir" : "Solde nul";
   return { direction, amount: told(Math.abs(left)) };
 }

@@ -33,7 +33,7 @@ test.each([
 test("whoever corrects a filed return is told to pay the difference only", async () => {
   const ask = vi.fn(async () => undefined);
   const desk = createDeclarationDesk(openDatabase({}).database, ask);
-  const declaration = { payable: 900, corrected_payable: 700 } as DeclarationRow["declaration"];
+  const declaration = { payable: 900, left_to_pay: 200 } as DeclarationRow["declaration"];
   await desk.take({ ...row, declaration }, "submit");
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ payable: 200 }));
 });

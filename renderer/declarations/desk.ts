@@ -116,7 +116,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       let day: string | undefined;
       if (step === "submit") {
         const { label, periodId, declaration } = row;
-        const payable = (declaration?.payable ?? 0) - (declaration?.corrected_payable ?? 0);
+        const payable = declaration?.left_to_pay ?? null;
         const isIncomplete = row.obstacles !== undefined;
         const declarationId = declaration?.id ?? "";
         day = await askFiling({ label, periodId, declarationId, payable, isIncomplete });

@@ -38,7 +38,7 @@ function FilingDialog(props: FilingDialogProps) {
   const [day, setDay] = createSignal(todayIso());
   // The return may be prepared anew while one reads.
   const stored = database.rows(preparedReturnSql(props.declarationId));
-  const payable = () => stored.value()?.[0]?.payable ?? props.payable ?? 0;
+  const payable = () => stored.value()?.[0]?.left_to_pay ?? props.payable ?? 0;
   const toCheck = () => stored.value()?.[0]?.to_check ?? [];
   return (
     <TolvoDialog

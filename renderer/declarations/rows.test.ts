@@ -26,7 +26,7 @@ const declaration = (fields: Partial<FiscalDeclarationRow>): FiscalDeclarationRo
     payable: 0,
     payable_display: null,
     carried: null,
-    corrected_payable: null,
+    left_to_pay: null,
     line_count: 0,
     entry_count: 0,
   },
@@ -188,8 +188,8 @@ test.each([
   [{ payable: 0, carried: 90 }, "Crédit"],
   [{ payable: 0 }, "Solde nul"],
   [{ payable: null }, undefined],
-  [{ payable: 900, corrected_payable: 700 }, "À payer", "200,00\u00a0€"],
-  [{ payable: 700, corrected_payable: 700 }, "Solde nul"],
+  [{ payable: 900, left_to_pay: 200 }, "À payer", "200,00\u00a0€"],
+  [{ payable: 700, left_to_pay: 0 }, "Solde nul"],
 ])("a return with %j reads %s", (fields, direction, amount?: string) => {
   const told = balanceOf({ standing: "to_file", declaration: declaration(fields) });
   expect(told?.direction).toBe(direction);

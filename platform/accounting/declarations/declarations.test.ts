@@ -211,7 +211,7 @@ test("the year goes on to its tax and its annual return", async () => {
   const { presentation } = await desk.books.done("workflow_status", {
     period_id: period("TVA 03"),
   });
-  const told = { id: corrected.declaration_id, corrected_payable: 423 };
+  const told = { id: corrected.declaration_id, left_to_pay: -20 };
   expect(presentation).toHaveProperty(
     "inventory.declarations",
     expect.arrayContaining([expect.objectContaining(told)]),

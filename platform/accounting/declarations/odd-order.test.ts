@@ -31,7 +31,7 @@ async function write(day: string, ...lignes: readonly (readonly [string, number]
 
 const place = (name: string, form_code: string) => ({ period_id: periods.get(name), form_code });
 
-/** Prepares a return, corrects it if it was filed, and files it: its filled boxes, and what to check. */
+/** Prepares a return, corrects it if it was filed, and files it: its filled boxes, what is left to pay and to check. */
 async function file(name: string, form: string) {
   const params = { ...place(name, form), regenerate: true };
   const { declaration_id, to_check } = await desk.done("fiscal_action", "PREPARE", params);
@@ -39,8 +39,9 @@ async function file(name: string, form: string) {
     name: "formulaire",
     params: { period_id: periods.get(name), form_code: form },
   });
-  const [stored] = await desk.books.rows<{ payload: Payload }>(
-    "SELECT payload_json AS payload FROM fiscal_declaration WHERE id = $1",
+  const [stored] = await desk.books.rows<{ payload: Payload; left: number }>(
+    `SELECT payload_json AS payload, left_to_pay(declaration) AS left
+     FROM fiscal_declaration declaration WHERE id = $1`,
     [declaration_id],
   );
   const filled = (cells: readonly (readonly [string, number | null])[]) =>
@@ -57,7 +58,7 @@ async function file(name: string, form: string) {
   expect(filled(rows.map(({ cell_ref, amount }) => [cell_ref, amount]))).toEqual(boxes);
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   await desk.approveAll();
-  return { boxes, remarks: (to_check as string[]).join(" ") };
+  return { boxes, left: stored?.left, remarks: (to_check as string[]).join(" ") };
 }
 
 const toCorrect = async () =>
@@ -115,9 +116,11 @@ test("a correction goes on to the returns after it, and counts what was paid bef
   expect(await toCorrect()).toEqual(["CA3 09", "2572 12", "CA3 12"]);
   expect((await file("TVA 09", "CA3")).boxes).toMatchObject({ 20: 50, 27: 50 });
   expect((await file("TVA 12", "CA3")).boxes).toMatchObject({ 22: 50, 27: 50 });
-  const tax = (await file("IS_SOLDE 12", "2572")).boxes;
-  expect(tax).toMatchObject({ 15: 488, 69: 525, 12: 37 });
-  expect(tax).not.toHaveProperty("11");
+  const tax = await file("IS_SOLDE 12", "2572");
+  expect(tax.boxes).toMatchObject({ 15: 488, 69: 525, 12: 37 });
+  expect(tax.boxes).not.toHaveProperty("11");
+  // Its boxes have taken off what was paid: that isn't done again.
+  expect(tax.left).toBe(-37);
   expect(await toCorrect()).toEqual([]);
 });
 

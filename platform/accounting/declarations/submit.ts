@@ -25,8 +25,7 @@ interface SubmittedDeclaration {
   readonly end_date: string;
   readonly label: string;
   readonly ready_on: Day;
-  /** With the return that it corrects. */
-  readonly paid: number | null;
+  readonly left_to_pay: number | null;
 }
 
 interface Receipt {
@@ -40,9 +39,7 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const { tx, detail } = call;
   const declaration = await tx.first<SubmittedDeclaration>(
     `SELECT declaration.*, end_date, period.metadata->>'label' AS label,
-       end_date + prep_offset_days AS ready_on,
-       (SELECT former.payable FROM fiscal_declaration former
-        WHERE former.id = declaration.replaces_id) AS paid
+       end_date + prep_offset_days AS ready_on, left_to_pay(declaration)
      FROM fiscal_declaration declaration JOIN period ON period.id = period_id
      JOIN ref_fiscal_form form ON form.code = form_code
      WHERE declaration.id = $1`,
@@ -91,7 +88,7 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   detail(declaration.label);
   const settled =
     form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
-  const owed = (declaration.payable ?? 0) > (declaration.paid ?? 0);
+  const owed = (declaration.left_to_pay ?? 0) > 0;
   return {
     message:
       isInstalment(form_code) && declaration.payable === 0

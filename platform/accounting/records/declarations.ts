@@ -33,8 +33,8 @@ export interface FiscalDeclarationRow {
   readonly payable_display: string | null;
   /** VAT credit that the next return takes over. */
   readonly carried: number | null;
-  /** What the filed return that it corrects came to: only the difference is left to pay. */
-  readonly corrected_payable: number | null;
+  /** The same, less what was paid with the return that it corrects. */
+  readonly left_to_pay: number | null;
   readonly line_count: number | null;
   readonly entry_count: number | null;
   readonly artifact_filename: string | null;

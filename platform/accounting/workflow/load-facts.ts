@@ -149,8 +149,7 @@ const declarations = `
     nullif(jsonb_extract_path_text(payload_json, form_code,
       CASE form_code WHEN 'CA3' THEN '27_TAXE' WHEN 'CA12' THEN '51_TAXE' END, 'amount')::numeric, 0)
       AS carried,
-    (SELECT former.payable FROM fiscal_declaration former WHERE former.id = declaration.replaces_id)
-      AS corrected_payable,
+    left_to_pay(declaration),
     line_count, entry_count, filename AS artifact_filename,
     storage_url AS artifact_url, submitted_at, source_file_id
   FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code

@@ -384,7 +384,7 @@ test.each<
     payable,
     payable_display: null,
     carried: null,
-    corrected_payable: null,
+    left_to_pay: payable,
     line_count: 0,
     entry_count: payable,
     artifact_filename: null,
