@@ -547,6 +547,23 @@ test.each([
   expect(forms.map((form) => form.elements().length)).toEqual(expected);
 });
 
+test("an answer that the books took and ask about again comes back as they read it", async () => {
+  const field = { type: "number", label: "Montant TTC", required: true };
+  const schema = { layout: "fields", fields: { montant_ttc: field } };
+  const { changes, rewrite } = await openPiece({
+    blockings: [question("tva_mismatch", "annotation", { resolution_schema: schema })],
+  });
+  await button(/Une question/).click();
+  const total = page.getByLabelText("Montant TTC");
+  await total.fill("250");
+  rewrite({ montants: { ttc: 140 } });
+  await expect.element(total).toHaveValue("250");
+  await button("Valider").click();
+  await vi.waitFor(() => expect(changes).toHaveLength(1));
+  rewrite({ montants: { ttc: 240 } });
+  await expect.element(total).toHaveValue("240");
+});
+
 test("a list of answers stays open while somebody else changes the piece", async () => {
   const extra = { extra_fields: { new_type: { type: "enum", label: "Nature", options: [] } } };
   const schema = { resolution_schema: { ...choices("keep", "reject"), ...extra } };

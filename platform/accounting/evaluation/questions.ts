@@ -6,7 +6,7 @@ import { amountDue } from "../reconciliation/settlement";
 import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
-import { add, type Cents, formatAmount, subtract } from "../records/money";
+import { add, type Cents, formatAmount, noCents, subtract, toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
@@ -194,11 +194,14 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
   ];
 }
 
-function wrongTotal({ gap }: InvoiceFacts): Raised {
+function wrongTotal(facts: InvoiceFacts): Raised {
+  const { gap, isOverbilled } = facts;
   const size = formatAmount(Math.abs(gap) as Cents);
   return raise(
     "tva_mismatch",
-    `Le total TTC ${gap > 0 ? "dépasse de" : "est inférieur de"} ${size} ${gap > 0 ? "" : "à "}la somme des montants HT, de la TVA et du non taxable.`,
+    isOverbilled
+      ? `La TVA facturée dépasse de ${size} celle que donnent les taux : ce surplus n’est pas déductible. Demandez une facture corrigée, ou comptez-le en montant non taxable.`
+      : `Le total TTC ${gap > 0 ? "dépasse de" : "est inférieur de"} ${size} ${gap > 0 ? "" : "à "}la somme des montants HT, de la TVA et du non taxable.`,
     {
       details: {
         targets: [
@@ -214,9 +217,22 @@ function wrongTotal({ gap }: InvoiceFacts): Raised {
           montant_ttc: { type: "number", label: "Montant TTC", required: true },
           montant_non_taxable: { type: "number", label: "Montant non taxable" },
         },
+        ...(isOverbilled && !facts.foreign && { prefill: withoutSurplus(facts) }),
       },
     },
   );
+}
+
+/** The amounts of an invoice whose VAT is too high, with what is too much as a part of the price. */
+function withoutSurplus({ total = noCents, lines }: InvoiceFacts) {
+  const taxed = lines.filter(({ vatRate }) => vatRate > 0);
+  const [net, vat] = [add(...taxed.map((line) => line.net)), add(...taxed.map((line) => line.vat))];
+  return {
+    montant_ht: toEuros(net),
+    montant_tva: toEuros(vat),
+    montant_ttc: toEuros(total),
+    montant_non_taxable: toEuros(subtract(total, add(net, vat))),
+  };
 }
 
 /** Purchases reach the company or its manager; sales come from the company. */

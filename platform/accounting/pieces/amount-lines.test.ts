@@ -53,8 +53,18 @@ test.each([
 test("a total that does not add up is told, not hidden", () => {
   const wrong = { ttc: 130, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] };
   expect(invoice(wrong).gap).toBe(toCents(10));
-  // The printed VAT counts more than the one that follows from the rate.
-  expect(invoice({ ...wrong, tva: 30 })).toMatchObject({ gap: 0, lines: [{ vat: 3000 }] });
+});
+
+test.each([
+  ["counts more than the one that follows from its rate", "FACTURE_FOURNISSEUR", "10.00", 20, 0],
+  ["is no VAT where no rate explains it", "FACTURE_FOURNISSEUR", "20.00", 30, 10],
+  ["is owed by whoever bills it", "FACTURE_CLIENT", "20.00", 30, 0],
+] as const)("printed VAT %s", (_, nature, taux_tva, tva, gap) => {
+  const montants = { ttc: 100 + tva, tva, detail_ht: [{ montant_ht: 100, taux_tva }] };
+  expect(readFacts(nature, { montants: { ...montants, has_taxes: true } })).toMatchObject({
+    ...{ gap: toCents(gap), isOverbilled: gap > 0 },
+    lines: [{ vat: toCents(tva - gap) }],
+  });
 });
 
 test("a distance sale bears whatever VAT its total adds", () => {

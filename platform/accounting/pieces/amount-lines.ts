@@ -16,6 +16,8 @@ interface PrintedAmounts {
   readonly economicLines: readonly EconomicLine[];
   readonly category: string | undefined;
   readonly reverseCharge: boolean;
+  /** Of a sale all that was billed is owed; a buyer deducts no more than the law takes. */
+  readonly side: InvoiceFacts["side"];
   /** By the rates of another country, which nobody knows here. */
   readonly taxedAbroad: boolean;
   /** Euros for one unit of the printed currency; undefined while unknown. */
@@ -51,6 +53,8 @@ interface Amounts {
   readonly lines: readonly AmountLine[];
   /** Total less lines, in the printed currency; 0 when rounding explains it. */
   readonly gap: Cents;
+  /** The gap is VAT that no rate explains. */
+  readonly isOverbilled: boolean;
 }
 
 /** Suppliers round VAT by line or by sum; more than this is a wrong amount. */
@@ -64,8 +68,12 @@ export function amountLines(given: PrintedAmounts): Amounts {
   const gap = subtract(ttc, sumOf(lines));
   const explained = Math.abs(gap) <= roundingTolerance;
   const exact = explained ? absorb(lines, gap) : lines;
+  const told = {
+    gap: explained ? noCents : gap,
+    isOverbilled: gap > roundingTolerance && isBeyondRates(lines, printed),
+  };
   if (printed.ttc === undefined || rate === undefined) {
-    return { total: undefined, lines: [], gap: explained ? noCents : gap };
+    return { total: undefined, lines: [], ...told };
   }
   const total = convert(ttc, rate);
   const converted = exact.map((line) => ({
@@ -76,7 +84,7 @@ export function amountLines(given: PrintedAmounts): Amounts {
   return {
     total,
     lines: explained ? absorb(converted, subtract(total, sumOf(converted))) : converted,
-    gap: explained ? noCents : gap,
+    ...told,
   };
 }
 
@@ -186,9 +194,19 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
     }
   }
   const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
-  if (printed.tva === undefined) return taxed;
+  if (printed.tva === undefined || isBeyondRates(taxed, printed)) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
   return absorb(taxed, subtract(printed.tva, computed));
+}
+
+/** The standard rate in percent, with what tills add that round each article. */
+const MOST_DEDUCTED = 21;
+
+/** Rates may be misread, and the VAT right: only more than all of them is none. */
+function isBeyondRates(lines: readonly AmountLine[], { side, tva = noCents }: PrintedAmounts) {
+  const net = add(...lines.map((line) => line.net));
+  const most = share(net, MOST_DEDUCTED) + roundingTolerance;
+  return side === "purchase" && lines.some(({ vat }) => vat > 0) && tva > most;
 }
 
 /** The highest rate of the Union, in percent. */

@@ -57,6 +57,8 @@ export interface InvoiceFacts extends Dated {
   readonly lines: readonly AmountLine[];
   /** Total less lines, beyond what rounding explains. */
   readonly gap: Cents;
+  /** The gap is VAT that no rate explains. */
+  readonly isOverbilled: boolean;
   readonly category: string | undefined;
   /** VAT owed by the buyer: the lines bear their rate but no VAT. */
   readonly reverseCharge: boolean;

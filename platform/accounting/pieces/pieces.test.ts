@@ -314,6 +314,12 @@ test("answers to open questions", async () => {
   const billed = { montant_ht: 100, montant_tva: 10, montant_ttc: 110 };
   await answered(invoice({ numero_facture: "R-00", ...owed }), "tva_mismatch", billed);
 
+  const montants = { ttc: 240, tva: 50, has_taxes: true };
+  const tooMuch = { ...montants, detail_ht: [{ montant_ht: 190, taux_tva: "20.00" }] };
+  const deducted = { montant_ht: 190, montant_tva: 38, montant_ttc: 240, montant_non_taxable: 12 };
+  const overbilled = invoice({ numero_facture: "R-01", montants: tooMuch });
+  expect(await answered(overbilled, "tva_mismatch", deducted)).toMatchObject({ amount: 240 });
+
   const sale = invoice({ numero_facture: "R-2", sender: lumen, receiver: papeterie });
   const side = { action: "FACTURE_CLIENT" };
   expect(await answered(sale, "orientation_undetermined", side)).toMatchObject({

@@ -261,11 +261,12 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     type: category_type,
     value,
   }));
-  const { total, lines, gap } = amountLines({
+  const { total, lines, gap, isOverbilled } = amountLines({
     ...given.montants,
     economicLines: given.lignes_economiques,
     category,
     reverseCharge,
+    side,
     taxedAbroad: isTaxedAbroad({ side, fiscalCategories }),
     rate: currency === "EUR" ? 1 : given.booking_rate,
   });
@@ -282,6 +283,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     total,
     lines,
     gap,
+    isOverbilled,
     category,
     reverseCharge,
     intraEu: given.intra_eu,

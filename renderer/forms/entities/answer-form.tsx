@@ -1,4 +1,4 @@
-import { createSignal, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
 import type { Fields } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -39,8 +39,17 @@ export function AnswerForm(props: {
     if (!isSending()) tellUnsent();
   });
 
+  /** Under which question the books took the answer: one that is asked anew comes with its own values. */
+  const [answered, setAnswered] = createSignal<Fields>();
+  createEffect(() => {
+    if (!answered() || answered() === props.initialValues) return;
+    setAnswered();
+    setTyped({});
+  });
+
   function enter(key: string, value: unknown) {
     setProblem();
+    setAnswered();
     const now = setTyped((before) => ({ ...before, [key]: value }));
     said = typedText(props.config.fields, now);
   }
@@ -50,8 +59,10 @@ export function AnswerForm(props: {
     setError(found?.text);
     if (found) return;
     setSending(true);
+    const asked = props.initialValues;
     const refused = await props.onSubmit(collectData(fields, values())).catch(plainReason);
     if (refused && isGone) tellUnsent();
+    if (!refused) setAnswered(asked);
     setError(refused);
     setSending(false);
   }
