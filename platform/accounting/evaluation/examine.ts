@@ -24,7 +24,7 @@ import { findToldPayments, toldBesidePieces } from "../reconciliation/told-payme
 import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
-import { recordLoan } from "./loans";
+import { recordContract } from "./contracts";
 import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
 import {
@@ -95,7 +95,7 @@ export async function examine(
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
-  if (onData.length === 0) await recordLoan(tx, found);
+  if (onData.length === 0) await recordContract(tx, found);
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],

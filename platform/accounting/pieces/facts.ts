@@ -1,5 +1,7 @@
 import type { SkippedBlocking } from "../records/blockings";
+import type { CommitmentRecord } from "../records/commitments";
 import type { Day } from "../records/days";
+import type { CommitmentTerms } from "../records/instalments";
 import type { Nature } from "../records/labels";
 import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
@@ -124,8 +126,10 @@ export interface TaxNoticeFacts extends Dated {
 
 interface CommitmentFacts extends Dated {
   readonly kind: "commitment";
+  readonly type: CommitmentRecord["type"];
   readonly partner: string | undefined;
-  /** Of a loan: what each payment holds beside capital. */
+  readonly terms: Omit<CommitmentTerms, "start_date">;
+  /** As the contract lists them; those of a loan with what each payment holds beside capital. */
   readonly instalments: readonly LoanInstalment[];
 }
 

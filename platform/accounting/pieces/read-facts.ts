@@ -2,8 +2,9 @@ import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
+import type { CommitmentRecord } from "../records/commitments";
 import { type Nature, natureLabel } from "../records/labels";
-import { add, type Cents, negate, noCents, subtract, toCents } from "../records/money";
+import { add, type Cents, negate, noCents, subtract, toCents, toEuros } from "../records/money";
 import { isBalance, mainPoste } from "../records/statement-balances";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
@@ -120,6 +121,9 @@ const commitment = z.object({
   organisme: texts,
   objet: texts,
   date_debut: days,
+  date_fin: days,
+  frequence: texts,
+  montant_periode: amounts,
   echeances: listOf(
     z.object({
       date_echeance: day,
@@ -130,6 +134,20 @@ const commitment = z.object({
     }),
   ),
 });
+
+const commitmentTypes: Readonly<Record<string, CommitmentRecord["type"]>> = {
+  bail: "LEASE",
+  emprunt: "LOAN",
+  garantie: "GUARANTEE",
+};
+
+const frequencies: Readonly<Record<string, CommitmentRecord["frequency"]>> = {
+  mensuelle: "MONTHLY",
+  trimestrielle: "QUARTERLY",
+  semestrielle: "SEMIANNUAL",
+  annuelle: "ANNUAL",
+  ponctuelle: "ONE_TIME",
+};
 
 const statement = z.object({
   banque: texts,
@@ -206,8 +224,14 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
         date: given.date_debut,
         dueDate: undefined,
         label: given.objet,
+        type: commitmentTypes[given.type_engagement ?? ""] ?? "OTHER",
         partner: given.organisme,
-        instalments: given.type_engagement === "emprunt" ? given.echeances.map(readInstalment) : [],
+        terms: {
+          end_date: given.date_fin ?? null,
+          frequency: frequencies[given.frequence ?? ""] ?? null,
+          period_amount: toEuros(given.montant_periode) || null,
+        },
+        instalments: given.echeances.map(readInstalment),
       };
     }
     case "RELEVE_BANCAIRE":

@@ -1,4 +1,5 @@
 import type { Transaction } from "../core/database";
+import { toldBy } from "../records/settling";
 
 interface Pair {
   readonly instalment: number;
@@ -29,6 +30,31 @@ const inexactLoanPayments = `
   ORDER BY abs(value_date - due_date), due_date, due.id, txn.id`;
 
 /**
+ * Payments of a lease or another regular contract that come near to its instalment. Those without a piece, as
+ * insurers take them, belong to whom the bank names.
+ */
+const contractPayments = `
+  WITH due AS MATERIALIZED (
+    SELECT part.id, due_date, part.amount, third_party_id, party.name
+    FROM commitment_schedule part JOIN commitment ON commitment.id = commitment_id
+    JOIN third_party party ON party.id = third_party_id
+    WHERE type <> 'LOAN' AND frequency IS NOT NULL AND paid_at IS NULL AND status <> 'CANCELLED'
+      AND due_date <= current_date + 10)
+  SELECT DISTINCT due.id AS instalment, txn.id AS txn_id, txn.label,
+    CASE WHEN doc_id IS NULL THEN due.name END AS party,
+    abs(due.amount + txn.amount) AS gap, abs(value_date - due.due_date) AS days
+  FROM due JOIN bank_transaction txn ON value_date BETWEEN due.due_date - 10 AND due.due_date + 20
+    AND fits_instalment(-txn.amount, due.amount)
+  JOIN reconciliation_group recon ON recon.txn_id = txn.id
+  JOIN reconciliation_item item ON group_id = recon.id
+  LEFT JOIN document ON document.id = doc_id
+  WHERE (document.third_party_id = due.third_party_id
+      OR doc_id IS NULL AND item.metadata ? 'direct_category')
+    AND recon.metadata->>'mode' IS DISTINCT FROM 'WAITING_471'
+    AND NOT EXISTS (SELECT 1 FROM commitment_schedule WHERE paid_txn_id = txn.id)
+  ORDER BY gap, days, due.id, txn.id`;
+
+/**
  * Keeps the instalments of commitments in line with the bank: a reconciled payment to the same
  * party, of the same amount and near its day, settles one. Loans are paid without piece.
  */
@@ -56,6 +82,11 @@ export async function settleInstalments(tx: Transaction): Promise<void> {
   );
   await settle(tx, pairs);
   await settle(tx, await tx.all<Pair>(inexactLoanPayments));
+  const near = await tx.all<Pair & { label: string; party: string | null }>(contractPayments);
+  await settle(
+    tx,
+    near.filter(({ label, party }) => !party || toldBy(label, { thirdParty: party })),
+  );
 }
 
 async function settle(tx: Transaction, pairs: readonly Pair[]): Promise<void> {
