@@ -14,6 +14,7 @@ crud:
   fields:
     - {key: client, label: Client, required: true, known: "SELECT known AS client"}
     - {key: notes, label: Notes}
+    - {key: remarks, label: Remarques, multiline: true}
     - {key: price, label: Prix, type: number}
 ---
 <Source sql="SELECT id, client, notes, price"><Table columns="client:Client" /></Source>
@@ -50,6 +51,18 @@ test("a form that was taken takes nothing more, whatever is still pressed", asyn
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   clearInterval(timer);
   expect(sent).toHaveLength(1);
+});
+
+test("Enter begins the next line of a remark, and sends nothing", async () => {
+  const { sent } = await openInvoice();
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  await textbox("Remarques").click();
+  await userEvent.keyboard("Merci.{Enter}Par virement.");
+  expect(sent).toEqual([]);
+  await button("Créer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(sent).toMatchObject([{ params: { remarks: "Merci.\nPar virement." } }]);
 });
 
 test("what others changed since a form opened is shown before it is saved, and never written back", async () => {

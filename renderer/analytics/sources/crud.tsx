@@ -37,7 +37,7 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, none, settings, visibleWhen: condition } = field;
+  const { known, multiline, none, settings, visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -46,6 +46,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     type: widgets.includes(String(type)) ? (type as FieldWidget) : "text",
     required: Boolean(required),
     mono: Boolean(mono),
+    multiline: Boolean(multiline),
     ...(placeholder !== undefined && { placeholder: String(placeholder) }),
     // What is empty as "0.00" is filled as "60,00".
     isAmount: placeholder === "0.00",

@@ -49,6 +49,8 @@ export interface EntityFieldConfig {
   readonly required?: boolean;
   readonly placeholder?: string;
   readonly mono?: boolean;
+  /** A text of several lines, where Enter begins the next one. */
+  readonly multiline?: boolean;
   /** Written with its cents: "60,00". */
   readonly isAmount?: boolean;
   /** Written after the value: "%". */

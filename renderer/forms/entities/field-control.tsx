@@ -118,6 +118,19 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
           {props.field.label}
         </Switch>
       </Match>
+      <Match when={props.field.multiline}>
+        <textarea
+          {...naming()}
+          class="tolvo-canon-textfield"
+          rows={1}
+          data-tone={props.tone}
+          placeholder={props.field.placeholder}
+          disabled={props.disabled}
+          value={textOf(props.value)}
+          onInput={({ currentTarget }) => props.onChange(currentTarget.value)}
+          onBlur={({ currentTarget }) => props.onCommit?.(currentTarget.value)}
+        />
+      </Match>
       <Match when={props.field.type === "date"}>
         <TolvoDateInput
           {...naming()}
