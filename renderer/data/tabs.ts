@@ -113,3 +113,15 @@ export function docFromTab(tab: string): { url: string; label: string } | undefi
 
 const siteOf = (address: string) =>
   URL.canParse(address) ? new URL(address).hostname.replace("www.", "") : "Document";
+
+const readers = [
+  tableFromTab,
+  viewFromTab,
+  declarationFromTab,
+  declarationArtifactFromTab,
+  analyticsFromTab,
+  docFromTab,
+];
+
+/** A newer version, taken back since, may have stored tabs of other kinds. */
+export const isAccountingTab = (tab: string) => readers.some((read) => read(tab) !== undefined);

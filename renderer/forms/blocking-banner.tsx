@@ -2,6 +2,7 @@ import { createSignal, For, type JSX, Show } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
+import { counted } from "../foundation/plural";
 import type { Fields } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
@@ -51,8 +52,8 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
     props.blocking.code === "extraction_failed"
       ? "Extraction à corriger"
       : blockingDisplayTitle(props.blocking);
-  const lines = () =>
-    isValidation() ? [] : blockingDetailLines(props.blocking).slice(0, MOST_LINES);
+  const lines = () => (isValidation() ? [] : blockingDetailLines(props.blocking));
+  const hidden = () => lines().length - MOST_LINES;
 
   const settle = (run: () => Promise<McpToolResult>) =>
     task.start(async () => {
@@ -86,7 +87,10 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
     <>
       <Alert icon="triangle-alert" title={title()} tone={isSoft() ? "warning" : "critical"}>
         <Show when={blockingDisplayMessage(props.blocking)}>{(text) => <p>{text()}</p>}</Show>
-        <For each={lines()}>{(line) => <p>{line}</p>}</For>
+        <For each={lines().slice(0, MOST_LINES)}>{(line) => <p>{line}</p>}</For>
+        <Show when={hidden() > 0}>
+          <p>et {counted(hidden(), "autre")}</p>
+        </Show>
         <Show when={isSkippable() && props.blocking.skip_consequence}>
           {(text) => <p>{text()}</p>}
         </Show>

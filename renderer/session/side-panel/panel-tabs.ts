@@ -1,4 +1,5 @@
 import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-js";
+import { isAccountingTab } from "../../data/tabs";
 import { useFile } from "../../state/files/context";
 import { canonicalTab } from "../../state/tabs/session-tabs";
 import { createSessionTabs } from "../../state/tabs/side-panel-tabs";
@@ -23,8 +24,10 @@ export interface OpenTab {
 /** The side panel's tabs as they are shown. */
 export function createPanelTabs(shown: ShownSession) {
   const file = useFile();
+  const isKnown = (tab: string) =>
+    tab === "context" || file.pathFromTab(tab) !== undefined || isAccountingTab(tab);
   const derived = createSessionTabs({
-    tabs: shown.tabs,
+    tabs: () => ({ active: shown.tabs().active, all: () => shown.tabs().all().filter(isKnown) }),
     pathFromTab: file.pathFromTab,
     normalizeTab: (tab) => canonicalTab(file, tab),
     review: () => true,

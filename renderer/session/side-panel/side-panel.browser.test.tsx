@@ -40,6 +40,16 @@ test("a text file comes back to where it was left in its session", async () => {
   await vi.waitFor(() => expect(pane()?.scrollTop).toBe(700));
 });
 
+test("a tab of a kind that this version doesn't know is passed over", async () => {
+  const { state } = await openDesk("ses_1", { screens: Panel, files: { "notes.md": "1" } });
+  state.openTab(tab);
+  state.openTab("newer://1");
+  await vi.waitFor(() =>
+    expect(document.querySelector("#review-panel .scroll-view__viewport")).not.toBeNull(),
+  );
+  await expect.element(page.getByRole("tab", { selected: true })).toHaveTextContent("notes.md");
+});
+
 test("the Tab key gets past tabs that don't all fit", async () => {
   await page.viewport(1000, 600);
   const { state } = await openDesk("ses_1", { screens: Panel, answers: noPiece });

@@ -55,8 +55,7 @@ function OpenPanel() {
   const { shown, panelTabs } = useSessionDesk();
   const kindOf = useTabKinds();
   const isDrawn = drawnAfterConversation(shown);
-  /** Those that have a place in the strip. */
-  const listed = createMemo(() => panelTabs.openedTabs().filter((id) => kindOf(id) !== undefined));
+  const listed = panelTabs.openedTabs;
   /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
   const visited = createMemo<readonly OpenTab[]>(
     (before) => {
