@@ -97,6 +97,8 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
       log.warn("windows not kept for the restart", { error });
     });
     await app.relaunch();
+    // Its user stayed.
+    windows.forgetRestart();
   };
   const pinchZoom = createPinchZoom(shell.windows, stores);
   const updater = createUpdater({

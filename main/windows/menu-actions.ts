@@ -43,7 +43,8 @@ export async function runDesktopMenuAction(
     case "window.toggleMaximize":
       return window.toggleMaximise();
     case "window.close":
-      return window.close();
+      if (await window.leave()) await window.close();
+      return;
     case "app.relaunch":
       return context.relaunch();
     default:

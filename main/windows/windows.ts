@@ -10,6 +10,8 @@ export interface AppWindows {
   createFirstWindows(): Promise<ShellWindow>;
   /** Has the next start open the windows of the company that is looked at, as they are now. */
   keepForRestart(): Promise<void>;
+  /** There is none after all. */
+  forgetRestart(): void;
   createLoadingWindow(): Promise<ShellWindow>;
   /** Paints every window opened from now on, so that none begins with a flash of white. */
   setBackgroundColor(color: string): void;
@@ -73,6 +75,7 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
         kept.filter(({ session }) => session[ACTIVE_SIREN] === company),
       );
     },
+    forgetRestart: () => state().delete("restart"),
     createLoadingWindow: () =>
       windows.open({
         page: "loading.html",

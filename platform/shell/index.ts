@@ -48,11 +48,17 @@ function requireFolder(userData: string): void {
 export function createShell(): Shell {
   noteUserFolders();
   const headless = process.env.TOLVO_HEADLESS === "1";
-  const lifecycle = createLifecycle(async () => {
-    lock?.retire();
-    // Pages store what was written last only when their windows close one by one.
-    const closed = Promise.allSettled(windows.all().map((window) => window.close()));
-    await Promise.race([closed, pause(2_000)]);
+  const lifecycle = createLifecycle({
+    async leave() {
+      for (const window of windows.all()) if (!(await window.leave())) return false;
+      return true;
+    },
+    async close() {
+      lock?.retire();
+      // Pages store what was written last only when their windows close one by one.
+      const closed = Promise.allSettled(windows.all().map((window) => window.close()));
+      await Promise.race([closed, pause(2_000)]);
+    },
   });
   const messages = createMessageRouter();
   const switches: string[] = [];
@@ -78,6 +84,7 @@ export function createShell(): Shell {
   };
 
   const windows = createWindows({
+    headless,
     messages,
     browser: () => browser ?? Promise.reject(new Error("The shell is not ready.")),
     openExternal: (url) => system.openExternal(url),

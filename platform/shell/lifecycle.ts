@@ -6,7 +6,7 @@ interface Lifecycle {
   onQuit(listener: () => Promise<void>): void;
   /** Closes the windows, runs all quit listeners, then ends the process; later calls join the first. */
   quit(): Promise<void>;
-  /** Quits, then starts the application again. */
+  /** Quits, then starts the application again, unless its user stays for what he hasn't saved. */
   relaunch(): Promise<void>;
 }
 
@@ -20,18 +20,22 @@ export function startCommand(): string[] {
   return [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)];
 }
 
-/**
- * One end for the application, whatever asks for it.
- * @param closeWindows Pages may save what was typed last: all that they need runs until then.
- */
-export function createLifecycle(closeWindows: () => Promise<void>): Lifecycle {
+interface LifecycleWindows {
+  /** False when the user stays in one of them. */
+  leave(): Promise<boolean>;
+  /** Pages may save what was typed last: all that they need runs until then. */
+  close(): Promise<void>;
+}
+
+/** One end for the application, whatever asks for it. */
+export function createLifecycle(windows: LifecycleWindows): Lifecycle {
   const listeners: (() => Promise<void>)[] = [];
   let ending: Promise<void> | undefined;
   let restarts = false;
 
   const end = async () => {
     setTimeout(() => process.exit(0), QUIT_LIMIT).unref();
-    await closeWindows();
+    await windows.close();
     await Promise.allSettled(listeners.map(async (listener) => listener()));
     process.exit(0);
   };
@@ -57,9 +61,11 @@ export function createLifecycle(closeWindows: () => Promise<void>): Lifecycle {
       listeners.push(listener);
     },
     quit,
-    relaunch() {
+    async relaunch() {
+      // Leaving the last window ends the application too.
       restarts = true;
-      return quit();
+      restarts = await windows.leave();
+      if (restarts) await quit();
     },
   };
 }

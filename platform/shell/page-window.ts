@@ -1,4 +1,5 @@
 import { EventEmitter } from "node:events";
+import { setTimeout as pause } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { Connection, Session } from "./connection";
 import { consoleLine } from "./console-line";
@@ -17,6 +18,8 @@ import type { Bounds, ShellWindow, WindowOptions } from "./shell";
 
 interface PageWindowHost {
   readonly bridgeScript: string;
+  /** Nobody sees what the browser asks. */
+  readonly headless: boolean;
   onMessage(window: PageWindow, message: PageMessage): void;
   onConsole(level: "info" | "warn" | "error", text: string): void;
   /** A document in the page asked for a window of its own, which never opens. */
@@ -29,10 +32,13 @@ type WindowEvent = "focus" | "blur" | "closed" | "moved";
 const WATCH_INTERVAL = 1_000;
 /** A zoomed page doesn't notice a new window size by itself. */
 const ZOOMED_WATCH_INTERVAL = 150;
+/** Time that a page has to say whether it holds something that nobody saved. */
+const LEAVE_LIMIT = 1_000;
 
 /** One application window and the page in it. */
 export class PageWindow implements ShellWindow {
-  readonly #events = new EventEmitter<Record<WindowEvent, []>>();
+  /** "kept" once a user was asked whether to leave the page, and stays. */
+  readonly #events = new EventEmitter<Record<WindowEvent | "kept", []>>();
   readonly #browser: Connection;
   readonly #page: Session;
   readonly #zoom: PageZoom;
@@ -91,9 +97,15 @@ export class PageWindow implements ShellWindow {
     page.on("Page.windowOpen", ({ url, userGesture }) => {
       if (userGesture) this.host.onWindowOpen(url);
     });
-    // The application asks in its own words: what comes this way is a document's script.
-    page.on("Page.javascriptDialogOpening", () => {
-      page.send("Page.handleJavaScriptDialog", { accept: false }).catch(() => {});
+    page.on("Page.javascriptDialogOpening", ({ type }) => {
+      const isLeaving = type === "beforeunload";
+      // The browser itself asks whether to drop what was typed and not saved.
+      if (isLeaving && !this.host.headless) return;
+      // The application asks in its own words: all else that comes this way is a document's script.
+      page.send("Page.handleJavaScriptDialog", { accept: isLeaving }).catch(() => {});
+    });
+    page.on("Page.javascriptDialogClosed", ({ result }) => {
+      if (!result) this.#events.emit("kept");
     });
     page.on("Runtime.exceptionThrown", ({ exceptionDetails: { exception, text } }) => {
       this.host.onConsole("error", exception?.description ?? text);
@@ -190,6 +202,26 @@ export class PageWindow implements ShellWindow {
 
   async reload(): Promise<void> {
     await this.#page.send("Page.reload");
+  }
+
+  async leave(): Promise<boolean> {
+    if (this.#closed || !(await this.#holdsEntries())) return true;
+    await this.show();
+    const answer = new Promise<boolean>((resolve) => {
+      this.#events.once("closed", () => resolve(true));
+      this.#events.once("kept", () => resolve(false));
+    });
+    this.#page.send("Page.close").catch(() => {});
+    return answer;
+  }
+
+  /** Asks the page as the browser would, which then asks its user. */
+  async #holdsEntries(): Promise<boolean> {
+    const expression = `dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
+    const told = this.#page.send("Runtime.evaluate", { expression, returnByValue: true });
+    // A page that hangs has nothing left to save.
+    const answer = await Promise.race([told, pause(LEAVE_LIMIT)]);
+    return answer?.result.value === false;
   }
 
   async close(): Promise<void> {

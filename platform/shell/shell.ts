@@ -42,7 +42,7 @@ export interface ShellApp {
   onQuit(listener: () => Promise<void>): void;
   quit(): Promise<void>;
   exit(code: number): never;
-  /** Quits, then starts the application again. */
+  /** Quits, then starts the application again, unless its user stays for what he hasn't saved. */
   relaunch(): Promise<void>;
   spawnUtility(script: string, options: UtilityOptions): UtilityProcess;
 }
@@ -115,6 +115,9 @@ export interface ShellWindow {
   show(): Promise<void>;
   focus(): Promise<void>;
   reload(): Promise<void>;
+  /** Has the user decide about what he typed and didn't save; false when he stays. */
+  leave(): Promise<boolean>;
+  /** Asks nobody. */
   close(): Promise<void>;
   minimise(): Promise<void>;
   toggleMaximise(): Promise<void>;

@@ -46,6 +46,7 @@ beforeAll(async () => {
     sessions.set(targetInfo.targetId, browser.connection.session(sessionId));
   });
   windows = createWindows({
+    headless: !screen,
     messages,
     browser: async () => browser,
     openExternal,
@@ -240,6 +241,27 @@ test("a shown document runs no script of its own, and no dialog holds the page u
   });
   expect(asked).not.toHaveBeenCalled();
   expect(await inPage(window, "prompt('Mot de passe')")).toBeNull();
+});
+
+test("what nobody saved leaves with its window only when the user says so", async () => {
+  const second = await open();
+  const page = pageOf(second);
+  await inPage(second, "onbeforeunload = (event) => event.preventDefault(); undefined");
+  // Browsers ask nobody who hasn't touched the page.
+  await page.send("Input.dispatchKeyEvent", { type: "keyDown", key: "a", text: "a" });
+  const answer = async (accept: boolean) => {
+    // Unseen ones have nobody to ask.
+    if (!screen) return;
+    await vi.waitFor(() => page.send("Page.handleJavaScriptDialog", { accept }));
+  };
+  const left = second.leave();
+  await answer(false);
+  expect(await left).toBe(!screen);
+  if (screen) void page.send("Page.close");
+  await answer(true);
+  await vi.waitFor(() => expect(second.closed).toBe(true));
+  expect(await window.leave()).toBe(true);
+  expect(window.closed).toBe(false);
 });
 
 test.each(["file:///etc/passwd", "chrome://version", "javascript:void 0"])(
@@ -443,6 +465,7 @@ test("an only window that its user closes before it is complete ends the applica
   } as unknown as Connection;
   const onLastClosed = vi.fn();
   const closing = createWindows({
+    headless: true,
     messages,
     browser: async () => ({
       connection,

@@ -9,6 +9,7 @@ import { relayRequest } from "./relay";
 import type { PageOptions, ShellWindows, WindowOptions } from "./shell";
 
 interface WindowsHost {
+  readonly headless: boolean;
   browser(): Promise<Browser>;
   readonly messages: MessageRouter;
   openExternal(url: string): Promise<void>;
@@ -140,6 +141,7 @@ export function createWindows(host: WindowsHost): Windows {
     lastId += 1;
     const window = new PageWindow(lastId, targetId, connection, sessionId, options, {
       bridgeScript: configured().bridgeScript,
+      headless: host.headless,
       onConsole: configured().onConsole,
       onWindowOpen: openOutside,
       onMessage: (caller, message) => {
