@@ -210,9 +210,16 @@ test.each<[string, string[], string[], string[]]>([
     ["CB A"],
   ],
 ])("what two statements tell that %s counts once", async (_, first, second, left) => {
+  const bank = async () => {
+    const sql = "SELECT bank_balance($1)::int AS amount";
+    const [told] = await desk.books.rows<{ amount: number }>(sql, [`${desk.year}-12-31`]);
+    return told?.amount ?? 0;
+  };
   const older = await statement(...first);
+  const before = await bank();
   const newer = await statement(...second);
   expect(await codesOf(newer)).toEqual(["duplicate_suspect"]);
+  expect(await bank()).toBe(before - 50 * left.length);
   await answer(newer, "duplicate_suspect", "drop");
   expect(await movementsOf(newer)).toEqual(left);
 

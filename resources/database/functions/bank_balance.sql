@@ -17,5 +17,15 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
     LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
     WHERE (h.decision = 'APPROVED') IS NOT TRUE
       AND t.value_date BETWEEN (SELECT public.books_begin()) AND $1
+      -- What an older statement tells too happened once, unless somebody says otherwise.
+      AND NOT (
+        (statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE
+        AND EXISTS (
+          SELECT FROM public.bank_transaction same
+          JOIN public.document older ON older.id = same.document_id
+            AND older.stage NOT IN ('rejected', 'reversed', 'cancelled')
+            AND (older.created_at, older.id) < (statement.created_at, statement.id)
+          WHERE same.bank_account_id = t.bank_account_id AND same.value_date = t.value_date
+            AND same.amount = t.amount AND lower(same.label) = lower(t.label)))
   ) movements
 $$;
