@@ -143,8 +143,9 @@ test.each([
   ["file://{autre}", undefined],
   ["view://tiers", undefined],
   ["declaration://{id}::{url}", "declaration://7::a.pdf"],
+  ["view://tiers?nom={nom}", "view://tiers?nom=Bric%20%26%20Co"],
 ])("the link %s of a row is %s", (template, link) => {
-  expect(linkOf(template, { url: "a.pdf", id: 7, autre: null })).toBe(link);
+  expect(linkOf(template, { url: "a.pdf", id: 7, nom: "Bric & Co", autre: null })).toBe(link);
 });
 
 test("rows that a change left as they were are the same objects", () => {

@@ -1,8 +1,9 @@
 import { createSignal } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { PlatformProvider } from "../../../foundation/platform/context";
 import { pagePlatform } from "../../../foundation/testing/page-platform";
+import { listen } from "../../../foundation/window-events";
 import { show } from "../../../kit/testing";
 import { Toast } from "../../../kit/toast/toast";
 import { CrudCtx, type MdxSourceData, SourceCtx, type SourceRow } from "../../sources/contexts";
@@ -139,6 +140,18 @@ test("while the books change, rows, open groups and place stay", async () => {
 
   await page.getByRole("button", { name: "Tout replier" }).click();
   await expect.element(page.getByText("Bric")).not.toBeInTheDocument();
+});
+
+test("a group with nothing below it leads where its row does: a movement to its statement", async () => {
+  const opened = vi.fn();
+  onTestFinished(listen("tolvo-open-document", opened));
+  const childColumns = "fichier:Pièce";
+  showTable({ columns, groupBy: "id", childColumns, link: "movement://releve::{id}" });
+  await page.getByText("Alma").click();
+  expect(opened).not.toHaveBeenCalled();
+  await page.getByText("Banque").click();
+  const place = { doc_id: "releve", section: "reconciliation", movement: "2" };
+  expect(opened).toHaveBeenCalledExactlyOnceWith(place);
 });
 
 test("groups are sorted by what they sum, not by their largest row", async () => {

@@ -62,9 +62,13 @@ export function MdxTable(props: MdxTableProps) {
   const hasLinks = () => Boolean(props.link && props.openTab);
   function follow(row: TableRow) {
     const link = linkOf(props.link ?? "", row);
-    const [, periodId, formCode] = /^declaration:\/\/(.*?)::(.*)$/.exec(link ?? "") ?? [];
-    if (periodId && formCode) announce("tolvo-open-declarations", { periodId, formCode });
-    else if (link) props.openTab?.(link);
+    const [, kind, id = "", part = ""] =
+      /^(declaration|movement):\/\/(.+?)::(.+)$/.exec(link ?? "") ?? [];
+    if (kind === "declaration") {
+      announce("tolvo-open-declarations", { periodId: id, formCode: part });
+    } else if (kind === "movement") {
+      announce("tolvo-open-document", { doc_id: id, section: "reconciliation", movement: part });
+    } else if (link) props.openTab?.(link);
   }
   const expansion = () => {
     const groups = desk.expansion();
@@ -144,7 +148,7 @@ export function MdxTable(props: MdxTableProps) {
           page={desk.page()}
           totalPages={desk.totalPages()}
           onPageChange={desk.setPage}
-          onRowClick={hasLinks() && !desk.isGrouped ? follow : undefined}
+          onRowClick={hasLinks() ? follow : undefined}
           rowClass={(row) => {
             const tone = toneOfRow(row, rules);
             return tone && `mdx-table-row-${tone}`;
