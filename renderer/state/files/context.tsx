@@ -2,6 +2,7 @@ import type { SelectedLineRange } from "@pierre/diffs";
 import { useParams } from "@solidjs/router";
 import { createMemo, onCleanup } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { announce } from "../../foundation/window-events";
 import { createSimpleContext } from "../../kit/context";
 import { showToast } from "../../kit/toast/toast";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
@@ -58,6 +59,10 @@ export const { provider: FileProvider, use: useFile } = createSimpleContext({
       }
       const folder = kind === "change" ? path : path.slice(0, Math.max(0, path.lastIndexOf("/")));
       if (tree.isLoaded(folder)) void tree.refresh(folder);
+      // Written as any other file, by the agent or outside the application.
+      if (kind === "add" && /^(views|reports)\/.+\.mdx$/.test(path)) {
+        announce("tolvo-views-changed", { path, action: "created" });
+      }
     }
     onCleanup(
       event.on("file.watcher.updated", ({ properties }) =>

@@ -1,8 +1,9 @@
 import { createEffect, createRoot, type ParentProps } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { FileEntry } from "../../../platform/agent-server/client";
 import { base64Encode } from "../../foundation/base64";
 import { pause } from "../../foundation/pause";
+import { listen } from "../../foundation/window-events";
 import { SDKProvider } from "../../sync/bundles/contexts";
 import { LayoutProvider, useLayout } from "../layout/context";
 import { openState } from "../testing/open-state";
@@ -47,6 +48,16 @@ async function open(disk: Record<string, string | null>, items: Record<string, s
     });
   return { ...window, ...window.state, tell };
 }
+
+test("a view that was written like any other file is told to those who list them", async () => {
+  const { tell, close } = await open({});
+  const told = vi.fn();
+  onTestFinished(listen("tolvo-views-changed", told));
+  for (const path of ["views/ventes.mdx", "notes/a.mdx"]) tell(`${folder}/${path}`, "add");
+  const change = { path: "views/ventes.mdx", action: "created" };
+  await vi.waitFor(() => expect(told.mock.calls).toEqual([[change]]));
+  close();
+});
 
 test("a file is read once for all who show it, and again when it changes", async () => {
   const disk: Record<string, string> = { "notes/a.md": "un" };
