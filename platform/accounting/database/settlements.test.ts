@@ -68,12 +68,25 @@ test.each<[string, object, readonly [moved: number, open: number][]]>([
       [-120, 0],
     ],
   ],
-])("a piece %s owes what is left", async (_, data, payments) => {
+  [
+    "paid too much, which came back",
+    {},
+    [
+      [-150, -30],
+      [30, 0],
+    ],
+  ],
+])("a piece %s owes what is left, and asks for no more", async (_, data, payments) => {
   const id = await desk.invoice(data);
   for (const [moved, open] of payments) {
     const { txn_id } = await desk.movement("05", moved);
-    expect(await choose(txn_id, moved, [id])).toMatchObject({ answer: { status: "OK" }, rest: 0 });
+    const rest = Math.max(-open, 0);
+    expect(await choose(txn_id, moved, [id])).toMatchObject({ answer: { status: "OK" }, rest });
     expect(await openOf(id)).toBe(open);
+    const asked = (await desk.questionsOf(id)).filter(
+      ({ section }) => section === "reconciliation",
+    );
+    expect(asked).toHaveLength(open > 0 ? 1 : 0);
   }
 });
 
@@ -152,10 +165,27 @@ test.each([
   expect(await openOf(id)).toBe(open);
 });
 
-test.each<[string, number, boolean]>([
-  ["for an invoice that was taken back", -120, true],
-  ["beyond its invoice", -150, false],
-])("money paid %s is owed back, and ends with its return", async (name, moved, isReversed) => {
+/** What a third party owes by the books, and the VAT that its invoices and payments told. */
+async function bookedFor(name: string) {
+  const [found] = await desk.books.rows<{ owed: number; vat: number }>(
+    `WITH own AS (
+       SELECT DISTINCT header_id AS id, source_txn_id FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id
+       JOIN third_party party ON party.id = third_party_id WHERE name = $1)
+     SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '401%') AS owed,
+       coalesce(sum(debit - credit) FILTER (WHERE account_code LIKE '44566%'), 0) AS vat
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE header_id IN (SELECT id FROM own)
+       OR source_txn_id IN (SELECT source_txn_id FROM own)`,
+    [name],
+  );
+  return found;
+}
+
+test.each<[string, number, boolean, number]>([
+  ["for an invoice that was taken back", -120, true, 0],
+  ["beyond its invoice", -150, false, 20],
+])("money paid %s is owed back, and ends with its return", async (name, moved, isReversed, vat) => {
   const id = await desk.invoice({ sender: { nom: name } });
   const { txn_id } = await desk.movement("11", moved);
   expect(await choose(txn_id, moved, [id])).toMatchObject({ answer: { status: "OK" } });
@@ -170,12 +200,7 @@ test.each<[string, number, boolean]>([
   });
   await desk.approveAll();
   expect(await owedBy(name)).toBe(0);
-  const held = await desk.books.rows(
-    `SELECT sum(debit - credit) AS held FROM journal_entry_line JOIN third_party party
-       ON party.id = third_party_id WHERE name = $1`,
-    [name],
-  );
-  expect(held).toEqual([{ held: 0 }]);
+  expect(await bookedFor(name)).toEqual({ owed: 0, vat });
 });
 
 test("a part of what was paid may come back", async () => {
@@ -189,37 +214,42 @@ test("a part of what was paid may come back", async () => {
 });
 
 test.each([
-  ["all", "01", 120, 0],
-  ["a part", "02", 72, -48],
-])("%s of what was paid in vain settles a later invoice", async (name, month, ttc, open) => {
-  const sender = { nom: `Avance ${name}` };
-  const former = await desk.invoice({ sender });
-  const { txn_id } = await desk.movement(month, -120);
-  await choose(txn_id, -120, [former]);
-  await desk.approveAll();
-  await reverse(former);
+  ["all", "01", 120, 0, false],
+  ["a part", "02", 72, -48, false],
+  // Its VAT would wait for ever if the same sum on both sides ended the debt by itself.
+  ["all, once it was booked as unpaid,", "12", 120, 0, true],
+])(
+  "%s of what was paid in vain settles a later invoice",
+  async (name, month, ttc, open, isBooked) => {
+    const sender = { nom: `Avance ${name}` };
+    const former = await desk.invoice({ sender });
+    const { txn_id } = await desk.movement(month, -120);
+    await choose(txn_id, -120, [former]);
+    await desk.approveAll();
+    await reverse(former);
 
-  const detail_ht = [{ montant_ht: ttc / 1.2, taux_tva: "20.00" }];
-  const later = await desk.invoice({ sender, montants: { ttc, has_taxes: true, detail_ht } });
-  const { candidates } = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
-    doc_id: later,
-  });
-  expect(candidates).toMatchObject([
-    { txn_id, amount_eur: -120, credit_items: [expect.any(String)] },
-  ]);
-  const [{ credit_items: known_items }] = candidates as [{ credit_items: string[] }];
-  const lignes = [{ type: "TXN", txn_id, amount: ttc }];
-  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: later, lignes, known_items });
-  await desk.approveAll();
-  expect([await openOf(later), await owedBy(sender.nom)]).toEqual([0, open]);
-  // Its VAT is deductible with what was paid of it, and no more.
-  const books = await desk.books.rows(
-    `SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '401%') AS owed,
-       sum(debit - credit) FILTER (WHERE account_code LIKE '44566%') AS vat
-     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-     WHERE header_id IN (SELECT header_id FROM journal_entry_line JOIN third_party party
-       ON party.id = third_party_id WHERE name = $1) OR source_txn_id = $2`,
-    [sender.nom, txn_id],
-  );
-  expect(books).toEqual([{ owed: 120 - ttc, vat: ttc / 6 }]);
-});
+    const detail_ht = [{ montant_ht: ttc / 1.2, taux_tva: "20.00" }];
+    const later = await desk.invoice({ sender, montants: { ttc, has_taxes: true, detail_ht } });
+    if (isBooked) {
+      await desk.skipPayment(later);
+      await desk.approveAll();
+    }
+    const { candidates } = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+      doc_id: later,
+    });
+    expect(candidates).toMatchObject([
+      { txn_id, amount_eur: -120, credit_items: [expect.any(String)] },
+    ]);
+    const [{ credit_items: known_items }] = candidates as [{ credit_items: string[] }];
+    const lignes = [{ type: "TXN", txn_id, amount: ttc }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", {
+      doc_id: later,
+      lignes,
+      known_items,
+    });
+    await desk.approveAll();
+    expect([await openOf(later), await owedBy(sender.nom)]).toEqual([0, open]);
+    // Its VAT is deductible with what was paid of it, and no more.
+    expect(await bookedFor(sender.nom)).toEqual({ owed: 120 - ttc, vat: ttc / 6 });
+  },
+);

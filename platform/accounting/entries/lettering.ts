@@ -1,6 +1,7 @@
-import { isKeptByThirdParty } from "../core/accounts";
+import { accounts, isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { findCredits } from "../reconciliation/credits";
 import { groupBy } from "../records/group";
 import { add, type Cents, subtract, toCents, toEuros } from "../records/money";
 import { readLine, type StoredEntry } from "./store";
@@ -136,7 +137,32 @@ async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]):
     [thirdPartyIds],
   );
   const debts = groupBy(lines, (line) => `${line.account_code} ${line.third_party_id}`);
-  for (const debt of debts.values()) await replaceLettering(tx, debt.map(openLine));
+  for (const debt of debts.values()) {
+    if (!(await isServicePaidInAdvance(tx, debt))) await replaceLettering(tx, debt.map(openLine));
+  }
+}
+
+/**
+ * VAT on services is due with their payment: money that was paid too much before has to be told as theirs, or
+ * no return would ever count it.
+ */
+async function isServicePaidInAdvance(
+  tx: Transaction,
+  lines: readonly Omit<PieceLine, "piece">[],
+): Promise<boolean> {
+  const services = await tx.all<{ id: string }>(
+    `SELECT DISTINCT document.id
+     FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+     JOIN document ON document.id = source_doc_id
+     JOIN v_open_doc_balance balance ON balance.id = document.id
+     WHERE line.id = ANY ($1) AND left_to_pay > 0 AND original_currency IS NULL AND EXISTS (
+       SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code = $2)`,
+    [lines.map(({ id }) => id), accounts.vatWaiting],
+  );
+  for (const { id } of services) {
+    if ((await findCredits(tx, id)).length > 0) return true;
+  }
+  return false;
 }
 
 function openLine(line: Omit<PieceLine, "piece">): OpenLine {

@@ -84,20 +84,28 @@ export interface PaymentProgress {
   readonly after: Cents;
 }
 
-/** By item, in the order of approval: nothing changes approved payments any more. */
+/**
+ * By item, in the order of approval: nothing changes approved payments any more. What a piece got beyond its
+ * amount goes back first, whether somebody told it or not. One that was taken back and whose money returns
+ * was never paid: no VAT is due for it.
+ */
 export async function loadPaymentProgress(
   tx: Reader,
   pieceIds: readonly string[],
 ): Promise<ReadonlyMap<string, PaymentProgress>> {
   if (pieceIds.length === 0) return new Map();
   const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
-    `SELECT item.id, doc_id, item.amount FROM v_doc_payment item
+    `SELECT item.id, doc_id, item.amount + CASE
+         WHEN sum(item.amount) FILTER (WHERE NOT gives_back) OVER (PARTITION BY doc_id)
+           >= document.amount THEN untold ELSE 0 END AS amount
+     FROM v_doc_payment item JOIN document ON document.id = doc_id
      JOIN reconciliation_group recon ON recon.id = group_id
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
        AND NOT ${isReversed("header.id")}
-     WHERE doc_id = ANY ($1)
+     WHERE doc_id = ANY ($1) AND (stage <> 'reversed' OR NOT EXISTS (
+       SELECT 1 FROM v_doc_payment returned WHERE returned.doc_id = document.id AND gives_back))
      ORDER BY approved_at NULLS LAST, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );

@@ -46,11 +46,11 @@ export async function loadSettlementState(
   { id, facts }: Piece,
 ): Promise<SettlementState> {
   const due = amountDue(facts);
-  const items = await tx.first<{ settled: number }>(
-    "SELECT coalesce(sum(amount), 0) AS settled FROM v_doc_payment WHERE doc_id = $1",
+  const balance = await tx.first<{ left: number }>(
+    "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1",
     [id],
   );
-  const settled = toCents(items?.settled ?? 0);
+  const settled = balance ? subtract(Math.abs(due) as Cents, toCents(balance.left)) : noCents;
   const matches =
     settled === 0 && due !== 0
       ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
