@@ -3,13 +3,13 @@ import { dueDepreciation } from "../entries/depreciation-entries";
 import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import { findLateVat } from "../reconciliation/vat-penalties";
-import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { add, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./remarks";
+import { vatTakenOver } from "./vat-taken-over";
 
 type Known = Omit<
   ReturnFacts,
@@ -146,32 +146,6 @@ async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {
   );
   const lines = pieces.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
   return toEuros(add(...lines.map(({ net }) => net)));
-}
-
-/** VAT that waits in opening balances, less what payments and entries by hand brought due since. */
-async function vatTakenOver(tx: Reader, day: Day): Promise<ReturnFacts["vat_taken_over"]> {
-  return tx.first(
-    `WITH line AS (
-       SELECT debit, credit, coalesce(nature = 'OPENING_BALANCES', false) AS is_opening, ARRAY(
-         SELECT left(account_code, 4) FROM journal_entry_line due
-         WHERE due.header_id = header.id) AS accounts
-       FROM journal_entry_line waiting JOIN journal_entry_header header ON header.id = header_id
-       LEFT JOIN document ON document.id = source_doc_id
-       WHERE account_code = '4458' AND decision = 'APPROVED' AND entry_date <= $1 AND (
-         nature = 'OPENING_BALANCES'
-         OR (nature = 'OD' AND source_txn_id IS NULL AND reversal_of_header_id IS NULL)
-         OR source_txn_id IN (
-           SELECT txn_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
-           JOIN document paid ON paid.id = doc_id WHERE paid.nature = 'OPENING_BALANCES')))
-     SELECT
-       coalesce(sum(credit) FILTER (WHERE is_opening), 0)
-         - coalesce(sum(debit) FILTER (WHERE NOT is_opening AND '4457' = ANY (accounts)), 0) AS owed,
-       coalesce(sum(debit) FILTER (WHERE is_opening), 0)
-         - coalesce(sum(credit) FILTER (WHERE NOT is_opening AND '4456' = ANY (accounts)), 0)
-         AS deductible
-     FROM line`,
-    [day],
-  );
 }
 
 /** True for an account that no line of the balance sheet or of the result counts, of the forms in $1. */

@@ -279,9 +279,9 @@ function vatTakenOver({ vat_taken_over }: ReturnFacts): (string | false)[] {
   const { owed = 0, deductible = 0 } = vat_taken_over ?? {};
   return [
     owed >= 1 &&
-      `${euros(owed)} de TVA attendent le règlement de factures de clients, reprises à l’ouverture\u00a0: ce qui en a été payé s’ajoute à cette déclaration.`,
+      `${euros(owed)} de TVA attendent le règlement de factures de clients, reprises de l’ancienne comptabilité\u00a0: ce qui en a été payé s’ajoute à cette déclaration.`,
     deductible >= 1 &&
-      `${euros(deductible)} de TVA attendent le règlement de factures de fournisseurs, reprises à l’ouverture\u00a0: ce que vous en avez payé se déduit ici.`,
+      `${euros(deductible)} de TVA attendent le règlement de factures de fournisseurs, reprises de l’ancienne comptabilité\u00a0: ce que vous en avez payé se déduit ici.`,
   ];
 }
 

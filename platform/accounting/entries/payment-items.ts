@@ -1,5 +1,5 @@
 import { amountDue } from "../reconciliation/settlement";
-import { type Cents, toCents } from "../records/money";
+import { type Cents, negate, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import {
   type CompanyPayment,
@@ -7,6 +7,7 @@ import {
   type Employer,
   levyAccount,
 } from "./rules/employer";
+import { vatOfFormerDebt } from "./rules/former-debts";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
 import { debtPaid, vatOfDebt } from "./rules/written-debt";
@@ -55,6 +56,16 @@ function pieceItem(
     ) ?? booked;
   const due = amountDue(piece.facts);
   const progress = work.progress.get(id);
+  const vat = () => {
+    if (!progress || piece.stage === "reversed") return [];
+    if (isOfFormerBooks(piece.nature)) {
+      const paid = { item: id, party: thirdPartyId, moved: moved < 0 ? negate(amount) : amount };
+      return vatOfFormerDebt(work.formerBooks, account, paid);
+    }
+    return piece.nature === "OPENING_BALANCES"
+      ? vatOfDebt(written, { moved, amount })
+      : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents });
+  };
   return {
     kind: "piece",
     amount,
@@ -62,12 +73,7 @@ function pieceItem(
     thirdPartyId,
     label: booked.label,
     opposite: !gives_back && due !== 0 && due < 0 !== moved < 0,
-    vat:
-      !progress || piece.stage === "reversed"
-        ? []
-        : piece.nature === "OPENING_BALANCES" || isOfFormerBooks(piece.nature)
-          ? vatOfDebt(written, { moved, amount }, work.books.company?.standardVat ?? 20)
-          : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents }),
+    vat: vat(),
   };
 }
 

@@ -1,4 +1,3 @@
-import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
@@ -7,9 +6,11 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
+import { loadFormerBooks } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
+import type { FormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import {
   loadItems,
@@ -37,6 +38,7 @@ export interface Work {
   readonly loans: LoanSplit;
   /** What was still owed in the books of another program, which have no pieces. */
   readonly formerDebts: readonly Line[];
+  readonly formerBooks: FormerBooks;
   /** Pieces of corrections that were written on the way, to be evaluated too. */
   readonly corrections: string[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
@@ -70,6 +72,7 @@ export async function loadWork(
     return undefined;
   }
   const books = await loadBooks(tx, pieces, company);
+  const paysFormer = pieces.some(({ nature }) => isOfFormerBooks(nature));
   const approved = new Map(
     entries.flatMap((entry) =>
       isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
@@ -82,9 +85,8 @@ export async function loadWork(
     progress: await loadPaymentProgress(tx, paid),
     books,
     loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
-    formerDebts: pieces.some(({ nature }) => isOfFormerBooks(nature))
-      ? await loadFormerDebts(tx)
-      : [],
+    formerDebts: paysFormer ? await loadFormerDebts(tx) : [],
+    formerBooks: paysFormer ? await loadFormerBooks(tx) : { lines: [], payments: [] },
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
@@ -96,16 +98,8 @@ export async function loadWork(
 }
 
 async function loadFormerDebts(tx: Reader): Promise<Line[]> {
-  // With the VAT on services that waits for these payments.
-  const debts = await tx.all<{ account: string; party: string | null; owed: number }>(
-    `SELECT account_code AS account, third_party_id AS party, owed FROM v_former_debt
-     UNION ALL
-     SELECT account_code, NULL, sum(debit - credit)
-     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-     WHERE account_code = '${accounts.vatWaiting}' AND decision = 'APPROVED'
-       AND source_doc_id IS NULL AND source_txn_id IS NULL
-       AND header.id NOT IN (SELECT repeated_balances())
-     GROUP BY account_code`,
+  const debts = await tx.all<{ account: string; party: string; owed: number }>(
+    "SELECT account_code AS account, third_party_id AS party, owed FROM v_former_debt",
   );
   return debts.map(({ account, party, owed }) =>
     debit(account, toCents(owed), { thirdPartyId: party }),

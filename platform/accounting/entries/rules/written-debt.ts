@@ -1,7 +1,8 @@
 import { accounts } from "../../core/accounts";
-import { add, type Cents, noCents, share, subtract } from "../../records/money";
+import { add, type Cents, noCents, subtract } from "../../records/money";
 import { toldBy } from "../../records/settling";
 import { credit, debit, type Line } from "./entry";
+import { usualRate } from "./former-debts";
 import type { Books } from "./piece";
 import { releasedVat } from "./vat";
 
@@ -38,7 +39,6 @@ export function debtPaid(
 export function vatOfDebt(
   lines: readonly Line[],
   { moved, amount }: Pick<PaidPart, "moved" | "amount">,
-  rate: number,
 ): Line[] {
   const sold = moved > 0;
   const owed = lines.filter(
@@ -49,8 +49,8 @@ export function vatOfDebt(
   const vat = sizeOf(
     lines.filter(({ account, amount }) => account === accounts.vatWaiting && amount < 0 === sold),
   );
-  const expected = share(total, (100 * rate) / (100 + rate));
-  if (vat === 0 || Math.abs(subtract(vat, expected)) > owed.length) return [];
+  const rate = usualRate(total, vat, owed.length);
+  if (!rate) return [];
   const vatBase = { rate, net: subtract(total, vat) };
   const waiting = sold
     ? credit(accounts.vatCollected, vat, { vatBase })

@@ -1,0 +1,40 @@
+import type { Reader } from "../core/database";
+import { formerEntry, loadFormerBooks, waitingVat } from "../entries/former-books";
+import { vatOfOpenBills } from "../entries/rules/former-debts";
+import type { Day } from "../records/days";
+import { subtract, toEuros } from "../records/money";
+import type { ReturnFacts } from "./remarks";
+
+/** Opening balances, with the payments and the entries by hand that bring due what waits in them. */
+const openingEntry = `source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')
+  OR reversal_of_header_id IS NULL AND source_txn_id IS NULL
+    AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OD') AND EXISTS (
+      SELECT 1 FROM journal_entry_line due WHERE header_id = header.id AND account_code ~ '^445[67]')
+  OR source_txn_id IN (
+    SELECT txn_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+    JOIN document paid ON paid.id = doc_id
+    WHERE paid.nature = 'OPENING_BALANCES' OR paid.nature LIKE 'FEC_%')`;
+
+/**
+ * VAT that waits since the books of before, as far as no payment brings it due by itself. What those
+ * books still settled after that day is theirs.
+ */
+export async function vatTakenOver(
+  tx: Reader,
+  day: Day,
+): Promise<NonNullable<ReturnFacts["vat_taken_over"]>> {
+  const goesOn = await tx.first(
+    `SELECT 1 FROM journal_entry_header header
+     WHERE entry_date > $1 AND decision = 'APPROVED' AND ${formerEntry} LIMIT 1`,
+    [day],
+  );
+  const entries = goesOn ? openingEntry : `${openingEntry} OR ${formerEntry}`;
+  const held = await waitingVat(tx, `entry_date <= $1 AND (${entries})`, [day]);
+  const known = vatOfOpenBills(goesOn ? nothing : await loadFormerBooks(tx, day));
+  return {
+    owed: toEuros(subtract(held.owed, known.owed)),
+    deductible: toEuros(subtract(held.deductible, known.deductible)),
+  };
+}
+
+const nothing = { lines: [], payments: [] };

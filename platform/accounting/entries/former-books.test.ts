@@ -1,0 +1,124 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+
+const head =
+  "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
+
+/** Day and journal, then "411 Client 1200": debits count up. */
+const former: readonly (readonly [place: string, ...lines: string[]])[] = [
+  // Some of what both owe was goods, whose VAT is declared.
+  ["0101 AN", "411 Ancien 1200", "411 Vieux 1200", "44580 -200", "101 -2200"],
+  ["0201 VE", "411 Célestins 7200", "706 -6000", "44571 -1200"],
+  ["0202 VE", "411 Nord 1200", "706 -1000", "44580 -200"],
+  ["0203 VE", "411 Décor 1100", "706 -1000", "44580 -100"],
+  ["0204 VE", "411 Loft 2300", "706 -1000", "44580 -200", "706 -1000", "44580 -100"],
+  ["0205 VE", "411 Salon 1200", "706 -1000", "44580 -200"],
+  ["0206 VE", "411 Salon 600", "707 -500", "44571 -100"],
+  ["0207 VE", "411 Moitié 1200", "706 -1000", "44580 -200"],
+  ["0301 BQ", "512 600", "411 Moitié -600", "44580 100", "44571 -100"],
+  ["0208 VE", "411 Autre 120", "706 -100", "44587 -20"],
+  ["0210 VE", "411 Un 600", "411 Deux 1800", "706 -2000", "44580 -400"],
+  ["0209 AC", "604 200", "44580 40", "401 Studio -240"],
+];
+
+/** In the order of their days. */
+const payments: readonly (readonly [
+  of: string,
+  party: string,
+  amount: number,
+  ...vat: string[],
+])[] = [
+  ["a bill whose VAT was declared", "Célestins", 7200],
+  ["a service", "Nord", 1200, "44571 -200", "4458 200"],
+  ["a service at another rate", "Décor", 1100, "44571 -100", "4458 100"],
+  ["half of a bill", "Loft", 1150, "44571 -100", "4458 100", "44571 -50", "4458 50"],
+  ["its other half", "Loft", 1150, "44571 -100", "4458 100", "44571 -50", "4458 50"],
+  ["goods that were billed after a service", "Salon", 600],
+  ["that service", "Salon", 1200, "44571 -200", "4458 200"],
+  ["what was left of a bill", "Moitié", 600, "44571 -100", "4458 100"],
+  ["a bill whose VAT waits elsewhere", "Autre", 120, "44571 -20", "44587 20"],
+  ["a supplier's service", "Studio", -240, "44566 40", "4458 -40"],
+  ["one of two who share the usual VAT", "Un", 600, "44571 -100", "4458 100"],
+  ["one of two whose VAT nobody can tell apart", "Ancien", 1200],
+];
+
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  const rows = former.flatMap(([place, ...lines], index) =>
+    lines.map((line) => {
+      const [day, journal] = place.split(" ");
+      const [account, ...rest] = line.split(" ");
+      const amount = Number(rest.at(-1));
+      const party = rest.length > 1 ? rest[0] : "";
+      const date = `${desk.year}${day}`;
+      return [
+        ...[journal, journal, index + 1, date, account, account, party, party, `P${index}`, date],
+        ...["Reprise", Math.max(amount, 0), Math.max(-amount, 0), "", "", date, "", ""],
+      ].join("|");
+    }),
+  );
+  const path = join(desk.books.folder, "..", "former.txt");
+  await writeFile(path, [head, ...rows].join("\r\n"));
+  const { id: document_id } = await desk.done("fec_action", "IMPORT", { path, mode: "FULL" });
+
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: payments.map(([of, , amount], index) => ({
+      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-12-${index + 10}`, libelle: of },
+      ...{ sens: amount < 0 ? "DEBIT" : "CREDIT", montant: Math.abs(amount) },
+    })),
+  });
+  for (const [of, party, amount] of payments) {
+    const [found] = await desk.books.rows<{ txn_id: string; third_party_id: string }>(
+      `SELECT txn.id AS txn_id, party.id AS third_party_id
+       FROM bank_transaction txn, third_party party WHERE label = $1 AND name = $2`,
+      [of, party],
+    );
+    const metadata = { third_party_id: found?.third_party_id };
+    const item = { role: "PAYMENT", amount_eur: Math.abs(amount), document_id, metadata };
+    const params = { txn_id: found?.txn_id, items: [item], justification: "Ancienne facture" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", params);
+  }
+  await desk.approve(statement);
+});
+afterAll(() => desk.books.close());
+
+test.each(payments)("the payment of %s brings its own VAT due", async (of, _, __, ...vat) => {
+  const lines = await desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(debit - credit) AS line
+     FROM bank_transaction txn JOIN journal_entry_line line USING (header_id)
+     WHERE txn.label = $1 ORDER BY line_no OFFSET 2`,
+    [of],
+  );
+  expect(lines.map(({ line }) => line)).toEqual(vat);
+});
+
+test("the return counts it, and says what can't be known", async () => {
+  const [december] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-12-01`],
+  );
+  const params = { period_id: december?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  expect(to_check).toEqual([
+    expect.stringContaining("reste à déposer"),
+    expect.stringMatching(/^200.€ de TVA .* de clients/),
+  ]);
+  expect(
+    await desk.books.rows(
+      `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')
+       WHERE cell_ref IN ('A1_BASE_HT', '08_TAXE', '9B_TAXE', '20_TAXE', '32_TAXE') ORDER BY cell_ref`,
+      [december?.id],
+    ),
+  ).toEqual([
+    { box: "08_TAXE", amount: 820 },
+    { box: "20_TAXE", amount: 40 },
+    { box: "32_TAXE", amount: 980 },
+    { box: "9B_TAXE", amount: 200 },
+    { box: "A1_BASE_HT", amount: 6100 },
+  ]);
+});

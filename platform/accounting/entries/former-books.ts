@@ -1,0 +1,106 @@
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import type { Day } from "../records/days";
+import { toCents } from "../records/money";
+import { dueLater, type FormerBooks, type WaitingVat, withoutDeclared } from "./rules/former-debts";
+
+/** Entries of another program have no piece here. */
+export const formerEntry = `source_doc_id IS NULL AND source_txn_id IS NULL
+  AND header.id NOT IN (SELECT repeated_balances())`;
+
+/** VAT that these entries left on 4458. */
+export async function waitingVat(
+  tx: Reader,
+  entries: string,
+  values: readonly unknown[] = [],
+): Promise<WaitingVat> {
+  const held = await tx.first<{ owed: number; deductible: number }>(
+    `SELECT coalesce(sum(credit - debit) FILTER (WHERE is_sale), 0) AS owed,
+       coalesce(sum(debit - credit) FILTER (WHERE NOT is_sale), 0) AS deductible
+     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     CROSS JOIN LATERAL (
+       SELECT bool_or(account_code ~ '^(41|4457)') AS sells, bool_or(account_code ~ '^(40|4456)') AS buys
+       FROM journal_entry_line WHERE header_id = header.id) AS beside
+     -- Balances hold both sides, and so may a month's entry that brings all of it due.
+     CROSS JOIN LATERAL (SELECT CASE WHEN journal_code = 'AN' THEN credit > 0
+       WHEN sells <> buys THEN sells ELSE debit > 0 END AS is_sale) AS side
+     WHERE account_code = '${accounts.vatWaiting}' AND decision = 'APPROVED' AND (${entries})`,
+    values,
+  );
+  return { owed: toCents(held?.owed ?? 0), deductible: toCents(held?.deductible ?? 0) };
+}
+
+interface OwedRow {
+  readonly account: string;
+  readonly party: string;
+  readonly amount: number;
+  readonly total: number;
+  readonly debtors: number;
+  readonly waiting: readonly { account: string; amount: number; rate: number | null }[];
+}
+
+/**
+ * What third parties owed or were owed by another program's entries that had not been settled there, and
+ * what was paid of it here.
+ */
+export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Promise<FormerBooks> {
+  const owed = await tx.all<OwedRow>(
+    `WITH written AS (
+       SELECT header.id AS entry, entry_date, account_code AS account, third_party_id AS party,
+         sum(debit - credit) AS amount, bool_and(EXISTS (
+           SELECT 1 FROM lettering_item item JOIN lettering_group lettered ON lettered.id = group_id
+           WHERE entry_line_id = line.id AND is_balanced
+             -- What was paid here was open there.
+             AND NOT EXISTS (
+               SELECT 1 FROM lettering_item other
+               JOIN journal_entry_line paid ON paid.id = other.entry_line_id
+               JOIN journal_entry_header payment ON payment.id = paid.header_id
+               WHERE other.group_id = lettered.id AND source_txn_id IS NOT NULL))) AS settled
+       FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+       WHERE ${formerEntry} AND decision = 'APPROVED'
+         AND third_party_id IS NOT NULL AND account_code ~ '^4[01]($|[^89])'
+       GROUP BY header.id, account_code, third_party_id
+     ), shared AS (
+       SELECT *, sum(amount) OVER side AS total, count(*) OVER side AS debtors FROM written
+       WINDOW side AS (PARTITION BY entry, left(account, 2), sign(amount)))
+     SELECT account, party, amount, total, debtors::int, coalesce((
+         SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit,
+           'rate', charged_rate(entry, credit - debit)) ORDER BY line_no)
+         FROM journal_entry_line
+         -- Some programs keep it with what isn't billed yet.
+         WHERE header_id = entry AND account_code ~ '^4458[67]?$'
+           AND sign(debit - credit) = -sign(amount)), '[]') AS waiting
+     FROM shared WHERE NOT settled AND amount <> 0 ORDER BY entry_date, entry`,
+  );
+  const paid = await tx.all<{ item: string; party: string | null; moved: number }>(
+    `SELECT item.id AS item, item.amount * sign(txn.amount) AS moved,
+       -- Where nobody said whose debt it was, the payment's entry does.
+       coalesce(item.metadata->>'third_party_id', (
+         SELECT third_party_id FROM journal_entry_line
+         WHERE header_id = header.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
+         LIMIT 1)) AS party
+     FROM reconciliation_item item JOIN document ON document.id = doc_id
+     JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id
+     LEFT JOIN journal_entry_header header
+       ON header.id = txn.header_id AND NOT ${isReversed("header.id")}
+     WHERE nature LIKE 'FEC_%' AND value_date <= $1
+     ORDER BY approved_at NULLS LAST, value_date, item.id`,
+    [until],
+  );
+  const lines = owed.map(({ account, party, waiting, debtors, ...sums }) => {
+    const amount = toCents(sums.amount);
+    const vat = waiting.map((one) => ({ ...one, amount: toCents(one.amount) }));
+    const total = toCents(sums.total);
+    return {
+      ...{ account, party, amount },
+      due: dueLater({ account, amount, total, debtors, waiting: vat }),
+      waitsOn: waiting[0]?.account ?? "",
+    };
+  });
+  return {
+    lines: withoutDeclared(lines, await waitingVat(tx, formerEntry)),
+    payments: paid.map(({ moved, ...payment }) => ({ ...payment, moved: toCents(moved) })),
+  };
+}
