@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { byFit, effectOf, toldBy } from "./settling";
+import { effectOf, sortedByFit, toldBy } from "./settling";
 
 test.each<[string, string | null, string | undefined, string | undefined]>([
   ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
@@ -25,9 +25,7 @@ test("payments come before refunds, then the nearest amount, then the nearest da
   const piece = { sign: -1, open: 60, paid: 40, date: "2026-03-10" };
   const amounts = [40, -500, -61, -60, 15, -59.9].map((amount) => ({ amount, date: "2026-03-12" }));
   const late = { amount: -60, date: "2026-09-12" };
-  const sorted = [late, ...amounts].toSorted((one, other) =>
-    byFit({ piece, movement: one }, { piece, movement: other }),
-  );
+  const sorted = sortedByFit([late, ...amounts], (movement) => ({ piece, movement }));
   expect(sorted.map(({ amount }) => amount)).toEqual([-60, -60, -59.9, -61, -500, 40, 15]);
   expect(sorted[1]).toBe(late);
   expect(effectOf({ ...piece, paid: 0 }, 40)).toBeUndefined();

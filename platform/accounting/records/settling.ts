@@ -25,11 +25,18 @@ interface Fit {
   readonly movement: { readonly amount: number; readonly date: Day | null };
 }
 
-/** Payments before refunds, then what comes nearest to the amount, then to the day. */
-export function byFit(one: Fit, other: Fit): number {
-  const [first, second] = [ranksOf(one), ranksOf(other)];
-  const index = first.findIndex((rank, place) => rank !== second[place]);
-  return (first[index] ?? 0) - (second[index] ?? 0);
+/**
+ * Payments before refunds, then what comes nearest to the amount, then to the day. Each is looked at once:
+ * large books offer thousands.
+ */
+export function sortedByFit<One>(all: readonly One[], fitOf: (one: One) => Fit): One[] {
+  return all
+    .map((one) => ({ one, ranks: ranksOf(fitOf(one)) }))
+    .sort(({ ranks: first }, { ranks: second }) => {
+      const index = first.findIndex((rank, place) => rank !== second[place]);
+      return (first[index] ?? 0) - (second[index] ?? 0);
+    })
+    .map(({ one }) => one);
 }
 
 function ranksOf({ piece, movement }: Fit): readonly number[] {
@@ -82,23 +89,46 @@ export interface Named {
   readonly number?: string | null | undefined;
 }
 
+type Told = "number" | "name" | undefined;
+
 /** What a bank's text says of a piece. "VIR SOLDE FA 2026 001" tells FA-2026-001. */
-export function toldBy(text: string, { thirdParty, number }: Named): "number" | "name" | undefined {
-  const signs = lower(number ?? "").replace(/[^a-z0-9]/g, "");
-  if (signs.length >= shortestNumber && /\d/.test(signs)) {
+export const toldBy = (text: string, piece: Named): Told => toldIn(text)(piece);
+
+/** The same for whoever asks about many pieces: the text is read once, and each name. */
+export function toldIn(text: string): (piece: Named) => Told {
+  const letters = lower(text);
+  const all = signsOf(letters);
+  const said = ` ${plainName(text)} `;
+  const names = new Map<string, boolean>();
+  const saysNumber = (number: string) => {
+    const signs = signsOf(lower(number));
+    if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
     const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
       /\d/.test(sign) ? "\\d" : "[a-z]",
     );
-    const told = new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`);
-    if (told.test(lower(text))) return "number";
-  }
-  const said = ` ${plainName(text)} `;
-  const name = plainName(thirdParty ?? "");
+    return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(letters);
+  };
+  const saysName = (thirdParty: string) => {
+    const known = names.get(thirdParty);
+    if (known !== undefined) return known;
+    const isSaid = tellingWords(thirdParty).some((word) => said.includes(` ${word} `));
+    names.set(thirdParty, isSaid);
+    return isSaid;
+  };
+  return ({ thirdParty, number }) => {
+    if (number && saysNumber(number)) return "number";
+    return thirdParty && saysName(thirdParty) ? "name" : undefined;
+  };
+}
+
+const signsOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
+
+function tellingWords(thirdParty: string): readonly string[] {
+  const name = plainName(thirdParty);
   // Banks write "Mobil'Com" in one word.
-  const joined = plainName(thirdParty?.replace(/['’]/g, "") ?? "");
+  const joined = plainName(thirdParty.replace(/['’]/g, ""));
   const words = `${name} ${joined}`
     .split(" ")
     .filter((word) => word.length > 2 && !commonWords.has(word));
-  const telling = words.length > 0 ? words : [name].filter(Boolean);
-  return telling.some((word) => said.includes(` ${word} `)) ? "name" : undefined;
+  return words.length > 0 ? words : [name].filter(Boolean);
 }

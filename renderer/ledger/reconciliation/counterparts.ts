@@ -6,7 +6,7 @@ import type {
   DirectCategory,
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
-import { byFit, effectOf } from "../../../platform/accounting/records/settling";
+import { effectOf, sortedByFit } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
@@ -91,11 +91,6 @@ export const leftAfter = (
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
-const likeliestFor =
-  ({ amount, operation_date: date }: Movement) =>
-  (one: PayablePiece, other: PayablePiece) =>
-    byFit({ piece: one, movement: { amount, date } }, { piece: other, movement: { amount, date } });
-
 /** Holidays hold a transfer up between two banks. */
 const LONGEST_TRANSFER = 15;
 
@@ -163,9 +158,11 @@ export function counterpartKinds(
   if (pair) return [{ ...transfer, choices: [{ value: pair, label: "Mouvement lié" }] }];
 
   const own = new Set(group?.items.map(pieceOf));
-  const pieces = (known.pieces ?? [])
-    .toSorted(likeliestFor(movement))
-    .map((one) => pieceChoice(one, movement, own.has(one.id)));
+  const { amount, operation_date: date } = movement;
+  const pieces = sortedByFit(known.pieces ?? [], (piece) => ({
+    piece,
+    movement: { amount, date },
+  })).map((one) => pieceChoice(one, movement, own.has(one.id)));
   const stored = (group?.items ?? []).flatMap((item) => {
     const value = pieceOf(item);
     return value && !pieces.some((piece) => piece.value === value)

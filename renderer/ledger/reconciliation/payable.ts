@@ -1,5 +1,5 @@
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { byFit, effectOf, type Payable } from "../../../platform/accounting/records/settling";
+import { effectOf, type Payable, sortedByFit } from "../../../platform/accounting/records/settling";
 import { amountCents } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 
@@ -42,6 +42,7 @@ export const paymentsOf = <
   piece: Payable & { readonly date: string | null },
   movements: readonly Movement[],
 ) =>
-  movements
-    .filter(({ amount }) => effectOf(piece, amount))
-    .toSorted((one, other) => byFit({ piece, movement: one }, { piece, movement: other }));
+  sortedByFit(
+    movements.filter(({ amount }) => effectOf(piece, amount)),
+    (movement) => ({ piece, movement }),
+  );

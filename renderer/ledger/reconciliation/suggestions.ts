@@ -1,5 +1,5 @@
 import type { DirectCategory } from "../../../platform/accounting/records/reconciliation";
-import { toldBy } from "../../../platform/accounting/records/settling";
+import { toldIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -89,9 +89,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const { pieces = [], movements = [], categories = [], usual = [], managers = [] } = known;
   const moved = Math.abs(movement.amount);
   const said = plainText(movement.label);
-  const told = groupBy(pieces, ({ party, number }) =>
-    toldBy(movement.label, { thirdParty: party, number }),
-  );
+  const toldOf = toldIn(movement.label);
+  const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(told.get("number"));
   const named = numbered.size > 0 ? numbered : new Set(told.get("name"));
