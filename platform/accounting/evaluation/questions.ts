@@ -114,7 +114,7 @@ export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Ra
     raise(
       "duplicate_suspect",
       kind === "payslip"
-        ? "Ce salarié a déjà un bulletin de paie pour ce mois."
+        ? "Le salaire de ce mois est déjà dans les comptes."
         : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.",
       {
         details: { context: { other_document_id: twin } },

@@ -48,9 +48,13 @@ export async function findTwin(
       );
       return twin ?? (await tx.first<{ id: string }>(inFormerBooks, [thirdPartyId, ...told]))?.id;
     }
-    case "payslip":
+    case "payslip": {
       if (!thirdPartyId || !facts.date) return undefined;
-      return find("to_char(other.doc_date, 'YYYY-MM') = $4", facts.date.slice(0, 7));
+      const month = facts.date.slice(0, 7);
+      const twin = await find("to_char(other.doc_date, 'YYYY-MM') = $4", month);
+      if (twin || facts.gross === 0) return twin;
+      return (await tx.first<{ id: string }>(inFormerWages, [month, toEuros(facts.gross)]))?.id;
+    }
     case "tax_notice":
       return find(
         "other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)",
@@ -160,6 +164,15 @@ const inFormerBooks = `
       AND EXISTS (SELECT 1 FROM journal_entry_line WHERE header_id = header.id
         AND account_code ~ '^[267]'))`;
 
+/** They hold the wages of a month (641) in one sum, whoever earned them. */
+const inFormerWages = `
+  SELECT id FROM former_file() AS id
+  WHERE id IS NOT NULL AND $2 <= (
+    SELECT sum(debit - credit)
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code LIKE '641%' AND to_char(entry_date, 'YYYY-MM') = $1
+      AND source_doc_id IS NULL AND source_txn_id IS NULL AND decision = 'APPROVED')`;
+
 /** Amount with day and with number: a piece that shares one of these may be a double. */
 function doubleKeys({ extract_json }: Row): string[] {
   const data = Object(extract_json);
@@ -198,8 +211,9 @@ export const twinTies: TiesOf = (changed) => [
   // The books of another program may bring what was read here before.
   [
     changed.in("document").values("nature").filter(isOfFormerBooks),
-    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork} AND amount IN (
-       SELECT debit + credit FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE account_code ~ '^4[01]' AND source_doc_id IS NULL AND source_txn_id IS NULL)`,
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork}
+       AND (nature = 'BULLETIN_PAIE' OR amount IN (
+         SELECT debit + credit FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE account_code ~ '^4[01]' AND source_doc_id IS NULL AND source_txn_id IS NULL))`,
   ],
 ];

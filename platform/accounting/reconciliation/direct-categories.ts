@@ -17,6 +17,20 @@ const partnersMoney: Readonly<Record<string, string>> = {
   versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
 };
 
+/**
+ * What another program's books, or the opening balances, still owe in wages (421): those have no payslip here
+ * that their payment could be for.
+ */
+const formerWages = `
+  SELECT coalesce(sum(credit - debit), 0) - coalesce((
+    SELECT sum(amount) FROM reconciliation_item
+    WHERE metadata->>'direct_category' = 'salaires_net'), 0)
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  LEFT JOIN document ON document.id = source_doc_id
+  WHERE account_code LIKE '421%' AND decision <> 'REJECTED' AND source_txn_id IS NULL
+    AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES')
+    AND header.id NOT IN (SELECT repeated_balances())`;
+
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */
 const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   apport_associe: "IN",
@@ -32,6 +46,7 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   depense_personnelle_associe: "OUT",
   remboursement_cca: "OUT",
   remuneration_gerant: "OUT",
+  salaires_net: "OUT",
   tva_paiement: "OUT",
 };
 
@@ -39,13 +54,20 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
 export async function listDirectCategories(tx: Reader): Promise<readonly DirectCategory[]> {
   const categories = await tx.all<DirectCategory>(
     `SELECT code AS category, label FROM ref_fiscal_category
-     WHERE category_type = 'accounting_category' AND is_direct ORDER BY label, code`,
+     WHERE category_type = 'accounting_category' AND is_direct
+       AND (code <> 'salaires_net' OR (${formerWages}) > 0)
+     ORDER BY label, code`,
   );
   const company = await loadCompany(tx);
   return categories.map(({ category, label }) => {
     const own = company?.soleTrader && soleTradersWords[category];
     const side = sides[category];
-    const meaning = company?.soleTrader ? undefined : partnersMoney[category];
+    const meaning =
+      category === "salaires_net"
+        ? "Encore dus à la reprise des comptes"
+        : company?.soleTrader
+          ? undefined
+          : partnersMoney[category];
     return {
       ...{ category, label: own ? `${label} (${own})` : label },
       ...(side && { side }),

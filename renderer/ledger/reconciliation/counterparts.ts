@@ -11,7 +11,7 @@ import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
-import { directReconciliationText } from "../records/presentation";
+import { directReconciliationText, formatDirectCategoryLabel } from "../records/presentation";
 import type { Manager, OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
 import type { SettlementChoice, SettlementKind, SettlementLine } from "./settlement-lines";
 
@@ -172,7 +172,13 @@ export function counterpartKinds(
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
   const recorded = new Set(group?.items.map(({ metadata }) => metadata.direct_category));
   const rank = ({ category }: DirectCategory) => (mostUsual.has(category) ? 0 : 1);
-  const categories = (known.categories ?? [])
+  // One that isn't offered any more stays that of its movement.
+  const ended = [...recorded].flatMap((category): DirectCategory | readonly DirectCategory[] =>
+    category && known.categories?.every((one) => one.category !== category)
+      ? { category, label: formatDirectCategoryLabel(category) }
+      : [],
+  );
+  const categories = [...ended, ...(known.categories ?? [])]
     .filter((one) => fitsSide(one, movement) || recorded.has(one.category))
     .toSorted((one, other) => rank(one) - rank(other));
   return [

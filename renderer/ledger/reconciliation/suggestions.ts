@@ -50,6 +50,7 @@ const usualWords: Readonly<Record<string, RegExp>> = {
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
+  salaires_net: /\b(salaires?|paies?|paye)\b/,
 };
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
