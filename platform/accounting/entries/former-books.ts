@@ -3,7 +3,13 @@ import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
 import { toCents } from "../records/money";
-import { dueLater, type FormerBooks, type WaitingVat, withoutDeclared } from "./rules/former-debts";
+import {
+  dueLater,
+  type FormerBooks,
+  type FormerPayment,
+  type WaitingVat,
+  withoutDeclared,
+} from "./rules/former-debts";
 
 /** Entries of another program have no piece here. */
 export const formerEntry = `source_doc_id IS NULL AND source_txn_id IS NULL
@@ -73,22 +79,6 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
            AND sign(debit - credit) = -sign(amount)), '[]') AS waiting
      FROM shared WHERE NOT settled AND amount <> 0 ORDER BY entry_date, entry`,
   );
-  const paid = await tx.all<{ item: string; party: string | null; moved: number }>(
-    `SELECT item.id AS item, item.amount * sign(txn.amount) AS moved,
-       -- Where nobody said whose debt it was, the payment's entry does.
-       coalesce(item.metadata->>'third_party_id', (
-         SELECT third_party_id FROM journal_entry_line
-         WHERE header_id = header.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
-         LIMIT 1)) AS party
-     FROM reconciliation_item item JOIN document ON document.id = doc_id
-     JOIN reconciliation_group recon ON recon.id = group_id
-     JOIN bank_transaction txn ON txn.id = txn_id
-     LEFT JOIN journal_entry_header header
-       ON header.id = txn.header_id AND NOT ${isReversed("header.id")}
-     WHERE nature LIKE 'FEC_%' AND value_date <= $1
-     ORDER BY approved_at NULLS LAST, value_date, item.id`,
-    [until],
-  );
   const lines = owed.map(({ account, party, waiting, debtors, ...sums }) => {
     const amount = toCents(sums.amount);
     const vat = waiting.map((one) => ({ ...one, amount: toCents(one.amount) }));
@@ -101,6 +91,31 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
   });
   return {
     lines: withoutDeclared(lines, await waitingVat(tx, formerEntry)),
-    payments: paid.map(({ moved, ...payment }) => ({ ...payment, moved: toCents(moved) })),
+    payments: await loadFormerPayments(tx, "nature LIKE 'FEC_%' AND value_date <= $1", [until]),
   };
+}
+
+/** What was paid here of the debts that these pieces stand for. */
+export async function loadFormerPayments(
+  tx: Reader,
+  pieces: string,
+  values: readonly unknown[],
+): Promise<FormerPayment[]> {
+  const paid = await tx.all<{ item: string; party: string | null; moved: number }>(
+    `SELECT item.id AS item, item.amount * sign(txn.amount) AS moved,
+       -- Where nobody said whose debt it was, the payment's entry does.
+       coalesce(item.metadata->>'third_party_id', (
+         SELECT third_party_id FROM journal_entry_line
+         WHERE header_id = header.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
+         LIMIT 1)) AS party
+     FROM reconciliation_item item JOIN document ON document.id = doc_id
+     JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id
+     LEFT JOIN journal_entry_header header
+       ON header.id = txn.header_id AND NOT ${isReversed("header.id")}
+     WHERE ${pieces}
+     ORDER BY approved_at NULLS LAST, value_date, item.id`,
+    values,
+  );
+  return paid.map(({ moved, ...payment }) => ({ ...payment, moved: toCents(moved) }));
 }

@@ -7,10 +7,10 @@ import {
   type Employer,
   levyAccount,
 } from "./rules/employer";
-import { vatOfFormerDebt } from "./rules/former-debts";
+import { openingDebts, vatOfFormerDebt } from "./rules/former-debts";
 import type { PaymentItem } from "./rules/payment";
 import { releasedVat } from "./rules/vat";
-import { debtPaid, vatOfDebt } from "./rules/written-debt";
+import { debtPaid } from "./rules/written-debt";
 import type { SettledItem, Settlement } from "./settlements";
 import { ready, type Work } from "./work";
 
@@ -58,13 +58,15 @@ function pieceItem(
   const progress = work.progress.get(id);
   const vat = () => {
     if (!progress || piece.stage === "reversed") return [];
-    if (isOfFormerBooks(piece.nature)) {
+    const isFormer = isOfFormerBooks(piece.nature);
+    if (isFormer || piece.nature === "OPENING_BALANCES") {
+      const books = isFormer
+        ? work.formerBooks
+        : { lines: openingDebts(written), payments: work.openingPayments };
       const paid = { item: id, party: thirdPartyId, moved: moved < 0 ? negate(amount) : amount };
-      return vatOfFormerDebt(work.formerBooks, account, paid);
+      return vatOfFormerDebt(books, account, paid);
     }
-    return piece.nature === "OPENING_BALANCES"
-      ? vatOfDebt(written, { moved, amount })
-      : releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents });
+    return releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents });
   };
   return {
     kind: "piece",

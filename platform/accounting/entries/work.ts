@@ -6,11 +6,11 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
-import { loadFormerBooks } from "./former-books";
+import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
-import type { FormerBooks } from "./rules/former-debts";
+import type { FormerBooks, FormerPayment } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import {
   loadItems,
@@ -39,6 +39,7 @@ export interface Work {
   /** What was still owed in the books of another program, which have no pieces. */
   readonly formerDebts: readonly Line[];
   readonly formerBooks: FormerBooks;
+  readonly openingPayments: readonly FormerPayment[];
   /** Pieces of corrections that were written on the way, to be evaluated too. */
   readonly corrections: string[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
@@ -87,6 +88,9 @@ export async function loadWork(
     loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
     formerDebts: paysFormer ? await loadFormerDebts(tx) : [],
     formerBooks: paysFormer ? await loadFormerBooks(tx) : { lines: [], payments: [] },
+    openingPayments: pieces.some(({ nature }) => nature === "OPENING_BALANCES")
+      ? await loadFormerPayments(tx, "nature = 'OPENING_BALANCES' AND doc_id = ANY ($1)", [ids])
+      : [],
     corrections: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {

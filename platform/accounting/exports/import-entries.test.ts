@@ -156,14 +156,20 @@ VE|Ventes|22|YYYY1213|445800|TVA en attente|||R-1|YYYY1213|Repas|0,00|5,00|||||`
 
 test("the year before leaves its balances as a piece to approve", async () => {
   const flour = `AC|Achats|4|YYYY0203|607|Farine|||M-1|YYYY0203|Farine|30,00|0,00|||||
-AC|Achats|4|YYYY0203|401000|Fournisseurs|F009|Moulin Riva|M-1|YYYY0203|Farine|0,00|30,00|||||`;
+AC|Achats|4|YYYY0203|401000|Fournisseurs|F009|Moulin Riva|M-1|YYYY0203|Farine|0,00|30,00|||||
+VE|Ventes|5|YYYY1128|411000|Clients|C004|Galerie Nord|V-9|YYYY1128|Pose|1200,00|0,00|||||
+VE|Ventes|5|YYYY1128|706000|Pose|||V-9|YYYY1128|Pose|0,00|1000,00|||||
+VE|Ventes|5|YYYY1128|445800|TVA en attente|||V-9|YYYY1128|Pose|0,00|200,00|||||
+VE|Ventes|6|YYYY1129|411000|Clients|C005|Hôtel du Lac|V-10|YYYY1129|Lampes|1200,00|0,00|||||
+VE|Ventes|6|YYYY1129|707000|Lampes|||V-10|YYYY1129|Lampes|0,00|1000,00|||||
+VE|Ventes|6|YYYY1129|445710|TVA|||V-10|YYYY1129|Lampes|0,00|200,00|||||`;
   const former = `${year}\n${flour}`.replaceAll("|AA|YYYY0116", "||").replaceAll("YYYY", desk.year);
   const answer = await bring("e.txt", `${former}`, "OPENING_ONLY");
   expect(answer).toMatchObject({ status: "OK" });
   const [entry] = await desk.entriesOf(String(answer.id));
   expect(entry).toMatchObject({ decision: "PENDING" });
   expect(entry?.lines).toEqual(
-    expect.arrayContaining(["512100 4880", "401 -120", "129 130", "44566 20"]),
+    expect.arrayContaining(["512100 4880", "401 -120", "120 -1870", "44566 20"]),
   );
 
   // They wait for approval when the file of the next year brings its own.
@@ -176,8 +182,23 @@ AC|Achats|4|YYYY0203|401000|Fournisseurs|F009|Moulin Riva|M-1|YYYY0203|Farine|0,
     message: expect.stringContaining("a déjà ses à-nouveaux"),
   });
 
-  // What a later file paid of them is no longer owed.
+  // VAT on services is due with the payment of its own invoice.
   await desk.approve(String(answer.id));
+  const iban = "FR7630006000011234567890189";
+  const paid = await desk.movement("01", 1200, iban, Number(desk.year) + 1);
+  const [client] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Galerie Nord'",
+  );
+  const metadata = { third_party_id: client?.id };
+  const item = { role: "PAYMENT", amount_eur: 1200, document_id: answer.id, metadata };
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    ...{ txn_id: paid.txn_id, items: [item], justification: "Facture de novembre" },
+  });
+  expect((await desk.entriesOf(paid.statement))[0]?.lines).toEqual([
+    ...["512 1200", "411 -1200", "44571 -200", "4458 200"],
+  ]);
+
+  // What a later file paid of them is no longer owed.
   const open = "SELECT open_balance FROM v_open_invoices WHERE third_party_name = 'Moulin Riva'";
   expect(await desk.books.rows(open)).toEqual([{ open_balance: 30 }]);
   const payment = `B1|Banque du Port|9|YYYY0120|401000|Fournisseurs|F009|Moulin Riva|VIR|YYYY0120|Virement|30,00|0,00|||||

@@ -1,4 +1,4 @@
-import { resultAccount } from "../core/accounts";
+import { accounts, resultAccount } from "../core/accounts";
 import { groupBy } from "../records/group";
 import type { Cents } from "../records/money";
 import { sumOf } from "./group-entries";
@@ -8,6 +8,8 @@ interface OpeningLine {
   readonly account: string;
   readonly accountLabel: string;
   readonly party: string;
+  /** Of an open invoice. */
+  readonly reference?: string;
   readonly label: string;
   readonly amount: Cents;
 }
@@ -31,7 +33,7 @@ export function closingBalances(lines: readonly FileLine[]): OpeningLine[] {
     (line) => /^[1-5]/.test(line.account) && !(line.lettering && settled.has(letteredAs(line))),
   );
   const result = sumOf(lines.filter(({ account }) => /^[67]/.test(account)));
-  const balances = summedUp(kept);
+  const balances = withNamedVat(summedUp(kept), kept);
   const account = resultAccount(result);
   return result === 0
     ? balances
@@ -39,6 +41,22 @@ export function closingBalances(lines: readonly FileLine[]): OpeningLine[] {
         ...balances,
         { account, accountLabel: "Résultat", party: "", label: "Résultat reporté", amount: result },
       ];
+}
+
+/** VAT that waits for payments is parted by their invoices where these account for all of it. */
+function withNamedVat(balances: OpeningLine[], lines: readonly FileLine[]): OpeningLine[] {
+  const whole = balances.find(({ account }) => account === accounts.vatWaiting);
+  if (!whole) return balances;
+  const waiting = groupBy(
+    lines.filter(({ account }) => account === accounts.vatWaiting),
+    ({ reference }) => reference,
+  );
+  const parts = balances.flatMap(({ reference = "", label, amount }) => {
+    const vat = sumOf(waiting.get(reference) ?? []);
+    return vat !== 0 && vat < 0 === amount > 0 ? [{ ...whole, label, amount: vat }] : [];
+  });
+  if (sumOf(parts) !== whole.amount) return balances;
+  return balances.flatMap((balance) => (balance === whole ? parts : balance));
 }
 
 const letteredAs = ({ account, party, lettering }: FileLine) =>
@@ -59,6 +77,7 @@ export function summedUp(lines: readonly FileLine[]): OpeningLine[] {
         account: first.account,
         accountLabel: first.accountLabel,
         party: isItem ? first.party : "",
+        ...(isItem && { reference: first.reference }),
         label: isItem ? `${first.reference} ${first.party}`.trim() : first.accountLabel,
         amount,
       },

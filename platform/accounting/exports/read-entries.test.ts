@@ -146,3 +146,18 @@ test("a year leaves its open invoices one by one, and its result", () => {
     closingBalances(lines).map(({ account, amount }) => `${account} ${toEuros(amount)}`),
   ).toEqual([...["411 70", "411 60", "512 50", "120 -180"]]);
 });
+
+test("VAT that waits for payments names its invoices, unless some of it is of others", () => {
+  const year = [
+    ...["411 F-1 120,00 0,00", "706 F-1 0,00 100,00", "4458 F-1 0,00 20,00"],
+    ...["411 F-2 60,00 0,00", "707 F-2 0,00 50,00", "44571 F-2 0,00 10,00"],
+  ];
+  const waiting = (more: string[]) =>
+    closingBalances(readEntries(file([...year, ...more])))
+      .filter(({ account }) => account === "4458")
+      .map(({ label, amount }) => [label, toEuros(amount)]);
+  const named = closingBalances(readEntries(file(year))).find(({ account }) => account === "411");
+  expect(waiting([])).toEqual([[named?.label, -20]]);
+  const [[label] = []] = waiting(["512 R 5,00 0,00", "4458 R 0,00 5,00"]);
+  expect(label).not.toBe(named?.label);
+});

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import { type Cents, noCents } from "../../records/money";
-import { type FormerLine, withoutDeclared } from "./former-debts";
+import { credit, debit, type Line } from "./entry";
+import { type FormerLine, openingDebts, vatOfFormerDebt, withoutDeclared } from "./former-debts";
+
+const cents = (amount: number) => amount as Cents;
 
 test("VAT that the other program has declared isn't declared again with the payment", () => {
-  const cents = (amount: number) => amount as Cents;
   const due = [{ account: "44571", amount: cents(-200_00) }];
   const bill: FormerLine = {
     ...{ account: "411", party: "tp_nord", amount: cents(1200_00), due, waitsOn: "4458" },
@@ -11,4 +13,24 @@ test("VAT that the other program has declared isn't declared again with the paym
   const held = { owed: cents(200_00), deductible: noCents };
   expect(withoutDeclared([bill], held)).toEqual([bill]);
   expect(withoutDeclared([bill], { ...held, owed: noCents })).toEqual([{ ...bill, due: [] }]);
+});
+
+const nord = debit("411", cents(1200_00), { thirdPartyId: "nord", label: "F-1 Nord" });
+const hotel = debit("411", cents(7200_00), { thirdPartyId: "hotel", label: "F-2 Hôtel" });
+
+test.each<[name: string, balances: Line[], due: number]>([
+  [
+    "names its invoice",
+    [nord, hotel, credit("4458", cents(200_00), { label: "F-1 Nord" })],
+    -200_00,
+  ],
+  ["names another one", [nord, hotel, credit("4458", cents(1200_00), { label: "F-2 Hôtel" })], 0],
+  ["is the usual one on all debts", [nord, hotel, credit("4458", cents(1400_00))], -200_00],
+  ["is that of some debts", [nord, hotel, credit("4458", cents(200_00))], 0],
+  ["can only be of this debt", [nord, credit("4458", cents(150_00))], -150_00],
+])("VAT that waits in opening balances and %s", (_, balances, due) => {
+  const books = { lines: openingDebts(balances), payments: [] };
+  const paid = { item: "item", party: "nord", moved: cents(1200_00) };
+  const [line] = vatOfFormerDebt(books, "411", paid);
+  expect(line?.amount ?? 0).toBe(due);
 });

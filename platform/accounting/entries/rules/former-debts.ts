@@ -4,10 +4,10 @@ import { add, type Cents, negate, noCents, share, subtract } from "../../records
 import { balanceOf, type Line } from "./entry";
 import { releasedVat } from "./vat";
 
-/** What an entry of another program put on the account of a third party. */
+/** What an entry from before the books put on the account of a third party. */
 export interface FormerLine {
   readonly account: string;
-  readonly party: string;
+  readonly party: string | null;
   /** Debits count up. */
   readonly amount: Cents;
   /** VAT that falls due with its payment, as it will be booked then. */
@@ -36,7 +36,7 @@ interface Bill {
   readonly paid: Cents;
 }
 
-/** VAT that falls due with a payment of what a third party owed when the other program's books ended. */
+/** VAT on services that falls due with a payment of what a third party owed before the books began. */
 export function vatOfFormerDebt(
   { lines, payments }: FormerBooks,
   account: string,
@@ -152,6 +152,27 @@ export function dueLater({ account, amount, total, debtors, waiting }: Owed): Li
         }
       : { account: accounts.vatOnPurchases, amount: vat.amount },
   );
+}
+
+/** Debts of opening balances: those of an entries file name the invoice whose VAT waits. */
+export function openingDebts(written: readonly Line[]): FormerLine[] {
+  const debts = written.filter(({ account }) => /^4[01]($|[^89])/.test(account));
+  const waiting = written.filter(({ account }) => account === accounts.vatWaiting);
+  return debts.map((debt) => {
+    const { account, amount, label, thirdPartyId: party = null } = debt;
+    const isBeside = (one: Line) =>
+      one.amount > 0 === amount > 0 && isSale(one.account) === isSale(account);
+    const onSide = waiting.filter((vat) => vat.amount < 0 === amount > 0);
+    const isNamed = onSide.some((vat) => debts.some((one) => one.label && one.label === vat.label));
+    const sharers = isNamed ? [debt] : debts.filter(isBeside);
+    const total = balanceOf(sharers);
+    const own = onSide.filter((vat) => !isNamed || vat.label === label);
+    const sum = balanceOf(own);
+    const rate = usualRate(total, sum, sharers.length) ?? null;
+    const owed = { account, amount, total, debtors: sharers.length };
+    const due = sum === 0 ? [] : dueLater({ ...owed, waiting: [{ amount: sum, rate }] });
+    return { account, party, amount, due, waitsOn: accounts.vatWaiting };
+  });
 }
 
 const rates = [20, 10, 5.5, 8.5, 2.1];

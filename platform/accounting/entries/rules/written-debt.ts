@@ -1,10 +1,8 @@
 import { accounts } from "../../core/accounts";
-import { add, type Cents, noCents, subtract } from "../../records/money";
+import type { Cents } from "../../records/money";
 import { toldBy } from "../../records/settling";
-import { credit, debit, type Line } from "./entry";
-import { usualRate } from "./former-debts";
+import type { Line } from "./entry";
 import type { Books } from "./piece";
-import { releasedVat } from "./vat";
 
 interface PaidPart {
   /** Above zero for money that came in. */
@@ -31,32 +29,3 @@ export function debtPaid(
     .filter((line) => line.amount > 0 === moved > 0)
     .toSorted((one, other) => likelihood(other) - likelihood(one))[0];
 }
-
-/**
- * VAT on services billed before the books began waits among their balances, in one sum. What a payment
- * brings due is certain only where that sum is the usual VAT on all debts of its side.
- */
-export function vatOfDebt(
-  lines: readonly Line[],
-  { moved, amount }: Pick<PaidPart, "moved" | "amount">,
-): Line[] {
-  const sold = moved > 0;
-  const owed = lines.filter(
-    ({ account, amount }) =>
-      account === (sold ? accounts.client : accounts.supplier) && amount > 0 === sold,
-  );
-  const total = sizeOf(owed);
-  const vat = sizeOf(
-    lines.filter(({ account, amount }) => account === accounts.vatWaiting && amount < 0 === sold),
-  );
-  const rate = usualRate(total, vat, owed.length);
-  if (!rate) return [];
-  const vatBase = { rate, net: subtract(total, vat) };
-  const waiting = sold
-    ? credit(accounts.vatCollected, vat, { vatBase })
-    : debit(accounts.vatOnPurchases, vat);
-  return releasedVat([waiting], { before: noCents, after: amount, total });
-}
-
-const sizeOf = (lines: readonly Line[]) =>
-  Math.abs(add(...lines.map(({ amount }) => amount))) as Cents;
