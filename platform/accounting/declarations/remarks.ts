@@ -44,7 +44,7 @@ export interface ReturnFacts {
   readonly tax_due: number | null;
   /** Depreciation until the end of the period that has no entry yet. */
   readonly unbooked_depreciation: number;
-  /** VAT that waits in opening balances for the payment of what was billed before the books. */
+  /** VAT that waits since other books, and that no payment is sure to bring due by itself. */
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];

@@ -47,8 +47,8 @@ interface OwedRow {
 }
 
 /**
- * What third parties owed or were owed by another program's entries that had not been settled there, and
- * what was paid of it here.
+ * What another program's entries left open with third parties for whom VAT waits or waited, and what was
+ * paid of it here.
  */
 export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Promise<FormerBooks> {
   const owed = await tx.all<OwedRow>(
@@ -65,7 +65,9 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
                WHERE other.group_id = lettered.id AND source_txn_id IS NOT NULL))) AS settled
        FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
        WHERE ${formerEntry} AND decision = 'APPROVED'
-         AND third_party_id IS NOT NULL AND account_code ~ '^4[01]($|[^89])'
+         AND account_code ~ '^4[01]($|[^89])' AND third_party_id IN (
+           SELECT debt.third_party_id FROM journal_entry_line vat
+           JOIN journal_entry_line debt USING (header_id) WHERE vat.account_code ~ '^4458[67]?$')
        GROUP BY header.id, account_code, third_party_id
      ), shared AS (
        SELECT *, sum(amount) OVER side AS total, count(*) OVER side AS debtors FROM written

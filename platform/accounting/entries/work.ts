@@ -38,6 +38,7 @@ export interface Work {
   readonly loans: LoanSplit;
   /** What was still owed in the books of another program, which have no pieces. */
   readonly formerDebts: readonly Line[];
+  /** Their single invoices, whose VAT may fall due with the payment. */
   readonly formerBooks: FormerBooks;
   readonly openingPayments: readonly FormerPayment[];
   /** Pieces of corrections that were written on the way, to be evaluated too. */

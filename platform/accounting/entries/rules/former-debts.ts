@@ -33,7 +33,7 @@ export interface FormerBooks {
 interface Bill {
   readonly line: FormerLine;
   readonly total: Cents;
-  readonly paid: Cents;
+  paid: Cents;
 }
 
 /** VAT on services that falls due with a payment of what a third party owed before the books began. */
@@ -49,7 +49,7 @@ export function vatOfFormerDebt(
     earlier.filter((payment) => payment.party === party && payment.moved > 0 === moved > 0),
     moved,
   );
-  return settle(bills, moved).flatMap((bill, index) => released(bill, bills[index]?.paid));
+  return settle(bills, moved).flatMap(({ bill, before }) => released(bill, before, bill.paid));
 }
 
 /** VAT on services, by the side that it is on once it falls due. */
@@ -67,7 +67,7 @@ export function vatOfOpenBills({ lines, payments }: FormerBooks): WaitingVat {
       ({ party, moved }) => party === debt[0]?.party && moved > 0 === owed > 0,
     );
     const bills = openBills(debt, paid, owed).filter(({ line }) => waitsAsOurs(line));
-    return bills.flatMap((bill) => released({ ...bill, paid: bill.total }, bill.paid));
+    return bills.flatMap((bill) => released(bill, bill.paid, bill.total));
   });
   const on = (account: string) => balanceOf(due.filter((line) => line.account === account));
   return { owed: negate(on(accounts.vatCollected)), deductible: on(accounts.vatOnPurchases) };
@@ -97,26 +97,29 @@ function openBills(
   const bills = lines
     .filter(isBill)
     .map((line): Bill => ({ line, total: sizeOf(line.amount), paid: noCents }));
-  return [
-    ...lines.flatMap((line) => (isBill(line) ? [] : line.amount)),
-    ...payments.map(({ moved }) => moved),
-  ].reduce(settle, bills);
+  for (const line of lines) if (!isBill(line)) settle(bills, line.amount);
+  for (const { moved } of payments) settle(bills, moved);
+  return bills;
 }
 
 /** A payment settles the bill that comes to its amount, else the oldest ones. */
-function settle(bills: readonly Bill[], amount: Cents): Bill[] {
+function settle(bills: readonly Bill[], amount: Cents) {
   let left = sizeOf(amount);
   const exact = bills.find(({ total, paid }) => subtract(total, paid) === left);
-  return bills.map((bill) => {
-    if (exact && bill !== exact) return bill;
-    const part = Math.min(left, subtract(bill.total, bill.paid)) as Cents;
+  const settled: { readonly bill: Bill; readonly before: Cents }[] = [];
+  for (const bill of exact ? [exact] : bills) {
+    const before = bill.paid;
+    const part = Math.min(left, subtract(bill.total, before)) as Cents;
+    if (part === 0) continue;
+    bill.paid = add(before, part);
     left = subtract(left, part);
-    return { ...bill, paid: add(bill.paid, part) };
-  });
+    settled.push({ bill, before });
+  }
+  return settled;
 }
 
-function released({ line, total, paid }: Bill, before: Cents = noCents): Line[] {
-  return releasedVat(line.due, { before, after: paid, total }).map((one) =>
+function released({ line, total }: Bill, before: Cents, after: Cents): Line[] {
+  return releasedVat(line.due, { before, after, total }).map((one) =>
     one.account === accounts.vatWaiting ? { ...one, account: line.waitsOn } : one,
   );
 }
@@ -140,8 +143,8 @@ export interface Owed {
 export function dueLater({ account, amount, total, debtors, waiting }: Owed): Line[] {
   const sum = add(...waiting.map((vat) => vat.amount));
   const rate = debtors > 1 ? usualRate(total, sum, debtors) : undefined;
-  const own = rate ? [{ amount: negate(vatWithin(amount, rate)), rate }] : waiting;
   if (debtors > 1 && !rate) return [];
+  const own = rate ? [{ amount: negate(vatWithin(amount, rate)), rate }] : waiting;
   return own.map((vat) =>
     isSale(account)
       ? {
@@ -154,24 +157,27 @@ export function dueLater({ account, amount, total, debtors, waiting }: Owed): Li
   );
 }
 
-/** Debts of opening balances: those of an entries file name the invoice whose VAT waits. */
+/** Debts of opening balances: those of an entries file name the invoices whose VAT waits. */
 export function openingDebts(written: readonly Line[]): FormerLine[] {
   const debts = written.filter(({ account }) => /^4[01]($|[^89])/.test(account));
-  const waiting = written.filter(({ account }) => account === accounts.vatWaiting);
-  return debts.map((debt) => {
-    const { account, amount, label, thirdPartyId: party = null } = debt;
-    const isBeside = (one: Line) =>
-      one.amount > 0 === amount > 0 && isSale(one.account) === isSale(account);
-    const onSide = waiting.filter((vat) => vat.amount < 0 === amount > 0);
-    const isNamed = onSide.some((vat) => debts.some((one) => one.label && one.label === vat.label));
-    const sharers = isNamed ? [debt] : debts.filter(isBeside);
-    const total = balanceOf(sharers);
-    const own = onSide.filter((vat) => !isNamed || vat.label === label);
-    const sum = balanceOf(own);
-    const rate = usualRate(total, sum, sharers.length) ?? null;
-    const owed = { account, amount, total, debtors: sharers.length };
-    const due = sum === 0 ? [] : dueLater({ ...owed, waiting: [{ amount: sum, rate }] });
-    return { account, party, amount, due, waitsOn: accounts.vatWaiting };
+  const sides = groupBy(debts, ({ account, amount }) => `${isSale(account)} ${amount > 0}`);
+  return [...sides.values()].flatMap((side) => {
+    const isOwed = balanceOf(side) > 0;
+    const waiting = written.filter(
+      ({ account, amount }) => account === accounts.vatWaiting && amount < 0 === isOwed,
+    );
+    const labels = new Set(side.map(({ label }) => label));
+    const isNamed = waiting.some(({ label }) => label && labels.has(label));
+    const whole = balanceOf(waiting);
+    return side.map(({ account, amount, label, thirdPartyId: party = null }) => {
+      const [vat, total, debtors] = isNamed
+        ? [balanceOf(waiting.filter((one) => one.label === label)), amount, 1]
+        : [whole, balanceOf(side), side.length];
+      const rate = usualRate(total, vat, debtors) ?? null;
+      const owed = { account, amount, total, debtors, waiting: [{ amount: vat, rate }] };
+      const due = vat === 0 ? [] : dueLater(owed);
+      return { account, party, amount, due, waitsOn: accounts.vatWaiting };
+    });
   });
 }
 
