@@ -23,8 +23,10 @@ export function createUpdates() {
     try {
       await platform.update();
     } catch (error) {
-      setInstalling(false);
       tellFailure(errorMessage(error, "Erreur inconnue"), t("common.requestFailed"));
+    } finally {
+      // Also when the user stayed for what he hasn't saved.
+      setInstalling(false);
     }
   }
 
