@@ -16,12 +16,13 @@ const takenOver = ["FEC_IMPORT_MANIFEST", "FEC_IMPORT_UPDATE", "OPENING_BALANCES
  * A manager who pays his own has neither.
  */
 const formerWages = `
-  SELECT entry_date AS day FROM journal_entry_line line
-  JOIN journal_entry_header header ON header.id = header_id
-  LEFT JOIN document ON document.id = source_doc_id
-  WHERE (account_code LIKE '431%' OR account_code LIKE '4421%') AND credit > 0
-    AND decision <> 'REJECTED' AND source_txn_id IS NULL
-    AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES')
+  SELECT entry_date AS day FROM journal_entry_header header
+  JOIN journal_entry_line line ON header_id = header.id
+  -- First of all the few entries that no piece made: large books are spared the others.
+  WHERE (source_doc_id IS NULL
+      OR source_doc_id = ANY (ARRAY(SELECT id FROM document WHERE nature = 'OPENING_BALANCES')))
+    AND source_txn_id IS NULL AND decision <> 'REJECTED'
+    AND (account_code LIKE '431%' OR account_code LIKE '4421%') AND credit > 0
     AND (account_code LIKE '4421%' OR EXISTS (SELECT FROM journal_entry_line wages
       WHERE wages.header_id = header.id AND wages.debit > 0 AND wages.account_code ~ '^(421|641)'))`;
 
