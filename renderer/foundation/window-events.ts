@@ -74,7 +74,12 @@ interface WindowEvents {
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   /** In front of a form that waits for something from there, else in place of any dialog. */
-  "tolvo-open-settings": { readonly tab?: string; readonly inFront?: boolean };
+  "tolvo-open-settings": {
+    readonly tab?: string;
+    readonly inFront?: boolean;
+    /** At the form of a new record, not at the tab's list. */
+    readonly isNew?: boolean;
+  };
   /** Opens the company of the window again, which another one has closed. */
   "tolvo-reconnect": undefined;
   openfile: { readonly path: string };

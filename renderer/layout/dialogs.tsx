@@ -9,8 +9,10 @@ const DialogSelectServer = lazy(() => import("../settings/servers/select-server"
 /** The dialogs that any screen of the window may ask for. */
 export function createLayoutDialogs() {
   const dialog = useDialog();
-  const settings = (tab?: string) => () => <DialogSettings defaultTab={tab} />;
-  const openSettings = (tab?: string) => dialog.show(settings(tab));
+  const settings = (tab?: string, isNew?: boolean) => () => (
+    <DialogSettings defaultTab={tab} isNew={isNew} />
+  );
+  const openSettings = (tab?: string, isNew?: boolean) => dialog.show(settings(tab, isNew));
   async function pushSettings(tab?: string) {
     // The dialog behind hides from screen readers what comes empty at first.
     await DialogSettings.preload();
@@ -18,7 +20,9 @@ export function createLayoutDialogs() {
   }
   onCleanup(
     listen("tolvo-open-settings", (detail) =>
-      detail?.inFront ? void pushSettings(detail.tab) : void openSettings(detail?.tab),
+      detail?.inFront
+        ? void pushSettings(detail.tab)
+        : void openSettings(detail?.tab, detail?.isNew),
     ),
   );
   return {

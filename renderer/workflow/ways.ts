@@ -19,10 +19,12 @@ export interface Way {
 }
 
 /** Where the answer is written down, by the family of the action. */
-const settings: Readonly<Record<string, { readonly label: string; readonly tab: string }>> = {
+const settings: Readonly<
+  Record<string, { readonly label: string; readonly tab: string; readonly isNew?: boolean }>
+> = {
   "company.identity": { label: "Compléter la fiche", tab: "company" },
   "company.tax_setup": { label: "Choisir le régime", tab: "company" },
-  "bank.setup": { label: "Ajouter un compte", tab: "banks" },
+  "bank.setup": { label: "Ajouter un compte", tab: "banks", isNew: true },
 };
 
 /** What begins with files of the user. */
@@ -67,8 +69,8 @@ export function wayOf(
   }
   const setting = settings[action.family];
   if (setting) {
-    const { label, tab } = setting;
-    return { label, go: () => announce("tolvo-open-settings", { tab }) };
+    const { label, ...place } = setting;
+    return { label, go: () => announce("tolvo-open-settings", place) };
   }
   if (needsFiles.test(action.family)) {
     return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };

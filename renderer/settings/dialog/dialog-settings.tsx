@@ -11,7 +11,7 @@ import { SettingsFixedAssets } from "../company/assets/assets-tab";
 import { SettingsBanks } from "../company/bank-accounts/banks-tab";
 import { SettingsCompany } from "../company/identity/company-tab";
 import { SettingsPeriods } from "../company/periods/periods-tab";
-import { TabPresses } from "../company/record/part";
+import { BeginsNew, TabPresses } from "../company/record/part";
 import { SettingsQualification } from "../company/rules/rules-tab";
 import { SettingsVehicles } from "../company/vehicles/vehicles-tab";
 import { useCompanyBooks } from "../company-books";
@@ -111,7 +111,11 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
 ];
 
 /** Everything that can be set: the application, the company, the agent server. */
-export default function DialogSettings(props: { defaultTab?: string | undefined }) {
+export default function DialogSettings(props: {
+  defaultTab?: string | undefined;
+  /** The tab begins with the form of a new record. */
+  isNew?: boolean | undefined;
+}) {
   const { t } = useLanguage();
   const { version } = usePlatform();
   const books = useCompanyBooks();
@@ -125,6 +129,12 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
   const dialog = useDialog();
   const [shown, show] = createSignal(props.defaultTab ?? sections[0]?.tabs[0]?.value ?? "");
   const [presses, setPresses] = createSignal(0);
+  let isNew = props.isNew ?? false;
+  const beginsNew = () => {
+    const now = isNew;
+    isNew = false;
+    return now;
+  };
   /** A press on the open tab leads back to its list. */
   const press = (tab: string) =>
     tab === shown() && dialog.leave(() => setPresses((count) => count + 1));
@@ -168,13 +178,15 @@ export default function DialogSettings(props: { defaultTab?: string | undefined 
           </footer>
         </Tabs.List>
         <TabPresses.Provider value={presses}>
-          <For each={sections.flatMap(({ tabs }) => tabs)}>
-            {({ value, label, page: Page }) => (
-              <Tabs.Content value={value} lang={langOf(label)}>
-                <Page />
-              </Tabs.Content>
-            )}
-          </For>
+          <BeginsNew.Provider value={beginsNew}>
+            <For each={sections.flatMap(({ tabs }) => tabs)}>
+              {({ value, label, page: Page }) => (
+                <Tabs.Content value={value} lang={langOf(label)}>
+                  <Page />
+                </Tabs.Content>
+              )}
+            </For>
+          </BeginsNew.Provider>
         </TabPresses.Provider>
       </Tabs>
     </TolvoSettingsDialog>

@@ -6,11 +6,14 @@ type Shown = { readonly kind: "list" | "new" } | { readonly kind: "record"; read
 /** Grows with each press on a tab of the settings, also on the one that is open. */
 export const TabPresses = createContext<Accessor<number>>(() => 0);
 
+/** Whether the tab that opens first begins with the form of a new record; true once. */
+export const BeginsNew = createContext<() => boolean>(() => false);
+
 export type Part = ReturnType<typeof createPart>;
 
 /** What a tab shows of its list: all of it, the form of a new record, or one of the records. */
 export function createPart(books: CompanyBooks) {
-  const [shown, setShown] = createSignal<Shown>({ kind: "list" });
+  const [shown, setShown] = createSignal<Shown>({ kind: useContext(BeginsNew)() ? "new" : "list" });
   const showList = () => setShown({ kind: "list" });
   // What was begun for one company isn't for the next.
   createEffect(on([books, useContext(TabPresses)], showList, { defer: true }));
