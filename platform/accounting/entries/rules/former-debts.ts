@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import { groupBy } from "../../records/group";
 import { add, type Cents, negate, noCents, share, subtract } from "../../records/money";
-import { balanceOf, type Line } from "./entry";
+import { balanceOf, type Line, mergeLines } from "./entry";
 import { releasedVat } from "./vat";
 
 /** What an entry from before the books put on the account of a third party. */
@@ -49,7 +49,9 @@ export function vatOfFormerDebt(
     earlier.filter((payment) => payment.party === party && payment.moved > 0 === moved > 0),
     moved,
   );
-  return settle(bills, moved).flatMap(({ bill, before }) => released(bill, before, bill.paid));
+  return mergeLines(
+    settle(bills, moved).flatMap(({ bill, before }) => released(bill, before, bill.paid)),
+  );
 }
 
 /** VAT on services, by the side that it is on once it falls due. */
