@@ -203,6 +203,17 @@ test.each<[string, number, boolean, number]>([
   expect(await bookedFor(name)).toEqual({ owed: 0, vat });
 });
 
+test("VAT of a service that its manager and the bank both paid is deducted once", async () => {
+  const sender = { nom: "Payé deux fois" };
+  const doc_id = await desk.invoice({ sender });
+  const lignes = [{ type: "PERSO", amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  await choose((await desk.movement("08", -120)).txn_id, -120, [doc_id]);
+  await desk.approve(doc_id);
+  await desk.approveAll();
+  expect(await bookedFor(sender.nom)).toEqual({ owed: 120, vat: 20 });
+});
+
 test("a part of what was paid may come back", async () => {
   const id = await desk.invoice();
   await choose((await desk.movement("03", -120)).txn_id, -120, [id]);

@@ -6,7 +6,7 @@ import { missingFrom, neededFor } from "../periods/missing-work";
 import { findPeriod } from "../periods/scope";
 import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
-import { isReversible, reverseDocument, reverseEntries } from "./reverse";
+import { isReversible, reverseDocument, reverseEntries, withTransfers } from "./reverse";
 
 export const accountingAction = {
   name: "accounting_action",
@@ -36,14 +36,10 @@ export const accountingAction = {
       params: z.object({ header_id: text, date_piece: day }),
       run: async ({ header_id, date_piece }, call) => {
         const entry = await findEntry(call.tx, header_id);
-        // What completed the entry of a movement since means nothing without it, nor half a transfer.
+        // What completed the entry of a movement since means nothing without it.
         const others = await findEntries(
           call.tx,
-          `source_txn_id IN (
-             SELECT unnest(ARRAY[txn.id, recon.metadata->>'paired_txn_id'])
-             FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-             WHERE header_id = $1)
-           AND header.id <> $1 AND ${isReversible}`,
+          `source_txn_id IN (${withTransfers("header_id = $1")}) AND header.id <> $1 AND ${isReversible}`,
           [header_id],
         );
         return reverseEntries(call, [entry, ...others], date_piece);

@@ -42,7 +42,9 @@ export async function renewMovement(
     // Settings that changed since are no reason to book it anew.
     const settled = latest(final)?.basis === basis;
     const change = entry && !settled ? correction(entry, final) : undefined;
-    const dated = change && (await besideReversal(tx, change, stored));
+    // VAT of money that returned goes with it: the month of its payment was declared as it was.
+    const date = returnOf(movement, work) ?? change?.date ?? "";
+    const dated = change && (await besideReversal(tx, { ...change, date }, stored));
     return renewCorrection(tx, movement, work, dated, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
@@ -74,7 +76,9 @@ function basisOf(movement: Settlement, work: Work): string {
     const { account, thirdPartyId, waiting = [] } = piece ? tryBooking(piece, work) : {};
     const vat = waiting.map((line) => [line.account, line.amount]);
     const category = direct_category ?? movement.direct_category;
-    return [role, amount, doc_id, category, account, thirdPartyId, vat, work.progress.get(id)];
+    const progress = work.progress.get(id);
+    const returned = work.returns.get(doc_id ?? "") ?? [];
+    return [role, amount, doc_id, category, account, thirdPartyId, vat, progress].concat(returned);
   });
   // A contract that was read late tells the interest in what was approved.
   const loan = work.loans.get(movement.txn_id ?? "");
@@ -82,6 +86,13 @@ function basisOf(movement: Settlement, work: Work): string {
   const digest = createHash("sha256").update(JSON.stringify(basis));
   return digest.digest("hex").slice(0, 32);
 }
+
+/** The last day on which money came back for a piece that was taken back after this payment. */
+const returnOf = (movement: Settlement, { itemsOf, returns }: Work) =>
+  itemsOf(movement)
+    .flatMap(({ doc_id }) => returns.get(doc_id ?? "") ?? [])
+    .toSorted()
+    .at(-1);
 
 /** Nothing where the piece can't be booked: its own question says why. */
 function tryBooking(piece: Piece, work: Work): Partial<BookedPiece> {

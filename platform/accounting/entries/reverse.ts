@@ -14,13 +14,18 @@ import { readLine, type StoredEntry, savePending } from "./store";
 export const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
   SELECT 1 FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id)`;
 
+/** In SQL: movements, each with the other half of its transfer, which means nothing alone. */
+export const withTransfers = (which: string) => `
+  SELECT unnest(ARRAY[txn.id, recon.metadata->>'paired_txn_id'])
+  FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id WHERE ${which}`;
+
 /** Takes back all that a piece brought into the books. */
 export async function reverseDocument(call: ChangeCall, documentId: string, date: Day) {
   // With a sale goes the entry that took what it sold out of the books.
   const entries = await findEntries(
     call.tx,
     `(source_doc_id = $1
-      OR source_txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)
+      OR source_txn_id IN (${withTransfers("document_id = $1")})
       OR source_doc_id IN (
         SELECT leaving.id FROM document leaving
         JOIN fixed_asset asset ON asset.id = leaving.metadata->>'removes'

@@ -85,9 +85,9 @@ export interface PaymentProgress {
 }
 
 /**
- * By item, in the order of approval: nothing changes approved payments any more. What a piece got beyond its
- * amount goes back first, whether somebody told it or not. One that was taken back and whose money returns
- * was never paid: no VAT is due for it.
+ * By item, in the order of approval: nothing changes approved payments any more. Those without a movement come
+ * first, which get no correction either. What a piece got beyond its amount goes back first, whether somebody
+ * told it or not.
  */
 export async function loadPaymentProgress(
   tx: Reader,
@@ -104,9 +104,8 @@ export async function loadPaymentProgress(
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
        AND NOT ${isReversed("header.id")}
-     WHERE doc_id = ANY ($1) AND (stage <> 'reversed' OR NOT EXISTS (
-       SELECT 1 FROM v_doc_payment returned WHERE returned.doc_id = document.id AND gives_back))
-     ORDER BY approved_at NULLS LAST, coalesce(value_date, recon.created_at::date), item.id`,
+     WHERE doc_id = ANY ($1)
+     ORDER BY approved_at NULLS LAST, txn_id IS NOT NULL, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );
   const paid = new Map<string, Cents>();
@@ -118,6 +117,22 @@ export async function loadPaymentProgress(
       return [id, { before, after }];
     }),
   );
+}
+
+/** The last day on which money came back for each of these pieces. */
+export async function loadReturns(
+  tx: Reader,
+  pieceIds: readonly string[],
+): Promise<ReadonlyMap<string, Day>> {
+  if (pieceIds.length === 0) return new Map();
+  const returns = await tx.all<{ id: string; day: Day }>(
+    `SELECT doc_id AS id, max(coalesce(operation_date, value_date)) AS day
+     FROM v_doc_payment JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id
+     WHERE doc_id = ANY ($1) AND gives_back GROUP BY doc_id`,
+    [pieceIds],
+  );
+  return new Map(returns.map(({ id, day }) => [id, day]));
 }
 
 /** Pieces that other payments than these movements settle, too. */

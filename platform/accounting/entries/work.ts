@@ -4,6 +4,7 @@ import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import type { Day } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
@@ -15,6 +16,7 @@ import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import {
   loadItems,
   loadPaymentProgress,
+  loadReturns,
   loadSettlements,
   type PaymentProgress,
   type SettledItem,
@@ -34,6 +36,8 @@ export interface Work {
   readonly settlements: readonly Settlement[];
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, PaymentProgress>;
+  /** When the money of pieces that were taken back returned: from then on their payments bear no VAT. */
+  readonly returns: ReadonlyMap<string, Day>;
   readonly books: Books;
   readonly loans: LoanSplit;
   /** What was still owed in the books of another program, which have no pieces. */
@@ -85,6 +89,10 @@ export async function loadWork(
     settlements,
     entries,
     progress: await loadPaymentProgress(tx, paid),
+    returns: await loadReturns(
+      tx,
+      pieces.flatMap(({ id, stage }) => (stage === "reversed" ? id : [])),
+    ),
     books,
     loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
     formerDebts: paysFormer ? await loadFormerDebts(tx) : [],

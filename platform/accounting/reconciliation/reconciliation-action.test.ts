@@ -47,6 +47,13 @@ test("a transfer between own accounts has both sides, and loses both", async () 
   const reversal = { header_id: entry?.id, date_piece: `${desk.year}-01-31` };
   await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
   await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  await desk.approveAll();
+  const whole = { document_id: from.statement, date_piece: reversal.date_piece };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", whole);
+  expect(await groupsOf([from.txn_id, to.txn_id])).toEqual([]);
+  const inTransit =
+    "SELECT sum(debit - credit) AS left FROM journal_entry_line WHERE account_code = '580'";
+  expect(await desk.books.rows(inTransit)).toEqual([{ left: 0 }]);
 });
 
 test("a movement is explained once; its parts can be changed until it is approved", async () => {
