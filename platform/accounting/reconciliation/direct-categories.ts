@@ -25,10 +25,10 @@ const formerWages = `
   SELECT coalesce(sum(credit - debit), 0) - coalesce((
     SELECT sum(amount) FROM reconciliation_item
     WHERE metadata->>'direct_category' = 'salaires_net'), 0)
-  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-  LEFT JOIN document ON document.id = source_doc_id
-  WHERE account_code LIKE '421%' AND decision <> 'REJECTED' AND source_txn_id IS NULL
-    AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES')
+  FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+  WHERE (source_doc_id IS NULL
+      OR source_doc_id = ANY (ARRAY(SELECT id FROM document WHERE nature = 'OPENING_BALANCES')))
+    AND source_txn_id IS NULL AND decision <> 'REJECTED' AND account_code LIKE '421%'
     AND header.id NOT IN (SELECT repeated_balances())`;
 
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */

@@ -48,7 +48,7 @@ const contractPayments = `
   JOIN reconciliation_group recon ON recon.txn_id = txn.id
   JOIN reconciliation_item item ON group_id = recon.id
   LEFT JOIN document ON document.id = doc_id
-  WHERE (document.third_party_id = due.third_party_id
+  WHERE EXISTS (SELECT 1 FROM due) AND (document.third_party_id = due.third_party_id
       OR doc_id IS NULL AND item.metadata ? 'direct_category')
     AND recon.metadata->>'mode' IS DISTINCT FROM 'WAITING_471'
     AND NOT EXISTS (SELECT 1 FROM commitment_schedule WHERE paid_txn_id = txn.id)
