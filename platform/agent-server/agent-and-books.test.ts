@@ -125,25 +125,33 @@ test("customers are told to pay on another account once the user has agreed, and
   const iban = "DE89370400440532013000";
   const context = { reason: "Nouveau compte" };
   const input = { action: "CREATE", entity: "bank_account", context, params: { label: "B", iban } };
-  const answer = async (label: string) =>
+  const answer = async (...replies: string[][]) =>
     ask(
       "Ajoute ce compte",
-      [[{ tool: "entity_action", input }], `${label}.`],
+      [[{ tool: "entity_action", input }], `${replies}.`],
       async (_, events) => {
-        const { payload } = await events.until(({ payload }) => payload.type === "question.asked");
-        if (payload.type !== "question.asked") return;
-        const { id: requestID, questions } = payload.properties;
-        const [{ options } = { options: [] }] = questions;
-        expect(options.map((option) => option.label)).toEqual([
-          "Aucun IBAN",
-          "DE89 3704 0044 0532 0130 00",
-        ]);
-        await server.client.question.reply({ requestID, answers: [[label]] });
+        const answered = new Set<string>();
+        for (const reply of replies) {
+          const { payload } = await events.until(
+            ({ payload: { type, properties } }) =>
+              type === "question.asked" && !answered.has(properties.id),
+          );
+          if (payload.type !== "question.asked") return;
+          const { id: requestID, questions } = payload.properties;
+          const [{ options } = { options: [] }] = questions;
+          expect(options.map((option) => option.label)).toEqual([
+            "Aucun IBAN",
+            "DE89 3704 0044 0532 0130 00",
+          ]);
+          answered.add(requestID);
+          await server.client.question.reply({ requestID, answers: [reply] });
+        }
       },
     );
-  expect(await answer("Aucun IBAN")).toEqual([expect.stringContaining("ne veut pas changer")]);
+  expect(await answer(["Aucun IBAN"])).toEqual([expect.stringContaining("ne veut pas changer")]);
   expect(await books.rows("SELECT 1 FROM bank_account")).toEqual([]);
-  expect(await answer("DE89 3704 0044 0532 0130 00")).toEqual(["entity_action"]);
+  // Sent with nothing chosen, it is no answer yet.
+  expect(await answer([], ["DE89 3704 0044 0532 0130 00"])).toEqual(["entity_action"]);
   expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
 });
 

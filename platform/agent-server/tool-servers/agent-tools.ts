@@ -66,10 +66,12 @@ export class AgentTools implements ToolServers {
       const answer = await this.whenOpen(call, signal);
       const wanted = wantedIban(answer);
       if (!wanted) return answer;
-      const said = await ask(ibanQuestion(wanted));
+      let said = await ask(ibanQuestion(wanted));
+      while (said === "") said = await ask(ibanQuestion(wanted, "again"));
       if (isNewIban(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
-      const own = said ? ` Sa réponse : « ${said} »` : "";
-      const kept = `L’utilisateur ne veut pas changer l’IBAN de ses factures. Rien n’a été modifié.${own}`;
+      const kept = said
+        ? `L’utilisateur ne veut pas changer l’IBAN de ses factures. Rien n’a été modifié. Sa réponse : « ${said} »`
+        : "L’utilisateur a laissé de côté la question de l’IBAN. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
       return { kind: "answered", record: refusal(kept) };
     });
     this.asked.set(

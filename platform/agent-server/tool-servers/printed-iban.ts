@@ -16,9 +16,11 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 /** As banks print it. */
 const nameOf = (iban: string | null) => iban?.replace(/(.{4})(?=.)/g, "$1 ") ?? "Aucun IBAN";
 
-export function ibanQuestion({ before, after }: PrintedIbanChange): Question {
+/** Answers may be sent with nothing chosen: then it says that it needs one. */
+export function ibanQuestion({ before, after }: PrintedIbanChange, turn?: "again"): Question {
+  const question = "Quel IBAN vos prochaines factures doivent-elles porter ?";
   return {
-    question: "Quel IBAN vos prochaines factures doivent-elles porter ?",
+    question: turn ? `${question} Choisissez une réponse.` : question,
     options: [
       {
         label: nameOf(before),
