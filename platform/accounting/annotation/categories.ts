@@ -86,5 +86,6 @@ export const entryKinds = [
   "cloture_resultat",
   "ik_bareme",
   "extourne",
+  "soldes_depart",
   "autre",
 ] as const;

@@ -4,21 +4,20 @@ import { isAbsolute } from "node:path";
 import { json, type Transaction } from "../core/database";
 import { addFile, digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
-import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { letterPieces } from "../entries/lettering";
+import { hasOpening } from "../periods/has-opening";
+import { addParties } from "../pieces/add-parties";
 import { nameOfFile, placeFor } from "../pieces/storage";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
-import { uncountedStages } from "../records/stages";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
 import {
   addAccounts,
   addJournals,
-  addParties,
   exerciseOf,
   type FileExercise,
   joinedAccounts,
@@ -166,28 +165,6 @@ async function refuseDoubling(tx: Transaction, { id, label }: FileExercise): Pro
   throw new Refusal(
     `${label} contient déjà des écritures validées\u00a0: elles seraient en double. Importez seulement les écritures qui manquent.`,
   );
-}
-
-/**
- * Opening balances that wait for approval count: other programs part them in other lines than ours.
- * So do those that a question still keeps from being written; the owner's no to them holds.
- */
-async function hasOpening(tx: Transaction, start: Day): Promise<boolean> {
-  const there = await tx.first<{ found: boolean }>(
-    `SELECT EXISTS (
-       SELECT 1 FROM journal_entry_header header JOIN period ON period.id = exercise_id
-       WHERE start_date = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
-         AND NOT ${isReversed("header.id")})
-     OR EXISTS (
-       SELECT 1 FROM document
-       WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
-         AND $1 = coalesce((SELECT start_date FROM period
-           WHERE type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date), doc_date)
-         AND NOT EXISTS (SELECT 1 FROM journal_entry_header
-           WHERE source_doc_id = document.id AND decision = 'REJECTED')) AS found`,
-    [start],
-  );
-  return there?.found ?? false;
 }
 
 /** The same entry comes back with another number, but on its day, in its journal, with its sums. */

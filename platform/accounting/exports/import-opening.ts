@@ -1,9 +1,10 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { addParties } from "../pieces/add-parties";
 import { addDays, type Day } from "../records/days";
 import { negate, noCents, toEuros } from "../records/money";
 import { isOpening, sumOf } from "./group-entries";
-import { addAccounts, addParties, type FileExercise } from "./import-targets";
+import { addAccounts, type FileExercise } from "./import-targets";
 import { closingBalances, summedUp } from "./opening-balances";
 import type { FileLine } from "./read-entries";
 

@@ -3,10 +3,10 @@ import { json, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { addExercise } from "../periods/plan";
 import { calendarRules, loadSettings } from "../periods/settings";
+import { keptByParty } from "../pieces/add-parties";
 import { type Day, formatDay } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { groupBy } from "../records/group";
-import { plainName } from "../records/names";
 import { isOpening } from "./group-entries";
 import type { FileLine } from "./read-entries";
 
@@ -114,27 +114,4 @@ export async function addAccounts(tx: Transaction, lines: readonly NamedAccount[
      ON CONFLICT DO NOTHING`,
     [json([...accounts].map(([code, label]) => ({ code, label })))],
   );
-}
-
-interface WithParty {
-  readonly account: string;
-  readonly party: string;
-}
-
-const keptByParty = /^(40|41|42|455|467)/;
-
-/** Third parties by name, new ones included; none on accounts that aren't kept by third party. */
-export async function addParties(tx: Transaction, lines: readonly WithParty[]) {
-  const stored = await tx.all<{ id: string; name: string }>(
-    "SELECT id, name FROM third_party ORDER BY created_at DESC, id",
-  );
-  const ids = new Map(stored.map(({ id, name }) => [plainName(name), id]));
-  for (const { account, party } of lines) {
-    const name = plainName(party);
-    if (!name || !keptByParty.test(account) || ids.has(name)) continue;
-    const role = account.startsWith("41") ? "CLIENT" : "SUPPLIER";
-    ids.set(name, await tx.insert("third_party", { name: party, role }));
-  }
-  return ({ account, party }: WithParty): string | null =>
-    keptByParty.test(account) && party ? (ids.get(plainName(party)) ?? null) : null;
 }

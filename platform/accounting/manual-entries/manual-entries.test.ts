@@ -181,3 +181,38 @@ test("the accounts of a kind are suggested as far as they are known", async () =
   });
   expect(await suggest("autre")).toEqual({});
 });
+
+test("balances that a company brings along open its exercise, once, and say whose debts they are", async () => {
+  const { call, done, entriesOf, year } = keeper;
+  const opening = {
+    ...{ type_od: "soldes_depart", date_piece: `${year}-01-01`, libelle: "Soldes de départ" },
+    justification: "Balance du comptable",
+    lignes: [
+      { compte: "512", debit: 18_900 },
+      { compte: "411", libelle: "Galerie Nord", debit: 1200 },
+      { compte: "44551", credit: 100 },
+      { compte: "101", credit: 20_000 },
+    ],
+  };
+  const { id } = await done("od_manual_action", "CREATE", opening);
+  expect(await entriesOf(String(id))).toMatchObject([
+    { lines: ["512 18900", "411 1200", "44551 -100", "101 -20000"] },
+  ]);
+  const [entry] = await keeper.books.rows(
+    `SELECT journal_code, party.name FROM journal_entry_header header
+     JOIN journal_entry_line line ON header_id = header.id
+     JOIN third_party party ON party.id = third_party_id WHERE source_doc_id = $1`,
+    [id],
+  );
+  expect(entry).toEqual({ journal_code: "AN", name: "Galerie Nord" });
+  expect(await call("od_manual_action", "CREATE", opening)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("en double"),
+  });
+  const smaller = [
+    { compte: "512", debit: 500 },
+    { compte: "101", credit: 500 },
+  ];
+  await done("od_manual_action", "UPDATE", { ...opening, id, lignes: smaller });
+  expect(await entriesOf(String(id))).toMatchObject([{ lines: ["512 500", "101 -500"] }]);
+});

@@ -2,8 +2,10 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import { amount, boolean, day, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { addParties } from "../pieces/add-parties";
 import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
+import { openingKind } from "./written-entry";
 
 const line = z.object({
   compte: text,
@@ -58,6 +60,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     "SELECT id, name FROM third_party WHERE id = ANY ($1)",
     [lignes.flatMap(({ third_party_id }) => third_party_id ?? [])],
   );
+  const opens = rest.type_od === openingKind;
   const written = {
     ...rest,
     lignes: lignes.map(({ compte, libelle, debit, credit, third_party_id, tiers_name }) => ({
@@ -65,9 +68,20 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
       libelle: libelle ?? rest.libelle,
       debit: debit ?? null,
       credit: credit ?? null,
-      tiers_name: parties.find(({ id }) => id === third_party_id)?.name ?? tiers_name ?? null,
+      tiers_name:
+        parties.find(({ id }) => id === third_party_id)?.name ??
+        tiers_name ??
+        // Balances brought along say who owes them, or is owed.
+        (opens && /^4[01]/.test(compte) && libelle ? libelle : null),
     })),
   };
+  if (opens) {
+    const named = written.lignes.map(({ compte, tiers_name }) => ({
+      account: compte,
+      party: tiers_name ?? "",
+    }));
+    await addParties(call.tx, named);
+  }
   const id = await saveWithReversal(call, written, known, needs_reversal);
   call.detail(given.libelle);
   const nameless = written.lignes.findIndex(
@@ -77,7 +91,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     id,
     ...(nameless >= 0 && {
       to_check: [
-        `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}, sinon son solde reste à part.`,
+        `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}${opens ? " comme libellé" : ""}, sinon son solde reste à part.`,
       ],
     }),
   };

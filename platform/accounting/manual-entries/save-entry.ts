@@ -1,6 +1,7 @@
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadChart } from "../entries/load-chart";
+import { hasOpening } from "../periods/has-opening";
 import { refuseClosed } from "../periods/locks";
 import { exerciseFrom } from "../periods/opening-entry";
 import { findPiece, refuseLocked } from "../pieces/data";
@@ -8,7 +9,7 @@ import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { print } from "../printing/print";
 import { addDays, type Day, formatDay } from "../records/days";
 import { endedStages } from "../records/stages";
-import { checkLines, mirrorOf, voucherOf, type WrittenEntry } from "./written-entry";
+import { checkLines, mirrorOf, openingKind, voucherOf, type WrittenEntry } from "./written-entry";
 
 interface Kept {
   /** The piece that is written anew. */
@@ -22,7 +23,9 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
   checkLines(entry);
   const chart = await loadChart(tx);
   for (const { compte } of entry.lignes) chart.check(compte);
-  const hasVat = entry.lignes.some(({ compte }) => /^445[267]/.test(compte));
+  const opens = entry.type_od === openingKind;
+  // What VAT is owed or carried forward was declared elsewhere.
+  const hasVat = !opens && entry.lignes.some(({ compte }) => /^445[267]/.test(compte));
   await refuseClosed(tx, entry.date_piece, hasVat);
   const kind = await tx.first<{ label: string }>(
     "SELECT label FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1",
@@ -39,11 +42,12 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
       `Aucun exercice ne contient la date du ${formatDay(entry.date_piece)}. Corrigez la date ou ajoutez l’exercice.`,
     );
   }
+  if (opens) await refuseSecondOpening(call, entry.date_piece, id);
   const { type_od, libelle, justification } = entry;
   const saved = await saveWrittenPiece(
     call,
     {
-      nature: "OD",
+      nature: opens ? "OPENING_BALANCES" : "OD",
       date: entry.date_piece,
       label: libelle,
       data: { ...entry },
@@ -54,6 +58,18 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     id,
   );
   return saved.id;
+}
+
+async function refuseSecondOpening({ tx }: ChangeCall, day: Day, id: string | undefined) {
+  const exercise = await tx.first<{ label: string; start: Day }>(
+    `SELECT metadata->>'label' AS label, start_date AS start FROM period
+     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
+    [day],
+  );
+  if (!exercise || !(await hasOpening(tx, exercise.start, id))) return;
+  throw new Refusal(
+    `${exercise.label} a déjà ses soldes de départ\u00a0: ils seraient en double. Corrigez ceux qui y sont, ou contrepassez-les d’abord.`,
+  );
 }
 
 /** An entry of which the next exercise begins by taking it back, when that is asked. */
@@ -88,13 +104,13 @@ export async function saveWithReversal(
 /** Pieces that follow from others are changed there. */
 async function refuseOthers({ tx }: ChangeCall, id: string): Promise<void> {
   const { nature } = await findPiece(tx, id);
-  const own = await tx.first<{ follows: boolean }>(
-    `SELECT document.metadata ?| '{mirrors,settles,reverses,vehicle_id}'
+  const own = await tx.first<{ type: string | null; follows: boolean }>(
+    `SELECT document.metadata->>'type_od' AS type, document.metadata ?| '{mirrors,settles,reverses,vehicle_id}'
        OR coalesce((file.metadata->>'generated')::boolean AND storage_url IS NULL, false) AS follows
      FROM document LEFT JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
     [id],
   );
-  if (nature === "OD" && !own?.follows) return;
+  if ((nature === "OD" || own?.type === openingKind) && !own?.follows) return;
   throw new Refusal("Cette pièce ne se modifie pas ici\u00a0: elle découle d’une autre opération.");
 }
 

@@ -3,6 +3,9 @@ import type { PrintedDocument, TableRow } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
 import { add, type Cents, formatAmount, toCents, toEuros } from "../records/money";
 
+/** What a company that existed before brings along: it opens its exercise, and is a piece of its own nature. */
+export const openingKind = "soldes_depart";
+
 interface WrittenLine {
   readonly compte: string;
   readonly libelle: string;

@@ -44,13 +44,14 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   });
   const columns = {
     source_file_id,
+    nature: piece.nature,
     label: piece.label,
     doc_date: piece.date,
     third_party_id: piece.thirdPartyId,
     metadata: piece.metadata ?? {},
   };
   if (!former) {
-    const id = await tx.insert("document", { ...columns, nature: piece.nature });
+    const id = await tx.insert("document", columns);
     return { id, relative_path };
   }
   // What was taken back and then corrected is booked anew.

@@ -20,6 +20,7 @@ SELECT 'type_od', * FROM (VALUES
   ('cloture_resultat', 'Clôture du résultat', NULL, NULL),
   ('ik_bareme', 'Indemnités kilométriques', '6251', '455'),
   ('extourne', 'Extourne', NULL, NULL),
+  ('soldes_depart', 'Soldes de départ', NULL, NULL),
   ('autre', 'Autre', NULL, NULL)
 ) AS kind;
 
