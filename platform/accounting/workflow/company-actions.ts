@@ -117,6 +117,7 @@ function openingBalances(facts: WorkFacts): Draft[] {
   if (!creation_date || creation_date >= first.start_date) return [];
   const way = {
     ...common,
+    subject: "opening_balances",
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
     impact: "Sans les soldes de départ, le bilan est incomplet.",
     alternatives: "opening_balances",
@@ -128,13 +129,11 @@ function openingBalances(facts: WorkFacts): Draft[] {
     {
       ...way,
       family: "opening_balances.import_fec",
-      subject: "opening_balances.import_fec",
       title: "Importer les comptes de l’ancien logiciel",
     },
     {
       ...way,
       family: "opening_balances.manual",
-      subject: "opening_balances.manual",
       title: "Saisir les soldes de départ",
     },
   ];

@@ -93,8 +93,10 @@ function priorityOf(draft: Draft, free: boolean, today: Day) {
   // What has no date is asked for today.
   const days = dueDate ? daysBetween(today, dueDate) : 0;
   const urgency = Math.min(Math.max(notice - days, 0), 2 * notice);
-  // Early work makes later work possible.
-  const stagesLeft = PROJECTION_STAGES.length - PROJECTION_STAGES.indexOf(stage);
+  // Early work makes later work possible. Former books come before all: they are taken over whole
+  // only while nothing else is approved.
+  const place = draft.alternatives === "opening_balances" ? -1 : PROJECTION_STAGES.indexOf(stage);
+  const stagesLeft = PROJECTION_STAGES.length - place;
   // What was found in a year can't be mended once it is closed.
   const workflow_weight = 10 * stagesLeft - (draft.family.endsWith(".generate_closing") ? 5 : 0);
   return {

@@ -136,6 +136,12 @@ test.each<[string, string, (rows: Rows) => Rows, string]>([
     arranged,
     "A: initial final=Solde final",
   ],
+  [
+    "a lone balance behind the movements is the final one, also when lines are added",
+    "A a, A Solde",
+    (rows) => arranged([...arranged(rows), newOperation("A")]),
+    "A: initial a  final=Solde",
+  ],
   ["an empty statement can be filled", "", arranged, "PRINCIPAL: initial final"],
   [
     "a new poste has a name of its own",

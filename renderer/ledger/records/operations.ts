@@ -29,13 +29,35 @@ interface OperationRow {
 /** Operations of a statement, from the data read in its file. */
 export function operationRows(operations: unknown): readonly OperationRow[] {
   const rows = listOf(operations).map(recordOf).map(operationRow);
-  const balances = groupBy(
-    rows.filter(({ type }) => type === "SOLDE"),
-    ({ poste }) => poste,
-  );
+  const lines = rows.map((row) => {
+    const { label, poste, type, operation: stored } = row;
+    return { row, label, poste, stored, isBalance: type === "SOLDE" };
+  });
   // Few banks call it final: "Nouveau solde", "Solde au 31/12".
-  const closing = [...balances.values()].map((own) => outerBalances(own).closing);
+  const closing = [...groupBy(lines, ({ poste }) => poste).values()].map(
+    (own) => balancesAround(own).closing?.row,
+  );
   return rows.map((row) => (closing.includes(row) ? { ...row, label: "Solde final" } : row));
+}
+
+interface Line {
+  readonly label: string;
+  readonly stored?: StatementOperation | undefined;
+  readonly isBalance: boolean;
+}
+
+const openingName = /initial|ancien|pr[ée]c[ée]dent|report/i;
+
+/** Of the lines of one poste, in their order. */
+function balancesAround<Own extends Line>(lines: readonly Own[]) {
+  const balances = lines.filter(({ isBalance }) => isBalance);
+  const read = lines.filter(({ stored }) => stored);
+  const last = read.at(-1);
+  // OFX files tell the last balance alone, behind the movements.
+  const isAlone = read.length > 1 && balances.length === 1 && balances[0] === last;
+  return isAlone && !openingName.test(textOf(last?.stored?.libelle))
+    ? { opening: undefined, closing: last }
+    : outerBalances(balances);
 }
 
 function operationRow(operation: StatementOperation, operationIndex: number): OperationRow {
@@ -119,7 +141,7 @@ export function arranged(rows: readonly EditedOperation[]): readonly EditedOpera
     const {
       opening = { ...blank, label: "Solde initial" },
       closing = { ...blank, label: "Solde final" },
-    } = outerBalances(own.filter(({ isBalance }) => isBalance));
+    } = balancesAround(own);
     return [opening, ...own.filter((row) => row !== opening && row !== closing), closing];
   });
 }
