@@ -43,6 +43,9 @@ export function followIntoPanel(): () => void {
       // What opened may have led the keys to its own control by now.
       if (panel.contains(document.activeElement)) continue;
       if (panel.tabIndex < 0) panel.tabIndex = -1;
+      // What just opened needs no frame to be seen; who comes back to it by Tab gets one.
+      panel.dataset.led = "true";
+      panel.addEventListener("blur", () => delete panel.dataset.led, { once: true });
       panel.focus({ preventScroll: true });
     }
   }

@@ -80,17 +80,27 @@ export function FiscalGantt(props: ChartProps) {
     if (document.fonts.status === "loaded" && scroll.marker.isConnected) widths.set(text, width);
     return width;
   }
-  const formOf = ({ bars }: GanttRow) =>
+  /** A name runs on to the next bar, but from no bar in full colour, where it is written in white. */
+  function nameSpanOf(bar: GanttBar, { bars }: GanttRow): Span {
+    const { left, width } = axis().spanOf(bar);
+    if (bar.action) return { left, width };
+    const next = bars.map((other) => axis().spanOf(other).left).filter((start) => start > left);
+    return { left, width: Math.max(width, Math.min(100, ...next) - left) };
+  }
+  const formOf = (row: GanttRow) =>
     commonForm(
-      bars.map((bar) => ({
+      row.bars.map((bar) => ({
         names: barNames(bar),
-        room: (axis().spanOf(bar).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
+        room: (nameSpanOf(bar, row).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
       })),
       widthOf,
     );
   /** What has scrolled out of sight takes its part of the name along. */
-  function barLabel(bar: GanttBar, form: number) {
-    const { room, style } = placeOf(axis().spanOf(bar), BAR_INSET);
+  function barLabel(bar: GanttBar, row: GanttRow, form: number) {
+    const { inner: length, left: seen } = scroll.viewport();
+    const span = axis().spanOf(bar);
+    const isWhole = (span.left / 100) * length >= seen;
+    const { room, style } = placeOf(isWhole ? nameSpanOf(bar, row) : span, BAR_INSET);
     const name = barNames(bar)[form] ?? "";
     return { text: room >= Math.min(LEAST_LABEL, widthOf(name)) ? name : "", style };
   }
@@ -157,7 +167,7 @@ export function FiscalGantt(props: ChartProps) {
                           <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
                             <Bar
                               bar={bar}
-                              label={barLabel(bar, form())}
+                              label={barLabel(bar, row, form())}
                               isEntry={focus.isEntry(bar)}
                               onFocus={() => focus.onFocus(bar)}
                               isSending={props.sending === bar.action?.prompt}
