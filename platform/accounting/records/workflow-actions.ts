@@ -97,7 +97,8 @@ export interface ProposedEntry {
   readonly date_piece: string;
   readonly libelle: string;
   readonly justification: string;
-  readonly lignes: readonly {
+  /** None where people alone know them. */
+  readonly lignes?: readonly {
     readonly compte: string;
     readonly debit: number | null;
     readonly credit: number | null;

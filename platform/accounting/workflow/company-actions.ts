@@ -1,3 +1,5 @@
+import { openingKind } from "../manual-entries/written-entry";
+import { addDays, formatDay } from "../records/days";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
@@ -135,6 +137,12 @@ function openingBalances(facts: WorkFacts): Draft[] {
       ...way,
       family: "opening_balances.manual",
       title: "Saisir les soldes de départ",
+      entry: {
+        type_od: openingKind,
+        date_piece: first.start_date,
+        libelle: "Soldes de départ",
+        justification: `Balance au ${formatDay(addDays(first.start_date, -1))}`,
+      },
     },
   ];
 }
