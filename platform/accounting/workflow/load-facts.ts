@@ -60,8 +60,9 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
     pieces: await tx.all(
-      `SELECT doc_date AS day, count(*)::int AS count FROM document
-       WHERE stage NOT IN ('rejected', 'cancelled') GROUP BY doc_date`,
+      `SELECT doc_date AS day, nature = 'OPENING_BALANCES' OR nature LIKE 'FEC%' AS is_former,
+         count(*)::int AS count
+       FROM document WHERE stage NOT IN ('rejected', 'cancelled') GROUP BY 1, 2`,
     ),
     movements: await tx.all(
       `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
