@@ -63,7 +63,12 @@ export function voucherOf(
 ): PrintedDocument {
   const euros = (amount: number | null) => (amount ? formatAmount(toCents(amount)) : "");
   const rows: TableRow[] = entry.lignes.map(({ compte, libelle, tiers_name, debit, credit }) => ({
-    cells: [compte, [libelle, tiers_name].filter(Boolean).join(" · "), euros(debit), euros(credit)],
+    cells: [
+      compte,
+      [...new Set([libelle, tiers_name])].filter(Boolean).join(" · "),
+      euros(debit),
+      euros(credit),
+    ],
   }));
   const total = euros(toEuros(side(entry.lignes, "debit")));
   return {

@@ -20,7 +20,7 @@ const nameOf = (iban: string | null) => iban?.replace(/(.{4})(?=.)/g, "$1 ") ?? 
 export function ibanQuestion({ before, after }: PrintedIbanChange, turn?: "again"): Question {
   const question = "Quel IBAN vos prochaines factures doivent-elles porter ?";
   return {
-    question: turn ? `${question} Choisissez une réponse.` : question,
+    question: turn ? `Vous n’avez rien choisi. ${question}` : question,
     options: [
       {
         label: nameOf(before),
