@@ -43,14 +43,15 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     );
   }
   if (opens) await refuseSecondOpening(call, entry.date_piece, id);
-  const { type_od, libelle, justification } = entry;
+  const { type_od, ...told } = entry;
+  const { libelle, justification } = told;
   const saved = await saveWrittenPiece(
     call,
     {
       nature: opens ? "OPENING_BALANCES" : "OD",
       date: entry.date_piece,
       label: libelle,
-      data: { ...entry },
+      data: opens ? told : { type_od, ...told },
       metadata: { ...metadata, type_od, libelle, justification },
       filename: `${libelle.slice(0, 80)}.pdf`,
       paper: await print(voucherOf(entry, kind.label, head)),

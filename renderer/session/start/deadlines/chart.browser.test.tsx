@@ -105,5 +105,12 @@ test("no bar's name is cut", async () => {
   await frames(4);
   const labels = [...host.querySelectorAll(".tolvo-canon-gantt-bar-label")];
   expect(labels.map(({ textContent }) => textContent)).toContain("TVA janv.");
-  expect(labels.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)).toEqual([]);
+  const cut = () => labels.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
+  expect(cut()).toEqual([]);
+
+  // Less than the month takes: there is room beside the bars.
+  host.style.width = "340px";
+  await frames(4);
+  expect(labels.map(({ textContent }) => textContent)).toContain("TVA janv.");
+  expect(cut()).toEqual([]);
 });

@@ -6,7 +6,7 @@ import { createAxis, foldedBarIndicators, type LabelledSpan, type Span } from ".
 import { createBarFocus } from "./bar-focus";
 import type { GanttBar, GanttRow } from "./bars";
 import { createChartScroll } from "./chart-scroll";
-import { barNames, commonForm } from "./short-names";
+import { BARE_NAME, barNames, commonForm } from "./short-names";
 import "./chart.css";
 
 const legend = [
@@ -80,27 +80,32 @@ export function FiscalGantt(props: ChartProps) {
     if (document.fonts.status === "loaded" && scroll.marker.isConnected) widths.set(text, width);
     return width;
   }
-  /** A name runs on to the next bar, but from no bar in full colour, where it is written in white. */
-  function nameSpanOf(bar: GanttBar, { bars }: GanttRow): Span {
+  /** Up to the next bar; none goes past a bar in full colour, on which names are white. */
+  function roomyOf(bar: GanttBar, { bars }: GanttRow): Span {
     const { left, width } = axis().spanOf(bar);
     if (bar.action) return { left, width };
     const next = bars.map((other) => axis().spanOf(other).left).filter((start) => start > left);
     return { left, width: Math.max(width, Math.min(100, ...next) - left) };
   }
-  const formOf = (row: GanttRow) =>
-    commonForm(
-      row.bars.map((bar) => ({
-        names: barNames(bar),
-        room: (nameSpanOf(bar, row).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
-      })),
-      widthOf,
-    );
+  function formOf(row: GanttRow): number {
+    const formIn = (spanOf: (bar: GanttBar, row: GanttRow) => Span) =>
+      commonForm(
+        row.bars.map((bar) => ({
+          names: barNames(bar),
+          room: (spanOf(bar, row).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
+        })),
+        widthOf,
+      );
+    const form = formIn(axis().spanOf);
+    // A name runs past its bar rather than lose its month.
+    return form < BARE_NAME ? form : Math.max(BARE_NAME - 1, formIn(roomyOf));
+  }
   /** What has scrolled out of sight takes its part of the name along. */
   function barLabel(bar: GanttBar, row: GanttRow, form: number) {
     const { inner: length, left: seen } = scroll.viewport();
     const span = axis().spanOf(bar);
     const isWhole = (span.left / 100) * length >= seen;
-    const { room, style } = placeOf(isWhole ? nameSpanOf(bar, row) : span, BAR_INSET);
+    const { room, style } = placeOf(isWhole ? roomyOf(bar, row) : span, BAR_INSET);
     const name = barNames(bar)[form] ?? "";
     return { text: room >= Math.min(LEAST_LABEL, widthOf(name)) ? name : "", style };
   }

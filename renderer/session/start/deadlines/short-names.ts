@@ -14,6 +14,9 @@ export function barNames({ group, label }: Pick<GanttBar, "group" | "label">): s
   return [...names, `${family} ${period}`.trim(), family];
 }
 
+/** The place of the shortest name, which tells no period. */
+export const BARE_NAME = 4;
+
 /** Bars of one lane are called alike: how short, if each is to have room for its name. */
 export function commonForm(
   bars: readonly { readonly names: readonly string[]; readonly room: number }[],
