@@ -1,12 +1,13 @@
 -- What is left to pay of a piece, below zero where too much was paid. "open_balance_eur" counts what goes
--- the other way below zero, as credit notes and refunds do, and "party_balance_eur" also what nobody told of
--- a payment, which is open with the third party. Payments are looked at one by one only where more moved
--- than the piece got, or money may have gone back: large books have few such pieces. Lateral, so that
--- whoever asks for some pieces reads the payments of these alone. A debt may also end without payment, by a
--- credit note or because it was given up: then its line is lettered.
+-- the other way below zero, as credit notes and refunds do, and "party_balance_eur" also what nobody told
+-- of a payment, which is open with the third party; "paid_on" is the day of its last payment. Payments are
+-- looked at one by one only where more moved than the piece got, or money may have gone back: large books
+-- have few such pieces. Lateral, so that whoever asks for some pieces reads the payments of these alone. A
+-- debt may also end without payment, by a credit note or because it was given up: then its line is
+-- lettered.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id, left_to_pay * way AS open_balance_eur, left_to_pay,
-  (left_to_pay - beside) * way AS party_balance_eur
+  (left_to_pay - beside) * way AS party_balance_eur, paid_on
 FROM document d
 CROSS JOIN LATERAL (
   SELECT CASE WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -1 ELSE 1 END AS way
@@ -28,10 +29,11 @@ CROSS JOIN LATERAL (
       ELSE due.amount END AS left_to_pay,
     CASE WHEN paid < d.amount AND untold <> 0
       THEN CASE WHEN has_cleared_payments(d.id, d.third_party_id) THEN 0 ELSE untold END
-      ELSE 0 END AS beside
+      ELSE 0 END AS beside, paid_on
   FROM (
     SELECT sum(item.amount) AS amount, bool_or(
-      role = 'REFUND' OR txn.amount <> item.amount * payment_sign(d)) AS is_mixed
+      role = 'REFUND' OR txn.amount <> item.amount * payment_sign(d)) AS is_mixed,
+      max(coalesce(value_date, operation_date, settlement.created_at::date)) AS paid_on
     FROM reconciliation_item item
     JOIN reconciliation_group settlement ON settlement.id = group_id
     LEFT JOIN bank_transaction txn ON txn.id = txn_id
@@ -55,7 +57,7 @@ CROSS JOIN LATERAL (
   UNION ALL
   -- A piece that was taken back asks for nothing: what the bank moved for it has to come back. What was
   -- paid otherwise was taken back with it.
-  SELECT -sum(payment.amount + untold), 0
+  SELECT -sum(payment.amount + untold), 0, NULL
   FROM v_doc_payment payment
   JOIN reconciliation_group settlement ON settlement.id = payment.group_id
   JOIN bank_transaction txn ON txn.id = txn_id

@@ -33,19 +33,13 @@ LEFT JOIN LATERAL (
       WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -own.amount END) AS achats_fournisseur,
     sum(balance.party_balance_eur) AS open_balance,
     max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
-    avg(settled.day - d.doc_date)::numeric(8,1) AS avg_payment_delay_days,
+    avg(balance.paid_on - d.doc_date) FILTER (WHERE abs(balance.open_balance_eur) <= 0.01)::numeric(8,1)
+      AS avg_payment_delay_days,
     bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
   LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
   CROSS JOIN LATERAL (SELECT CASE WHEN d.stage <> 'reversed' THEN d.amount END AS amount) AS own
-  LEFT JOIN LATERAL (
-    SELECT max(coalesce(t.value_date, t.operation_date, g.created_at::date)) AS day
-    FROM reconciliation_item i
-    JOIN reconciliation_group g ON g.id = i.group_id
-    LEFT JOIN bank_transaction t ON t.id = g.txn_id
-    WHERE i.doc_id = d.id
-  ) settled ON abs(balance.open_balance_eur) <= 0.01
   WHERE d.third_party_id = tp.id
     AND d.stage NOT IN ('draft', 'rejected', 'cancelled')
     -- Of a piece that was taken back only counts what was paid and has to come back.
