@@ -41,6 +41,11 @@ test.each([
     [[999, 20, 199]],
   ],
   [
+    "VAT printed without its rate",
+    { ttc: 110, has_taxes: true, detail_ht: [{ montant_ht: 100 }], tva: 10 },
+    [[10000, 10, 1000]],
+  ],
+  [
     "a credit note printed below zero",
     { ttc: -120, has_taxes: true, detail_ht: [{ montant_ht: -100, taux_tva: "20.00" }] },
     [[10000, 20, 2000]],

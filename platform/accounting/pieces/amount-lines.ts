@@ -145,13 +145,14 @@ type NetLine = Omit<AmountLine, "vat">;
 /** The invoice's own lines when they agree with its totals by rate, else these totals. */
 function netLines(printed: PrintedAmounts): readonly NetLine[] {
   const { category, ttc, montant_non_taxable: untaxed } = printed;
+  const untoldRate = rateBehind(printed) ?? 0;
   const part = (net: Cents, vatRate: number) => ({
     description: undefined,
     category,
     net,
     vatRate,
   });
-  const totals = printed.detail_ht.map((sum) => part(sum.montant_ht, sum.taux_tva ?? 0));
+  const totals = printed.detail_ht.map((sum) => part(sum.montant_ht, sum.taux_tva ?? untoldRate));
   if (untaxed !== 0) totals.push(part(untaxed, 0));
   if (totals.length === 0 && !printed.has_taxes && ttc) totals.push(part(ttc, 0));
 
@@ -162,11 +163,19 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
           description: line.description,
           category: line.accounting_category ?? category,
           net: line.montant_ht,
-          vatRate: line.taux_tva ?? 0,
+          vatRate: line.taux_tva ?? untoldRate,
         },
   );
   const complete = own.length > 0 && own.length === printed.economicLines.length;
   return complete && agree(own, totals) ? own : totals.filter(({ net }) => net !== 0);
+}
+
+/** Some print their VAT without a rate: the two amounts tell it. */
+function rateBehind({ detail_ht, tva = noCents }: PrintedAmounts): number | undefined {
+  if (tva === 0 || detail_ht.some(({ taux_tva }) => taux_tva !== undefined)) return undefined;
+  const net = add(...detail_ht.map(({ montant_ht }) => montant_ht));
+  const fits = (rate: number) => Math.abs(subtract(share(net, rate), tva)) <= roundingTolerance;
+  return [20, 10, 5.5, 2.1, 8.5].find(fits);
 }
 
 function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
@@ -179,7 +188,8 @@ function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
 /** VAT is computed on the sum of each rate, as returns do, and then spread over its lines. */
 function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly AmountLine[] {
   if (printed.reverseCharge) return lines.map((line) => ({ ...line, vat: noCents }));
-  const abroad = printed.taxedAbroad && withRest(lines, printed.ttc ?? noCents);
+  const isRateUnknown = printed.side === "sale" || lines.every(({ vatRate }) => vatRate === 0);
+  const abroad = printed.taxedAbroad && isRateUnknown && withRest(lines, printed.ttc ?? noCents);
   if (abroad) return abroad;
   const byRate = groupBy(lines, ({ vatRate }) => vatRate);
   const vats = new Map<NetLine, Cents>();
@@ -196,6 +206,8 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
   const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
   if (printed.tva === undefined || isBeyondRates(taxed, printed)) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
+  // As a part of the price it would be lost, or never be declared: the gap is asked about.
+  if (computed === 0) return taxed;
   return absorb(taxed, subtract(printed.tva, computed));
 }
 

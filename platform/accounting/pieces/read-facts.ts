@@ -15,6 +15,7 @@ import type {
   Party,
   StatementFacts,
 } from "./facts";
+import { chargesFrenchVat } from "./third-parties";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
 function maybe<Schema extends z.ZodType>(schema: Schema) {
@@ -291,7 +292,10 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     category,
     reverseCharge,
     side,
-    taxedAbroad: isTaxedAbroad({ side, fiscalCategories }),
+    taxedAbroad:
+      side === "sale"
+        ? isTaxedAbroad({ side, fiscalCategories })
+        : given.montants.has_taxes && !chargesFrenchVat(given.sender),
     rate: currency === "EUR" ? 1 : given.booking_rate,
   });
   return {

@@ -84,6 +84,22 @@ test.each([
   expect(told).toEqual({ operation });
 });
 
+test.each([{}, { tva: 79.83 }])(
+  "VAT by a rate of another country is no debt here: %j",
+  async (told) => {
+    const id = await desk.invoice({
+      ...{
+        accounting_category: "petit_materiel",
+        sender: { nom: "Foto GmbH", country_code: "DE" },
+      },
+      montants: { ttc: 500, has_taxes: true, detail_ht: [{ montant_ht: 420.17 }], ...told },
+    });
+    expect(await asked(id)).toMatch(/celle de son pays/);
+    await answer(id, "tva_treatment_undetermined", { action: "exempt" });
+    expect(await desk.entriesOf(id)).toMatchObject([{ lines: ["6063 500", "401 -500"] }]);
+  },
+);
+
 test("whoever leases a vehicle tells once which it is", async () => {
   const rent = (numero_facture: string, nom: string) =>
     desk.invoice({
