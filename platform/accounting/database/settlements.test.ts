@@ -264,3 +264,21 @@ test.each([
     expect(await bookedFor(sender.nom)).toEqual({ owed: 120 - ttc, vat: ttc / 6 });
   },
 );
+
+test("of two payments of an invoice the first can be taken back, and its movement is open again", async () => {
+  const sender = { nom: "Réglé deux fois" };
+  const id = await desk.invoice({ sender });
+  const paid: string[] = [];
+  for (const month of ["04", "06"]) {
+    const { txn_id, statement } = await desk.movement(month, -120);
+    await choose(txn_id, -120, [id]);
+    await desk.approveAll();
+    paid.push(statement);
+  }
+  const [entry] = await desk.entriesOf(paid[0] ?? "");
+  const reversal = { header_id: entry?.id, date_piece: today };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await desk.approveAll();
+  expect(await openOf(id)).toBe(0);
+  expect(await bookedFor(sender.nom)).toEqual({ owed: 0, vat: 20 });
+});

@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
@@ -85,9 +84,9 @@ export interface PaymentProgress {
 }
 
 /**
- * By item, in the order of approval: nothing changes approved payments any more. Those without a movement come
- * first, which get no correction either. What a piece got beyond its amount goes back first, whether somebody
- * told it or not.
+ * By item, in the order of approval: nothing changes approved payments any more. One that was taken back keeps
+ * its place, or it would come back with another VAT. Those without a movement come first, as nothing corrects
+ * them either. What a piece got beyond its amount goes back first, whether somebody told it or not.
  */
 export async function loadPaymentProgress(
   tx: Reader,
@@ -103,7 +102,6 @@ export async function loadPaymentProgress(
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
-       AND NOT ${isReversed("header.id")}
      WHERE doc_id = ANY ($1)
      ORDER BY approved_at NULLS LAST, txn_id IS NOT NULL, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
