@@ -528,6 +528,7 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
     ["11", "urssaf", "646"],
     ["12", "remboursement_cca", "108"],
     ["10", "remuneration_gerant", "108"],
+    ["09", "pas_salaries", "108"],
   ] as const) {
     const { statement, txn_id } = await desk.movement(month, -500);
     const params = { txn_id, category, justification: "Relevé" };

@@ -6,6 +6,7 @@ import {
   contributionsAccount,
   type Employer,
   levyAccount,
+  withheldTaxAccount,
 } from "./rules/employer";
 import { openingDebts, vatOfFormerDebt } from "./rules/former-debts";
 import type { PaymentItem } from "./rules/payment";
@@ -84,13 +85,24 @@ function categoryOf(item: SettledItem, { direct_category }: Settlement): string 
 }
 
 /** Some categories mean one account or another, as the bank words the payment. */
-function told(category: string | undefined, paid: CompanyPayment, employer: Employer): PaymentItem {
+function told(
+  category: string | undefined,
+  paid: CompanyPayment,
+  employer: Employer,
+  soleTrader: boolean,
+): PaymentItem {
   const { amount } = paid;
   switch (category) {
     case "urssaf":
       return { kind: "account", amount, account: contributionsAccount(paid, employer) };
     case "prelevement_obligatoire":
-      return { kind: "account", amount, account: levyAccount(paid, employer) };
+      return { kind: "account", amount, account: levyAccount(paid, employer, soleTrader) };
+    case "pas_salaries":
+      return {
+        kind: "account",
+        amount,
+        account: withheldTaxAccount(paid.date, employer, soleTrader),
+      };
     default:
       return { kind: "direct", amount, category };
   }
@@ -112,6 +124,11 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      return told(category, { date: date ?? "", amount, text: label ?? "" }, books.employer);
+      return told(
+        category,
+        { date: date ?? "", amount, text: label ?? "" },
+        books.employer,
+        books.company?.soleTrader ?? false,
+      );
   }
 }

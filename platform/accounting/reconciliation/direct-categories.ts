@@ -10,6 +10,10 @@ const soleTradersWords: Readonly<Record<string, string>> = {
   versement_cca: "apport personnel",
 };
 
+const soleTradersMoney: Readonly<Record<string, string>> = {
+  pas_salaries: "Votre propre impôt si vous n’avez pas de salarié",
+};
+
 /** What a partner lends is his own again one day; capital stays, and takes a deed. */
 const partnersMoney: Readonly<Record<string, string>> = {
   apport_associe: "Mis au capital par un acte\u00a0: la société ne le rend pas",
@@ -65,9 +69,7 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
     const meaning =
       category === "salaires_net"
         ? "Encore dus à la reprise des comptes"
-        : company?.soleTrader
-          ? undefined
-          : partnersMoney[category];
+        : (company?.soleTrader ? soleTradersMoney : partnersMoney)[category];
     return {
       ...{ category, label: own ? `${label} (${own})` : label },
       ...(side && { side }),

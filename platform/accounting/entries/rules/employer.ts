@@ -1,4 +1,4 @@
-import { accounts } from "../../core/accounts";
+import { accounts, ownerAccount } from "../../core/accounts";
 import type { Day } from "../../records/days";
 import type { Cents } from "../../records/money";
 import { plainName } from "../../records/names";
@@ -42,14 +42,21 @@ export function contributionsAccount(paid: CompanyPayment, employer: Employer): 
 
 const wagesTax = /\b(source|pas|pasdsn)\b/;
 
+/** The same words stand for what a sole trader without staff pays on his own income. */
+export function withheldTaxAccount(date: Day, employer: Employer, soleTrader: boolean): string {
+  return soleTrader && !hasStaff(employer, date)
+    ? ownerAccount({ soleTrader })
+    : accounts.withheldTax;
+}
+
 /** A levy without a category of its own: the tax withheld from wages, as payslips owe it, or another one. */
 export function levyAccount(
   { date, text }: Omit<CompanyPayment, "amount">,
   employer: Employer,
+  soleTrader: boolean,
 ): string {
-  return hasStaff(employer, date) && wagesTax.test(plainName(text))
-    ? accounts.withheldTax
-    : accounts.otherTaxes;
+  const isWithheld = wagesTax.test(plainName(text)) && (soleTrader || hasStaff(employer, date));
+  return isWithheld ? withheldTaxAccount(date, employer, soleTrader) : accounts.otherTaxes;
 }
 
 /** Without the numbers and dates that the bank adds. */

@@ -54,7 +54,7 @@ test.each([
   ["DGFIP PRELEVEMENT SOURCE", "4421"],
   ["DGFIP CFE", "447"],
 ])("a levy of a company with staff, as the bank words it: %s", (text, account) => {
-  expect(levyAccount({ date: "2026-02-15", text }, employer)).toBe(account);
+  expect(levyAccount({ date: "2026-02-15", text }, employer, false)).toBe(account);
 });
 
 const company = { employer, soleTrader: false, ownerAccount: "455" };

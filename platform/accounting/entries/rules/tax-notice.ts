@@ -2,7 +2,7 @@ import { accounts } from "../../core/accounts";
 import type { TaxNoticeFacts } from "../../pieces/facts";
 import { noCents, subtract } from "../../records/money";
 import { plainName } from "../../records/names";
-import { contributionsAccount, type Employer, hasStaff } from "./employer";
+import { contributionsAccount, type Employer, withheldTaxAccount } from "./employer";
 import { credit, debit, type Line, mergeLines } from "./entry";
 
 /** What a notice on a tax of the company is about, by the words on it. The first that fits counts. */
@@ -48,9 +48,7 @@ function accountOf(
 ): string {
   const words = plainName(tax);
   if (incomeTax.test(words)) return ownerAccount;
-  if (withheldTax.test(words)) {
-    return soleTrader && !hasStaff(employer, date) ? ownerAccount : accounts.withheldTax;
-  }
+  if (withheldTax.test(words)) return withheldTaxAccount(date, employer, soleTrader);
   if (contributions.test(words)) {
     return contributionsAccount({ date, amount, text: tax }, employer);
   }
