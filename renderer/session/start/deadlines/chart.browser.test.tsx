@@ -108,8 +108,8 @@ test("no bar's name is cut", async () => {
   const cut = () => labels.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
   expect(cut()).toEqual([]);
 
-  // Less than the month takes: there is room beside the bars.
-  host.style.width = "340px";
+  // As wide as beside an open panel.
+  host.style.width = "350px";
   await frames(4);
   expect(labels.map(({ textContent }) => textContent)).toContain("TVA janv.");
   expect(cut()).toEqual([]);

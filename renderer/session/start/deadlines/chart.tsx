@@ -22,8 +22,9 @@ const LANE = 32;
 const INDICATOR = 20;
 /** Shorter than this, a heading tells nothing. */
 const LEAST_LABEL = 40;
-/** Between the ends of a bar and its name. */
+/** Between the ends of a bar and its name, which comes nearer to them rather than lose its month. */
 const BAR_INSET = 6;
+const LEAST_INSET = 2;
 
 const percent = ({ left, width }: Span) => ({ left: `${left}%`, width: `${width}%` });
 const nameOf = ({ group, label }: GanttBar) => `${group} ${label}`;
@@ -80,33 +81,22 @@ export function FiscalGantt(props: ChartProps) {
     if (document.fonts.status === "loaded" && scroll.marker.isConnected) widths.set(text, width);
     return width;
   }
-  /** Up to the next bar; none goes past a bar in full colour, on which names are white. */
-  function roomyOf(bar: GanttBar, { bars }: GanttRow): Span {
-    const { left, width } = axis().spanOf(bar);
-    if (bar.action) return { left, width };
-    const next = bars.map((other) => axis().spanOf(other).left).filter((start) => start > left);
-    return { left, width: Math.max(width, Math.min(100, ...next) - left) };
-  }
-  function formOf(row: GanttRow): number {
-    const formIn = (spanOf: (bar: GanttBar, row: GanttRow) => Span) =>
+  const lengthOf = (bar: GanttBar) => (axis().spanOf(bar).width / 100) * scroll.viewport().inner;
+  function formOf({ bars }: GanttRow): number {
+    const [form = BARE_NAME, tight = BARE_NAME] = [BAR_INSET, LEAST_INSET].map((inset) =>
       commonForm(
-        row.bars.map((bar) => ({
-          names: barNames(bar),
-          room: (spanOf(bar, row).width / 100) * scroll.viewport().inner - 2 * BAR_INSET,
-        })),
+        bars.map((bar) => ({ names: barNames(bar), room: lengthOf(bar) - 2 * inset })),
         widthOf,
-      );
-    const form = formIn(axis().spanOf);
-    // A name runs past its bar rather than lose its month.
-    return form < BARE_NAME ? form : Math.max(BARE_NAME - 1, formIn(roomyOf));
+      ),
+    );
+    return form < BARE_NAME ? form : tight;
   }
   /** What has scrolled out of sight takes its part of the name along. */
-  function barLabel(bar: GanttBar, row: GanttRow, form: number) {
-    const { inner: length, left: seen } = scroll.viewport();
-    const span = axis().spanOf(bar);
-    const isWhole = (span.left / 100) * length >= seen;
-    const { room, style } = placeOf(isWhole ? roomyOf(bar, row) : span, BAR_INSET);
+  function barLabel(bar: GanttBar, form: number) {
     const name = barNames(bar)[form] ?? "";
+    const free = (lengthOf(bar) - widthOf(name)) / 2;
+    const inset = Math.min(BAR_INSET, Math.max(LEAST_INSET, free));
+    const { room, style } = placeOf(axis().spanOf(bar), inset);
     return { text: room >= Math.min(LEAST_LABEL, widthOf(name)) ? name : "", style };
   }
 
@@ -172,7 +162,7 @@ export function FiscalGantt(props: ChartProps) {
                           <Tooltip value={hintOf(bar)} placement="top" class="fiscal-bar">
                             <Bar
                               bar={bar}
-                              label={barLabel(bar, row, form())}
+                              label={barLabel(bar, form())}
                               isEntry={focus.isEntry(bar)}
                               onFocus={() => focus.onFocus(bar)}
                               isSending={props.sending === bar.action?.prompt}
