@@ -23,12 +23,12 @@ crud:
 /** A view of one invoice, whose tool answers as told and keeps what it was asked. */
 async function openInvoice(answers: readonly object[] = []) {
   const invoice: Fields = { id: "d1", client: "Alma", notes: "", price: 100 };
-  const books = { invoice, sent: [] as Fields[] };
+  const customer: Fields = { client: "Hôtel Bellevue", notes: "Payable en deux fois" };
+  const books = { invoice, customer, sent: [] as Fields[] };
   const left = [...answers];
-  await openView(view, {
+  const { change } = await openView(view, {
     rows(sql) {
-      if (sql.includes("known"))
-        return [{ client: "Hôtel Bellevue", notes: "Payable en deux fois" }];
+      if (sql.includes("known")) return [books.customer];
       return sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice];
     },
     tools: {
@@ -38,7 +38,7 @@ async function openInvoice(answers: readonly object[] = []) {
       },
     },
   });
-  return books;
+  return Object.assign(books, { change });
 }
 
 test("a form that was taken takes nothing more, whatever is still pressed", async () => {
@@ -120,4 +120,17 @@ test("who is asked for a missing field goes on in it, and a known customer bring
   await button("Créer").click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   expect(sent[0]?.params).toMatchObject({ client: "Hôtel Bellevue", price: 12 });
+});
+
+test("what a known customer brought along follows his record, but for what was typed over it", async () => {
+  const books = await openInvoice();
+  books.customer = { ...books.customer, remarks: "Quai Sud" };
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("hotel b");
+  await page.getByRole("option", { name: "Hôtel Bellevue" }).click();
+  await textbox("Notes").fill("Au comptant");
+  books.customer = { client: "Hôtel Bellevue", notes: "Sous 30 jours", remarks: "Rue Neuve" };
+  books.change();
+  await expect.element(textbox("Remarques")).toHaveValue("Rue Neuve");
+  await expect.element(textbox("Notes")).toHaveValue("Au comptant");
 });

@@ -25,8 +25,8 @@ export interface FieldControlProps {
   readonly onCommit?: ((value: unknown) => void) | undefined;
   /** All values of the form, for fields that draw themselves. */
   readonly values?: Fields | undefined;
-  /** Told of all that a choice among known texts fills in. */
-  readonly onFill?: ((values: Fields) => void) | undefined;
+  /** Told of all that a choice among known texts fills in, and of its changes since. */
+  readonly onFill?: ((values: Fields, before?: Fields) => void) | undefined;
   readonly disabled?: boolean | undefined;
   readonly tone?: Extract<Tone, "critical" | "warning"> | undefined;
   /** Id of the text that names it, or its name where none is in sight. */
@@ -77,7 +77,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
             column={props.field.key}
             value={textOf(props.value)}
             onType={props.onChange}
-            onTake={(row) => props.onFill?.(row)}
+            onTake={(row, before) => props.onFill?.(row, before)}
             naming={naming()}
             placeholder={props.field.placeholder}
             disabled={props.disabled}

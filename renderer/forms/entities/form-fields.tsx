@@ -3,7 +3,7 @@ import { type Fields, listOf } from "../../foundation/values";
 import { DepreciationPreview } from "./depreciation-preview";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
-import { isFieldVisible } from "./form-values";
+import { isFieldVisible, meansSame } from "./form-values";
 import { InstalmentsGenerator } from "./instalments-generator";
 import { LinesField } from "./lines-field";
 import "./entity-form.css";
@@ -29,9 +29,12 @@ export function FormFields(props: {
     return all;
   };
   const isVisible = (field: EntityFieldConfig) => isFieldVisible(field, props.values);
-  const fill = (row: Fields) =>
+  const fill = (row: Fields, before?: Fields) =>
     batch(() => {
-      const own = props.config.fields.filter(({ key }) => key in row);
+      // What was typed over it since stays.
+      const isOpen = (field: EntityFieldConfig) =>
+        !before || meansSame(field, props.values[field.key], before[field.key]);
+      const own = props.config.fields.filter((field) => field.key in row && isOpen(field));
       for (const { key } of own) props.setValue(key, row[key]);
     });
   const Rows = (own: { readonly fields: readonly EntityFieldConfig[] }) => (

@@ -1,7 +1,16 @@
-import { createMemo, createSignal, createUniqueId, For, type JSX, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  createUniqueId,
+  For,
+  type JSX,
+  Show,
+  untrack,
+} from "solid-js";
 import { useDatabase } from "../../data/context";
 import type { Sql } from "../../foundation/sql";
-import { type Fields, textOf } from "../../foundation/values";
+import { type Fields, isSame, textOf } from "../../foundation/values";
 import { tolvoMenuRowClass } from "../../kit/menu/classes";
 import { AnchoredPopover } from "../../kit/popover/popover";
 import { searchFor } from "../../kit/select/options";
@@ -19,7 +28,8 @@ export function KnownText(props: {
   readonly column: string;
   readonly value: string;
   readonly onType: (text: string) => void;
-  readonly onTake: (row: Fields) => void;
+  /** Told again when somebody changes what was taken, with how it was `before`. */
+  readonly onTake: (row: Fields, before?: Fields) => void;
   readonly naming: Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
   readonly placeholder?: string | undefined;
   readonly disabled?: boolean | undefined;
@@ -42,10 +52,22 @@ export function KnownText(props: {
     setOpen(next);
     mark(-1);
   }
+  let taken: Fields | undefined;
   function take(row: Fields) {
     open(false);
+    taken = row;
     props.onTake(row);
   }
+  createEffect(() => {
+    const rows = known.value() ?? [];
+    const before = taken;
+    if (!before) return;
+    const [now, ...others] = rows.filter((row) => nameOf(row) === nameOf(before));
+    // Of several with one name, nobody knows which it was.
+    if (!now || others.length > 0 || isSame(now, before)) return;
+    taken = now;
+    untrack(() => props.onTake(now, before));
+  });
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     const chosen = found()[marked()];
@@ -79,6 +101,7 @@ export function KnownText(props: {
           onClick={() => open(true)}
           onKeyDown={onKeyDown}
           onInput={({ currentTarget }) => {
+            taken = undefined;
             props.onType(currentTarget.value);
             open(true);
           }}
