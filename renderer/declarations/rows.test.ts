@@ -33,11 +33,16 @@ const declaration = (fields: Partial<FiscalDeclarationRow>): FiscalDeclarationRo
   ...{ artifact_filename: "CA3.pdf", artifact_url: "/CA3.pdf", submitted_at: null },
   ...fields,
 });
-const planOf = (family: WorkflowFamily, form: string, blocked_by: string[] = []) =>
+const planOf = (
+  family: WorkflowFamily,
+  form: string,
+  blocked_by: string[] = [],
+  subject_key: string = family,
+) =>
   actionPlan({
     quick_actions: [
       ofPeriod("november", {
-        ...{ family, blocked_by },
+        ...{ family, blocked_by, subject_key },
         key: { scope_type: "period", scope_id: null, qualifiers: [{ key: "form", value: form }] },
       }),
     ],
@@ -51,6 +56,7 @@ const filed = { declaration_status: "filed", status: "FILED" } as const;
 const das2 = { form_code: "DAS2" } as const;
 const accounts = { form_code: "DEPOT_COMPTES" } as const;
 const service = "declaration.service_backed";
+const special = "declaration.special_cases";
 
 test.each([
   ["time hasn't come", {}, null, null, "En attente", []],
@@ -121,9 +127,17 @@ test.each([
     "one of two annual returns",
     { form_code: "LIASSE_RN" },
     null,
-    planOf("declaration.special_cases", ""),
+    planOf(special, "", [], `${special}:liasse_regime_choice`),
     "À confirmer",
     ["Confirmer le régime"],
+  ],
+  [
+    "annual return beside VAT of purchases abroad",
+    { form_code: "LIASSE_RSI" },
+    null,
+    planOf(special, "", [], `${special}:foreign_purchases`),
+    "En attente",
+    [],
   ],
 ] as const)("%s", (_, asked, computed, plan, label, steps) => {
   const inventory = {

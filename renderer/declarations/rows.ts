@@ -11,7 +11,11 @@ import type {
   WorkflowAction,
 } from "../../platform/accounting/records/workflow-actions";
 import { flattenWorkflowActions } from "../data/workflow/action-plan";
-import { getWorkflowActionFormCode, getWorkflowActionPeriodId } from "../data/workflow/actions";
+import {
+  asksAnnualReturn,
+  getWorkflowActionFormCode,
+  getWorkflowActionPeriodId,
+} from "../data/workflow/actions";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
 
 /** How far the filing of a form is. */
@@ -117,8 +121,7 @@ function standingOf(
   if (declaration?.state === "PREPARED") return "to_file";
   if (declaration || obligation?.status === "FILED") return "filed";
   if (!action) {
-    const isAsked = ofPeriod.some(({ family }) => family === "declaration.special_cases");
-    if (isAsked && isDeclarationFormGroup(code)) return "to_choose";
+    if (ofPeriod.some(asksAnnualReturn) && isDeclarationFormGroup(code)) return "to_choose";
     return isOverdue ? "unplanned" : "later";
   }
   // A return whose books aren't complete is offered too: the refusal says what is missing.

@@ -1,7 +1,7 @@
 import { monthLabel, type VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
-import { formatAmount, toCents, toEuros, total } from "../records/money";
+import { formatAmount, negate, toCents, toEuros, total } from "../records/money";
 import type { Draft } from "./draft";
 import type { CompanyRecord, PeriodWork, WorkFacts } from "./facts";
 
@@ -189,16 +189,16 @@ function foreignPurchases(exercise: PeriodRecord, { company, balances }: WorkFac
   );
   const isOwed = vat.some(({ account, amount }) => account !== "44551" && amount < 0);
   // Its payment goes to an account of its own.
-  const isPaid = total(vat.map(({ amount }) => amount)) >= 0;
-  if (company?.regime?.vat !== "FRANCHISE" || !isOwed || isPaid) return [];
+  const owed = negate(total(vat.map(({ amount }) => amount)));
+  if (company?.regime?.vat !== "FRANCHISE" || !isOwed || owed <= 0) return [];
   return [
     {
       family: "declaration.special_cases",
       stage: "declaration",
       subject: "declaration.special_cases:foreign_purchases",
       title: "Déclarer la TVA des achats à l’étranger",
-      summary: "Des achats à l’étranger obligent à déclarer leur TVA, même en franchise.",
-      impact: "Cette déclaration se fait pour le mois de l’achat, sur le site des impôts.",
+      summary: `Vous devez ${formatAmount(owed)} de TVA sur des achats à l’étranger, même en franchise\u00a0: elle se déclare et se paie pour le mois de l’achat, sur le site des impôts.`,
+      impact: "Demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
     },
   ];
 }

@@ -65,6 +65,9 @@ export function getWorkflowActionCounter(
   return { total, tone: summary?.soft > 0 ? "soft" : "neutral" };
 }
 
+export const asksAnnualReturn = ({ subject_key }: WorkflowAction) =>
+  subject_key === "declaration.special_cases:liasse_regime_choice";
+
 /** Whoever is asked whether somebody else kept a period isn't late with it. */
 export const asksWhoKept = ({ subject_key }: WorkflowAction) =>
   subject_key.startsWith("period.close_previous:");
