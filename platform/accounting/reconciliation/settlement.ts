@@ -4,7 +4,15 @@ import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
-import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  noCents,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */
@@ -46,11 +54,14 @@ export async function loadSettlementState(
   { id, facts }: Piece,
 ): Promise<SettlementState> {
   const due = amountDue(facts);
-  const balance = await tx.first<{ left: number }>(
-    "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1",
-    [id],
+  // What came back was first of all what nobody had told of a larger payment.
+  const items = await tx.first<{ settled: number | null }>(
+    `SELECT sum(amount) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
+       THEN sum(untold) ELSE 0 END AS settled
+     FROM v_doc_payment WHERE doc_id = $1`,
+    [id, toEuros(Math.abs(due) as Cents)],
   );
-  const settled = balance ? subtract(Math.abs(due) as Cents, toCents(balance.left)) : noCents;
+  const settled = toCents(items?.settled ?? 0);
   const matches =
     settled === 0 && due !== 0
       ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
