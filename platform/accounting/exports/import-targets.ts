@@ -1,9 +1,8 @@
-import { ourAccount } from "../core/accounts";
+import { isKeptByThirdParty, ourAccount } from "../core/accounts";
 import { json, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { addExercise } from "../periods/plan";
 import { calendarRules, loadSettings } from "../periods/settings";
-import { keptByParty } from "../pieces/add-parties";
 import { type Day, formatDay } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { groupBy } from "../records/group";
@@ -75,7 +74,7 @@ const longestAccount = 10;
 /** Accounts of a file that become one here, with nothing that tells their lines apart. */
 export function joinedAccounts(lines: readonly FileLine[]): string[] {
   const kept = ({ account, party }: FileLine) =>
-    `${account.slice(0, longestAccount).replace(/0+$/, "")} ${keptByParty.test(account) ? party : ""}`;
+    `${account.slice(0, longestAccount).replace(/0+$/, "")} ${isKeptByThirdParty(account) ? party : ""}`;
   return [...groupBy(lines, kept).values()].flatMap((group) => {
     const accounts = new Set(group.map(({ account }) => account.replace(/0+$/, "")));
     return accounts.size > 1 ? [...new Set(group.map(({ account }) => account))] : [];

@@ -95,7 +95,7 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
   );
   if (!booked) return;
   throw new Refusal(
-    `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Une fois contrepassée, faites-en une autre avec la note «\u00a0Annule et remplace la facture ${booked.number}\u00a0».`,
+    `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Contrepassez-la, puis faites-en une autre avec la note «\u00a0Annule et remplace la facture ${booked.number}\u00a0».`,
   );
 }
 

@@ -1,3 +1,4 @@
+import { isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { plainName } from "../records/names";
 
@@ -5,9 +6,6 @@ interface WithParty {
   readonly account: string;
   readonly party: string;
 }
-
-/** Accounts of which each line belongs to a third party. */
-export const keptByParty = /^(40|41|42|455|467)/;
 
 /** Third parties by name, new ones included; none on accounts that aren't kept by third party. */
 export async function addParties(tx: Transaction, lines: readonly WithParty[]) {
@@ -17,10 +15,10 @@ export async function addParties(tx: Transaction, lines: readonly WithParty[]) {
   const ids = new Map(stored.map(({ id, name }) => [plainName(name), id]));
   for (const { account, party } of lines) {
     const name = plainName(party);
-    if (!name || !keptByParty.test(account) || ids.has(name)) continue;
+    if (!name || !isKeptByThirdParty(account) || ids.has(name)) continue;
     const role = account.startsWith("41") ? "CLIENT" : "SUPPLIER";
     ids.set(name, await tx.insert("third_party", { name: party, role }));
   }
   return ({ account, party }: WithParty): string | null =>
-    keptByParty.test(account) && party ? (ids.get(plainName(party)) ?? null) : null;
+    isKeptByThirdParty(account) && party ? (ids.get(plainName(party)) ?? null) : null;
 }

@@ -95,9 +95,9 @@ export interface SettlementCandidate {
   readonly evidence_ok: boolean;
   /** What the bank's text names of the piece, if anything. */
   readonly told_by?: "number" | "name";
-  /** Set while the movement waits for its piece on the suspense account. */
   /** Set where the third party paid, or got, more than it was for: ids of what it settles so far. */
   readonly credit_items?: readonly string[];
+  /** Set while the movement waits for its piece on the suspense account. */
   readonly regularizable_group_id?: string;
   readonly regularizable_mode?: "WAITING_471";
 }
