@@ -3,7 +3,7 @@ import type { Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { findCredits } from "../reconciliation/credits";
 import { groupBy } from "../records/group";
-import { add, type Cents, subtract, toCents, toEuros } from "../records/money";
+import { abs, add, type Cents, subtract, toCents, toEuros } from "../records/money";
 import { readLine, type StoredEntry } from "./store";
 
 /** A final line on the account of a third party: debits count up, credits down. */
@@ -26,8 +26,7 @@ interface Lettering {
 export function letter(lines: readonly OpenLine[]): Lettering | undefined {
   const [first] = lines;
   const sideOf = (sign: 1 | -1) => lines.filter(({ amount }) => amount * sign > 0);
-  const sizeOf = (side: readonly OpenLine[]) =>
-    Math.abs(add(...side.map(({ amount }) => amount))) as Cents;
+  const sizeOf = (side: readonly OpenLine[]) => abs(add(...side.map(({ amount }) => amount)));
   const debits = sideOf(1);
   const credits = sideOf(-1);
   const covered = Math.min(sizeOf(debits), sizeOf(credits)) as Cents;

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { type Columns, json, type Reader, type Transaction } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
-import { type Cents, negate, subtract, toCents, toEuros } from "../records/money";
+import { abs, negate, subtract, toCents, toEuros } from "../records/money";
 import { exerciseFor } from "./ledger";
 import { type Entry, type Line, refuseUnbalanced, totalOf } from "./rules/entry";
 
@@ -121,7 +121,7 @@ function lineColumns(line: Line, entryLabel: string) {
     third_party_id: line.thirdPartyId ?? null,
     bank_account_id: line.bankAccountId ?? null,
     currency: foreign?.currency ?? null,
-    currency_amount: foreign ? toEuros(Math.abs(foreign.amount) as Cents) : null,
+    currency_amount: foreign ? toEuros(abs(foreign.amount)) : null,
     fiscal_metadata: vatBase || line.categories ? fiscalMetadata(line) : null,
   };
 }

@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
-import { type Cents, toEuros } from "../records/money";
+import { abs, toEuros } from "../records/money";
 
 /** Settlements without a movement on the company's accounts. */
 const channels = {
@@ -21,7 +21,7 @@ export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<
     settlementChannel === "bank" || settlementChannel === "unknown"
       ? undefined
       : channels[settlementChannel];
-  const amount = toEuros(Math.abs(amountDue(facts)) as Cents);
+  const amount = toEuros(abs(amountDue(facts)));
   const settlements = await tx.all<{ id: string; mode: string; automatic: boolean }>(
     `SELECT recon.id, recon.metadata->>'mode' AS mode,
        coalesce((recon.metadata->>'automatic')::boolean, false) AS automatic

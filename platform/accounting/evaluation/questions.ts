@@ -6,7 +6,7 @@ import { amountDue } from "../reconciliation/settlement";
 import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
-import { add, type Cents, formatAmount, noCents, subtract, toEuros } from "../records/money";
+import { abs, add, formatAmount, noCents, subtract, toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
@@ -169,7 +169,7 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
   const [first] = told;
   const last = told.at(-1);
   if (!first || !last) return [];
-  const sum = add(...told.map(({ amount }) => Math.abs(amount) as Cents));
+  const sum = add(...told.map(({ amount }) => abs(amount)));
   const isWhole = sum === Math.abs(amountDue(facts));
   const [label, toldAs] = [`«\u00a0${first.label}\u00a0»`, `«\u00a0${first.toldAs}\u00a0»`];
   const text =
@@ -196,7 +196,7 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
 
 function wrongTotal(facts: InvoiceFacts): Raised {
   const { gap, isOverbilled } = facts;
-  const size = formatAmount(Math.abs(gap) as Cents);
+  const size = formatAmount(abs(gap));
   return raise(
     "tva_mismatch",
     isOverbilled
@@ -255,7 +255,7 @@ function entryQuestions({ lines }: Extract<Facts, { kind: "entry" }>): Raised[] 
   return [
     raise(
       "desequilibre_comptable",
-      `Les débits et les crédits diffèrent de ${formatAmount(Math.abs(gap) as Cents)}.`,
+      `Les débits et les crédits diffèrent de ${formatAmount(abs(gap))}.`,
       { details: { targets: [["lignes"]] } },
     ),
   ];

@@ -2,7 +2,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { add, type Cents, formatAmount, noCents, subtract } from "../records/money";
+import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
 
 /** Where a statement belongs. */
@@ -22,7 +22,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
     questions.push(
       raise(
         "balance_mismatch",
-        `Le solde final${gap.of} diffère de ${formatAmount(Math.abs(gap.amount) as Cents)} du solde initial augmenté des mouvements.`,
+        `Le solde final${gap.of} diffère de ${formatAmount(abs(gap.amount))} du solde initial augmenté des mouvements.`,
         { details: { targets: [["operations"]] } },
       ),
     );

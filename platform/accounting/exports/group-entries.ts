@@ -2,7 +2,7 @@ import { Refusal } from "../core/refusal";
 import type { Day } from "../records/days";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { add, type Cents, formatAmount, noCents } from "../records/money";
+import { abs, add, type Cents, formatAmount, noCents } from "../records/money";
 import type { FileLine } from "./read-entries";
 
 export interface FileEntry {
@@ -79,7 +79,7 @@ function cutWhereBalanced(lines: readonly FileLine[]): FileEntry[] {
   const [first] = open;
   if (first) {
     throw new Refusal(
-      `Les écritures du journal ${first.journal} au ${formatDay(first.date)} ne sont pas équilibrées\u00a0: il y a ${formatAmount(Math.abs(rest) as Cents)} de trop au ${rest > 0 ? "débit" : "crédit"} (à partir de la ligne ${first.at} du fichier). Rien n’a été importé.`,
+      `Les écritures du journal ${first.journal} au ${formatDay(first.date)} ne sont pas équilibrées\u00a0: il y a ${formatAmount(abs(rest))} de trop au ${rest > 0 ? "débit" : "crédit"} (à partir de la ligne ${first.at} du fichier). Rien n’a été importé.`,
     );
   }
   return entries;

@@ -1,7 +1,7 @@
 import { Refusal } from "../core/refusal";
 import type { PrintedDocument, TableRow } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
-import { add, type Cents, formatAmount, toCents, toEuros } from "../records/money";
+import { abs, add, type Cents, formatAmount, subtract, toCents, toEuros } from "../records/money";
 
 /** What a company that existed before brings along: it opens its exercise, and is a piece of its own nature. */
 export const openingKind = "soldes_depart";
@@ -36,12 +36,11 @@ export function checkLines({ lignes }: Pick<WrittenEntry, "lignes">): void {
       { validation_errors: [{ loc: ["lignes", index], msg: "Un seul montant attendu" }] },
     );
   }
-  const gap = side(lignes, "debit") - side(lignes, "credit");
+  const gap = subtract(side(lignes, "debit"), side(lignes, "credit"));
   if (gap === 0) return;
-  throw new Refusal(
-    `Les débits et les crédits diffèrent de ${formatAmount(Math.abs(gap) as Cents)}.`,
-    { validation_errors: [{ loc: ["lignes"], msg: "Écriture déséquilibrée" }] },
-  );
+  throw new Refusal(`Les débits et les crédits diffèrent de ${formatAmount(abs(gap))}.`, {
+    validation_errors: [{ loc: ["lignes"], msg: "Écriture déséquilibrée" }],
+  });
 }
 
 /** The entry that takes this one back on a later day. */

@@ -170,12 +170,15 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
   return complete && agree(own, totals) ? own : totals.filter(({ net }) => net !== 0);
 }
 
+/** In percent, the likeliest first. */
+export const usualRates = [20, 10, 5.5, 2.1, 8.5];
+
 /** Some print their VAT without a rate: the two amounts tell it. */
 function rateBehind({ detail_ht, tva = noCents }: PrintedAmounts): number | undefined {
   if (tva === 0 || detail_ht.some(({ taux_tva }) => taux_tva !== undefined)) return undefined;
   const net = add(...detail_ht.map(({ montant_ht }) => montant_ht));
   const fits = (rate: number) => Math.abs(subtract(share(net, rate), tva)) <= roundingTolerance;
-  return [20, 10, 5.5, 2.1, 8.5].find(fits);
+  return usualRates.find(fits);
 }
 
 function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {

@@ -4,7 +4,16 @@ import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import type { CommitmentRecord } from "../records/commitments";
 import { type Nature, natureLabel } from "../records/labels";
-import { add, type Cents, negate, noCents, subtract, toCents, toEuros } from "../records/money";
+import {
+  abs,
+  add,
+  type Cents,
+  negate,
+  noCents,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
 import { isBalance, mainPoste } from "../records/statement-balances";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
@@ -278,7 +287,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
   const foreign =
     currency === "EUR" || given.montants.ttc === undefined
       ? undefined
-      : { currency, total: sizeOf(given.montants.ttc), rate: given.booking_rate };
+      : { currency, total: abs(given.montants.ttc), rate: given.booking_rate };
   const category = given.accounting_category ?? given.expense_category;
   const reverseCharge = given.reverse_charge;
   const side = nature.endsWith("_CLIENT") ? "sale" : "purchase";
@@ -330,7 +339,7 @@ function variantOf(nature: Nature): InvoiceFacts["variant"] {
 function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts {
   const given = statement.parse(data);
   const operations = given.operations.map((operation, index): Operation => {
-    const size = sizeOf(operation.montant);
+    const size = abs(operation.montant);
     const printed = operation.sens === "DEBIT" ? negate(size) : size;
     const { currency = "EUR", taux_change } = operation;
     const rate = currency.toUpperCase() === "EUR" ? 1 : taux_change;
@@ -356,8 +365,4 @@ function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts 
     iban: given.iban?.replace(/\s/g, "").toUpperCase(),
     operations,
   };
-}
-
-function sizeOf(amount: Cents): Cents {
-  return Math.abs(amount) as Cents;
 }

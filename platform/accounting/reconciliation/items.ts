@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
-import { type Cents, formatAmount, toCents } from "../records/money";
+import { abs, formatAmount, toCents } from "../records/money";
 import { effectOf, isTakenOff, sumOfParts } from "../records/settling";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
@@ -159,7 +159,7 @@ export async function refuseMisfits(
       `Rien n’a encore été payé sur cette pièce\u00a0: un ${kind} ne peut pas la régler. Si c’est un remboursement, rapprochez d’abord le paiement.`,
     );
   }
-  const moved = Math.abs(toCents(movement.amount)) as Cents;
+  const moved = abs(toCents(movement.amount));
   if (sumOfParts(parts) <= moved) return;
   throw new Refusal(
     `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,

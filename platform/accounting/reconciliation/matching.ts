@@ -1,5 +1,5 @@
 import { type Day, daysBetween } from "../records/days";
-import { type Cents, subtract } from "../records/money";
+import { abs, type Cents, subtract } from "../records/money";
 import { toldBy } from "../records/settling";
 
 /** What is still to be paid of a piece. */
@@ -40,8 +40,8 @@ export function matchMovements<Movement extends FreeMovement>(
 ): Match<Movement>[] {
   const matches = movements.flatMap((movement): (Match<Movement> & { days: number })[] => {
     if (debt.open === 0 || movement.amount > 0 !== debt.open > 0) return [];
-    const size = Math.abs(debt.open) as Cents;
-    const gap = subtract(Math.abs(movement.amount) as Cents, size);
+    const size = abs(debt.open);
+    const gap = subtract(abs(movement.amount), size);
     const exact = gap === 0;
     const told = toldBy(movement.text, debt);
     const named = told !== undefined;

@@ -5,6 +5,7 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import type { Day } from "../records/days";
 import {
+  abs,
   add,
   type Cents,
   formatAmount,
@@ -55,7 +56,7 @@ async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
   // Pieces that came with the books of another program have an amount, but no data.
   const due = piece.data ? amountDue(piece.facts) : toCents(state?.due ?? 0);
   // Those that are still in work have no balance yet.
-  const left = state?.left ?? toEuros(Math.abs(due) as Cents) - (state?.settled ?? 0);
+  const left = state?.left ?? toEuros(abs(due)) - (state?.settled ?? 0);
   const open = Math.max(due === 0 ? 0 : toCents(left), 0) as Cents;
   return {
     piece,
@@ -76,7 +77,7 @@ export async function suggestMovements(
   const credits = open === 0 || isForeign(piece) ? [] : await findCredits(tx, documentId);
   return [
     ...credits.map(({ id, label, date, amount, items }) => {
-      const gap = subtract(Math.abs(toCents(amount)) as Cents, Math.abs(open) as Cents);
+      const gap = subtract(abs(toCents(amount)), abs(open));
       return {
         ...{ txn_id: id, label, value_date: date, amount_eur: amount, diff: toEuros(gap) },
         ...{ exact: gap === 0, evidence_ok: true, credit_items: items },
@@ -158,8 +159,8 @@ export async function settlePiece(
     }
     const { piece, open } = await findOpenPiece(tx, documentId);
     const movement = await findMovement(tx, payment.txn_id);
-    const [paid, left] = [toCents(amount), Math.abs(open) as Cents];
-    const moved = Math.abs(toCents(movement.amount)) as Cents;
+    const [paid, left] = [toCents(amount), abs(open)];
+    const moved = abs(toCents(movement.amount));
     if (paid > moved) {
       throw new Refusal(
         `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,
@@ -215,7 +216,7 @@ export async function withRates(
   for (const item of items) {
     const isPayment = item.role === "PAYMENT" && !item.metadata && isNew(item);
     const known = isPayment ? await findOpenPiece(tx, item.doc_id ?? "") : undefined;
-    const left = Math.abs(known?.open ?? 0) as Cents;
+    const left = abs(known?.open ?? noCents);
     const isAlong = known && known.open * movement.amount > 0;
     parts.push(
       ...(isAlong
@@ -236,7 +237,7 @@ async function itemsFor(
 ): Promise<Item[]> {
   const payment = { role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const;
   const foreign = piece.facts.kind === "invoice" ? piece.facts.foreign : undefined;
-  const whole = Math.abs(amountDue(piece.facts)) as Cents;
+  const whole = abs(amountDue(piece.facts));
   if (!foreign?.rate || open === 0) return [payment];
   const difference = subtract(paid, open);
   const settles = Math.abs(difference) <= open * rateTolerance;
@@ -274,7 +275,7 @@ export async function settleOutside(
   const { tx } = call;
   await refuseUnknownPieces(tx, [documentId]);
   const { piece, open } = await findOpenPiece(tx, documentId);
-  const left = Math.abs(open) as Cents;
+  const left = abs(open);
   const items = await itemsFor(tx, piece, left, toCents(amount), piece.facts.date ?? null);
   if (items.some((item) => item.doc_id && toCents(item.amount) > left)) {
     throw new Refusal(

@@ -5,6 +5,7 @@ import type { Facts, Piece } from "../pieces/facts";
 import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
 import {
+  abs,
   add,
   type Cents,
   formatAmount,
@@ -59,7 +60,7 @@ export async function loadSettlementState(
     `SELECT sum(amount) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
        THEN sum(untold) ELSE 0 END AS settled
      FROM v_doc_payment WHERE doc_id = $1`,
-    [id, toEuros(Math.abs(due) as Cents)],
+    [id, toEuros(abs(due))],
   );
   const settled = toCents(items?.settled ?? 0);
   const matches =
@@ -67,7 +68,7 @@ export async function loadSettlementState(
       ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
       : [];
   return {
-    due: Math.abs(due) as Cents,
+    due: abs(due),
     settled,
     candidates: matches.map(({ movement }) => movement),
   };

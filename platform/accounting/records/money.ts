@@ -35,6 +35,10 @@ export function negate(amount: Cents): Cents {
   return (amount === 0 ? 0 : -amount) as Cents;
 }
 
+export function abs(amount: Cents): Cents {
+  return Math.abs(amount) as Cents;
+}
+
 /** Sum of euro amounts, as cents. */
 export function total(euros: Iterable<number | null | undefined>): Cents {
   let sum = 0;

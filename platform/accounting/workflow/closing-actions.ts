@@ -3,6 +3,7 @@ import { allowsClosing } from "../periods/status";
 import { addMonths, type Day, daysBetween } from "../records/days";
 import { holds } from "../records/exercise";
 import {
+  abs,
   type Cents,
   formatAmount,
   negate,
@@ -63,7 +64,7 @@ type Operation = Omit<Draft, "stage" | "period">;
 const sum = ({ balances }: Year, accounts: RegExp) =>
   total(balances.flatMap(({ account, amount }) => (accounts.test(account) ? amount : [])));
 
-const sizeOf = (amount: Cents) => formatAmount(Math.abs(amount) as Cents);
+const sizeOf = (amount: Cents) => formatAmount(abs(amount));
 
 const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
   period !== undefined &&

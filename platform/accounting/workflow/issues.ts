@@ -1,7 +1,7 @@
 import { monthLabel } from "../periods/calendar";
 import { questionOf } from "../records/blockings";
 import { groupBy } from "../records/group";
-import { type Cents, formatAmount, toCents } from "../records/money";
+import { abs, formatAmount, toCents } from "../records/money";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";
 
@@ -49,7 +49,7 @@ function statementIssue(code: WorkflowIssue["code"], missing: readonly Matter[])
 
 function exampleOf(matter: Matter): IssueExample {
   const { kind, id, document_id, name, first_day, amount } = matter;
-  const size = amount ? formatAmount(Math.abs(toCents(amount)) as Cents) : undefined;
+  const size = amount ? formatAmount(abs(toCents(amount))) : undefined;
   // Pages cut the text at this word to head their lists.
   const text = [titleOf(matter), "sur", name, size].filter(Boolean).join(" ");
   const isOverpaid = kind === "piece" && (amount ?? 0) < 0;

@@ -2,7 +2,7 @@ import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
 import { formTarget } from "../records/fiscal-forms";
 import { groupBy } from "../records/group";
-import { type Cents, formatAmount, total } from "../records/money";
+import { abs, formatAmount, total } from "../records/money";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 import { newestDeclaration } from "./filings";
@@ -34,7 +34,7 @@ export function reopenings(periods: readonly PeriodRecord[], facts: WorkFacts): 
         title:
           vat === 0
             ? `Rouvrir «\u00a0${period.label}\u00a0»\u00a0?`
-            : `Rouvrir ${period.label}\u00a0: ${formatAmount(Math.abs(vat) as Cents)} de TVA sont à ${vat > 0 ? "déclarer" : "déduire"}`,
+            : `Rouvrir ${period.label}\u00a0: ${formatAmount(abs(vat))} de TVA sont à ${vat > 0 ? "déclarer" : "déduire"}`,
         summary: [
           matters.length > 0 &&
             `${matters.length > 1 ? `${matters.length} paiements attendent` : "1 paiement attend"} d’être comptabilisé${matters.length > 1 ? "s" : ""} dans cette période, qui est clôturée.`,

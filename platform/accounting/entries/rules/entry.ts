@@ -1,7 +1,7 @@
 import type { Journal } from "../../core/accounts";
 import { Refusal } from "../../core/refusal";
 import type { Day } from "../../records/days";
-import { add, type Cents, formatAmount, negate, toEuros } from "../../records/money";
+import { abs, add, type Cents, formatAmount, negate, toEuros } from "../../records/money";
 
 /** What a return on VAT reads off a line. */
 interface VatBase {
@@ -101,7 +101,7 @@ export function refuseUnbalanced({ label, lines }: Entry): void {
   const gap = balanceOf(lines);
   if (gap !== 0) {
     throw new Refusal(
-      `L’écriture «\u00a0${label}\u00a0» n’est pas équilibrée\u00a0: il y a ${formatAmount(Math.abs(gap) as Cents)} de trop au ${gap > 0 ? "débit" : "crédit"}.`,
+      `L’écriture «\u00a0${label}\u00a0» n’est pas équilibrée\u00a0: il y a ${formatAmount(abs(gap))} de trop au ${gap > 0 ? "débit" : "crédit"}.`,
     );
   }
   if (lines.length < 2) {

@@ -1,6 +1,7 @@
 import { accounts } from "../../core/accounts";
+import { usualRates } from "../../pieces/amount-lines";
 import { groupBy } from "../../records/group";
-import { add, type Cents, negate, noCents, share, subtract } from "../../records/money";
+import { abs, add, type Cents, negate, noCents, share, subtract } from "../../records/money";
 import { balanceOf, type Line, mergeLines } from "./entry";
 import { releasedVat } from "./vat";
 
@@ -98,7 +99,7 @@ function openBills(
   const isBill = ({ amount }: FormerLine) => amount > 0 === side > 0;
   const bills = lines
     .filter(isBill)
-    .map((line): Bill => ({ line, total: sizeOf(line.amount), paid: noCents }));
+    .map((line): Bill => ({ line, total: abs(line.amount), paid: noCents }));
   for (const line of lines) if (!isBill(line)) settle(bills, line.amount);
   for (const { moved } of payments) settle(bills, moved);
   return bills;
@@ -106,7 +107,7 @@ function openBills(
 
 /** A payment settles the bill that comes to its amount, else the oldest ones. */
 function settle(bills: readonly Bill[], amount: Cents) {
-  let left = sizeOf(amount);
+  let left = abs(amount);
   const exact = bills.find(({ total, paid }) => subtract(total, paid) === left);
   const settled: { readonly bill: Bill; readonly before: Cents }[] = [];
   for (const bill of exact ? [exact] : bills) {
@@ -125,8 +126,6 @@ function released({ line, total }: Bill, before: Cents, after: Cents): Line[] {
     one.account === accounts.vatWaiting ? { ...one, account: line.waitsOn } : one,
   );
 }
-
-const sizeOf = (amount: Cents) => Math.abs(amount) as Cents;
 
 /** What a third party owes of an entry, whose VAT waits for the payment. */
 export interface Owed {
@@ -183,15 +182,13 @@ export function openingDebts(written: readonly Line[]): FormerLine[] {
   });
 }
 
-const rates = [20, 10, 5.5, 8.5, 2.1];
-
 /** Tax that a sum holds. */
 const vatWithin = (sum: Cents, rate: number) => share(sum, (100 * rate) / (100 + rate));
 
 /** The rate at which all of these debts hold this VAT, but for the cents of each. */
-export function usualRate(total: Cents, vat: Cents, debts: number): number | undefined {
+function usualRate(total: Cents, vat: Cents, debts: number): number | undefined {
   if (vat === 0) return undefined;
-  return rates.find(
-    (rate) => Math.abs(subtract(sizeOf(vat), vatWithin(sizeOf(total), rate))) <= debts,
+  return usualRates.find(
+    (rate) => Math.abs(subtract(abs(vat), vatWithin(abs(total), rate))) <= debts,
   );
 }

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import type { LoanInstalment } from "../../pieces/facts";
 import { type Day, daysBetween } from "../../records/days";
-import { add, type Cents, negate, noCents, subtract } from "../../records/money";
+import { abs, add, type Cents, negate, noCents, subtract } from "../../records/money";
 import type { PaymentItem } from "./payment";
 
 export interface LoanPayment {
@@ -56,7 +56,7 @@ export function splitLoanPayments(
       if (total > insurance) open.delete(instalment);
       if (insurance > 0) uninsured.delete(instalment);
     }
-    split.set(payment.id, itemsOf(due, Math.abs(payment.moved) as Cents));
+    split.set(payment.id, itemsOf(due, abs(payment.moved)));
   }
   return split;
 }

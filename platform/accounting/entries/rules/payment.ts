@@ -1,5 +1,5 @@
 import { accounts } from "../../core/accounts";
-import { type Cents, negate } from "../../records/money";
+import { abs, type Cents, negate } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line } from "./entry";
 
@@ -65,7 +65,7 @@ function bookItem(item: PaymentItem, amount: Cents, chart: Chart): Line[] {
       ];
     case "fee":
       // A cost, whether it was taken off or added.
-      return [debit(accounts.bankFees, Math.abs(amount) as Cents)];
+      return [debit(accounts.bankFees, abs(amount))];
     case "rounding":
       return [debit(cost ? accounts.otherCharges : accounts.otherIncome, amount)];
     case "exchange":
