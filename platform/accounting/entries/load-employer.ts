@@ -1,15 +1,15 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { isTakenOver } from "../core/taken-over";
 import { inWork, type TiesOf } from "../core/ties";
 import type { CompanyFacts } from "../pieces/company-facts";
 import { type Day, startOfMonth } from "../records/days";
 import { toCents } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 import { type Employer, paymentKey } from "./rules/employer";
 
 /** Whose managers are paid as employees, whatever fund the settings name. */
 const employedManagers = ["SAS", "SASU", "SA", "SELAS", "Association"];
-
-const takenOver = ["FEC_IMPORT_MANIFEST", "FEC_IMPORT_UPDATE", "OPENING_BALANCES"];
 
 /**
  * Staff whom another program paid: tax was withheld from their wages (4421), or contributions (431).
@@ -18,10 +18,7 @@ const takenOver = ["FEC_IMPORT_MANIFEST", "FEC_IMPORT_UPDATE", "OPENING_BALANCES
 const formerWages = `
   SELECT entry_date AS day FROM journal_entry_header header
   JOIN journal_entry_line line ON header_id = header.id
-  -- First of all the few entries that no piece made: large books are spared the others.
-  WHERE (source_doc_id IS NULL
-      OR source_doc_id = ANY (ARRAY(SELECT id FROM document WHERE nature = 'OPENING_BALANCES')))
-    AND source_txn_id IS NULL AND decision <> 'REJECTED'
+  WHERE ${isTakenOver} AND decision <> 'REJECTED'
     AND (account_code LIKE '431%' OR account_code LIKE '4421%') AND credit > 0
     AND (account_code LIKE '4421%' OR EXISTS (SELECT FROM journal_entry_line wages
       WHERE wages.header_id = header.id AND wages.debit > 0 AND wages.account_code ~ '^(421|641)'))`;
@@ -40,7 +37,8 @@ export async function loadEmployer(
     [employedManagers],
   );
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
-  const selfEmployed = company?.soleTrader || found?.self_employed || false;
+  const soleTrader = company?.soleTrader ?? false;
+  const selfEmployed = soleTrader || (found?.self_employed ?? false);
   // Only where both pay is there anything to tell apart.
   const own =
     since && selfEmployed
@@ -53,11 +51,11 @@ export async function loadEmployer(
         )
       : [];
   const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
-  return { since, selfEmployed, ownPayments: new Set(ownPayments) };
+  return { soleTrader, since, selfEmployed, ownPayments: new Set(ownPayments) };
 }
 
 const tellsWages = (nature: unknown) =>
-  nature === "BULLETIN_PAIE" || takenOver.includes(String(nature));
+  nature === "BULLETIN_PAIE" || nature === "OPENING_BALANCES" || isOfFormerBooks(nature);
 
 export const employerTies: TiesOf = (changed) => [
   // Wages owe contributions and tax.

@@ -1,5 +1,5 @@
 import { amountDue } from "../reconciliation/settlement";
-import { type Cents, negate, toCents } from "../records/money";
+import { abs, type Cents, negate, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import {
   type CompanyPayment,
@@ -67,7 +67,7 @@ function pieceItem(
       const paid = { item: id, party: thirdPartyId, moved: moved < 0 ? negate(amount) : amount };
       return vatOfFormerDebt(books, account, paid);
     }
-    return releasedVat(booked.waiting, { ...progress, total: Math.abs(due) as Cents });
+    return releasedVat(booked.waiting, { ...progress, total: abs(due) });
   };
   return {
     kind: "piece",
@@ -85,24 +85,15 @@ function categoryOf(item: SettledItem, { direct_category }: Settlement): string 
 }
 
 /** Some categories mean one account or another, as the bank words the payment. */
-function told(
-  category: string | undefined,
-  paid: CompanyPayment,
-  employer: Employer,
-  soleTrader: boolean,
-): PaymentItem {
+function told(category: string | undefined, paid: CompanyPayment, employer: Employer): PaymentItem {
   const { amount } = paid;
   switch (category) {
     case "urssaf":
       return { kind: "account", amount, account: contributionsAccount(paid, employer) };
     case "prelevement_obligatoire":
-      return { kind: "account", amount, account: levyAccount(paid, employer, soleTrader) };
+      return { kind: "account", amount, account: levyAccount(paid, employer) };
     case "pas_salaries":
-      return {
-        kind: "account",
-        amount,
-        account: withheldTaxAccount(paid.date, employer, soleTrader),
-      };
+      return { kind: "account", amount, account: withheldTaxAccount(paid.date, employer) };
     default:
       return { kind: "direct", amount, category };
   }
@@ -124,11 +115,6 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      return told(
-        category,
-        { date: date ?? "", amount, text: label ?? "" },
-        books.employer,
-        books.company?.soleTrader ?? false,
-      );
+      return told(category, { date: date ?? "", amount, text: label ?? "" }, books.employer);
   }
 }

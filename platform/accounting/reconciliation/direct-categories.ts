@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isTakenOver } from "../core/taken-over";
 import { loadCompany } from "../pieces/company-facts";
 import type { DirectCategory } from "../records/reconciliation";
 
@@ -30,9 +31,7 @@ const formerWages = `
     SELECT sum(amount) FROM reconciliation_item
     WHERE metadata->>'direct_category' = 'salaires_net'), 0)
   FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-  WHERE (source_doc_id IS NULL
-      OR source_doc_id = ANY (ARRAY(SELECT id FROM document WHERE nature = 'OPENING_BALANCES')))
-    AND source_txn_id IS NULL AND decision <> 'REJECTED' AND account_code LIKE '421%'
+  WHERE ${isTakenOver} AND decision <> 'REJECTED' AND account_code LIKE '421%'
     AND header.id NOT IN (SELECT repeated_balances())`;
 
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */

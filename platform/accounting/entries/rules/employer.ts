@@ -3,8 +3,9 @@ import type { Day } from "../../records/days";
 import type { Cents } from "../../records/money";
 import { plainName } from "../../records/names";
 
-/** Who works in the company, as far as the funds are concerned. */
+/** Who works in the company, as far as the funds and the tax office are concerned. */
 export interface Employer {
+  readonly soleTrader: boolean;
   /** Day from which wages owe contributions and tax; none without staff. */
   readonly since: Day | undefined;
   /** The manager pays contributions of his own, which follow from no payslip. */
@@ -43,9 +44,9 @@ export function contributionsAccount(paid: CompanyPayment, employer: Employer): 
 const wagesTax = /\b(source|pas|pasdsn)\b/;
 
 /** The same words stand for what a sole trader without staff pays on his own income. */
-export function withheldTaxAccount(date: Day, employer: Employer, soleTrader: boolean): string {
-  return soleTrader && !hasStaff(employer, date)
-    ? ownerAccount({ soleTrader })
+export function withheldTaxAccount(date: Day, employer: Employer): string {
+  return employer.soleTrader && !hasStaff(employer, date)
+    ? ownerAccount(employer)
     : accounts.withheldTax;
 }
 
@@ -53,10 +54,11 @@ export function withheldTaxAccount(date: Day, employer: Employer, soleTrader: bo
 export function levyAccount(
   { date, text }: Omit<CompanyPayment, "amount">,
   employer: Employer,
-  soleTrader: boolean,
 ): string {
-  const isWithheld = wagesTax.test(plainName(text)) && (soleTrader || hasStaff(employer, date));
-  return isWithheld ? withheldTaxAccount(date, employer, soleTrader) : accounts.otherTaxes;
+  const paysSome = employer.soleTrader || hasStaff(employer, date);
+  return paysSome && wagesTax.test(plainName(text))
+    ? withheldTaxAccount(date, employer)
+    : accounts.otherTaxes;
 }
 
 /** Without the numbers and dates that the bank adds. */

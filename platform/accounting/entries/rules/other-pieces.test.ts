@@ -47,22 +47,21 @@ test.each([
 });
 
 const january = "2026-01-01";
-const employer = { since: january, selfEmployed: false, ownPayments: new Set<string>() };
+const company = {
+  ...{ soleTrader: false, selfEmployed: false },
+  since: january,
+  ownPayments: new Set<string>(),
+};
 
 test.each([
   ["DGFIP IMPOT PAS-DSN", "4421"],
   ["DGFIP PRELEVEMENT SOURCE", "4421"],
   ["DGFIP CFE", "447"],
 ])("a levy of a company with staff, as the bank words it: %s", (text, account) => {
-  expect(levyAccount({ date: "2026-02-15", text }, employer, false)).toBe(account);
+  expect(levyAccount({ date: "2026-02-15", text }, company)).toBe(account);
 });
 
-const company = { employer, soleTrader: false, ownerAccount: "455" };
-const soleTrader = {
-  employer: { ...employer, since: undefined, selfEmployed: true },
-  soleTrader: true,
-  ownerAccount: "108",
-};
+const soleTrader = { ...company, soleTrader: true, selfEmployed: true, since: undefined };
 
 test.each([
   ["CFE 2026", company, 310, 10, ["63511 300", "6582 10", "447 -310"]],
@@ -76,7 +75,7 @@ test.each([
   ["Prélèvement à la source", soleTrader, 150, 0, ["108 150", "447 -150"]],
   [
     "URSSAF travailleur indépendant",
-    { ...soleTrader, employer: { ...soleTrader.employer, since: january } },
+    { ...soleTrader, since: january },
     900,
     0,
     ["646 900", "447 -900"],

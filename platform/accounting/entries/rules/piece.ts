@@ -92,11 +92,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
       return { journal: "PA", lines, account: accounts.staff, thirdPartyId, waiting: [] };
     }
     case "tax_notice": {
-      const lines = bookTaxNotice(facts, {
-        employer: books.employer,
-        soleTrader: books.company?.soleTrader ?? false,
-        ownerAccount: ownerAccount(books.company),
-      });
+      const lines = bookTaxNotice(facts, books.employer);
       const account = accounts.otherTaxes;
       return { journal: "OD", lines, account, thirdPartyId: null, waiting: [] };
     }

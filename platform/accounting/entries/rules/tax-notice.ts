@@ -1,4 +1,4 @@
-import { accounts } from "../../core/accounts";
+import { accounts, ownerAccount } from "../../core/accounts";
 import type { TaxNoticeFacts } from "../../pieces/facts";
 import { noCents, subtract } from "../../records/money";
 import { plainName } from "../../records/names";
@@ -24,11 +24,11 @@ const contributions =
   /\b(urssaf|cotisations? sociales?|retraite|independants?|tns|ssi|cipav|gerants?|exploitants?)\b/;
 
 /** A tax that the books know already is only moved to where its payment is awaited. */
-export function bookTaxNotice(facts: TaxNoticeFacts, company: Taxpayer): Line[] {
+export function bookTaxNotice(facts: TaxNoticeFacts, employer: Employer): Line[] {
   const { amount, penalties } = facts;
-  const account = accountOf(facts, company);
+  const account = accountOf(facts, employer);
   // Nothing of a private tax is a charge.
-  const charged = account === company.ownerAccount ? noCents : penalties;
+  const charged = account === ownerAccount(employer) ? noCents : penalties;
   return mergeLines([
     debit(account, subtract(amount, charged)),
     debit(accounts.fines, charged),
@@ -36,19 +36,10 @@ export function bookTaxNotice(facts: TaxNoticeFacts, company: Taxpayer): Line[] 
   ]);
 }
 
-interface Taxpayer {
-  readonly employer: Employer;
-  readonly soleTrader: boolean;
-  readonly ownerAccount: string;
-}
-
-function accountOf(
-  { tax = "", date = "", amount }: TaxNoticeFacts,
-  { employer, soleTrader, ownerAccount }: Taxpayer,
-): string {
+function accountOf({ tax = "", date = "", amount }: TaxNoticeFacts, employer: Employer): string {
   const words = plainName(tax);
-  if (incomeTax.test(words)) return ownerAccount;
-  if (withheldTax.test(words)) return withheldTaxAccount(date, employer, soleTrader);
+  if (incomeTax.test(words)) return ownerAccount(employer);
+  if (withheldTax.test(words)) return withheldTaxAccount(date, employer);
   if (contributions.test(words)) {
     return contributionsAccount({ date, amount, text: tax }, employer);
   }
