@@ -153,6 +153,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   paie: "Paie",
   impot_societes: "Impôt sur les sociétés",
   tva_liquidation: "Liquidation de TVA",
+  soldes_depart: "Soldes de départ",
   affectation_resultat: "Affectation du résultat",
   dividendes: "Dividendes",
   apport_capital: "Apport en capital",
