@@ -1017,7 +1017,7 @@ test("equipment that is being described follows what is put right in its piece",
   rewrite({ montants: { ttc: 2880 } });
   await expect
     .element(page.getByRole("textbox", { name: "Montant d'acquisition" }))
-    .toHaveValue("2400");
+    .toHaveValue("2\u202f400,00");
   await expect.element(label).toHaveValue("Pétrin à spirale");
 });
 

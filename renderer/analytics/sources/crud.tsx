@@ -48,8 +48,6 @@ function fieldOf(field: Fields): EntityFieldConfig {
     mono: Boolean(mono),
     multiline: Boolean(multiline),
     ...(placeholder !== undefined && { placeholder: String(placeholder) }),
-    // What is empty as "0.00" is filled as "60,00".
-    isAmount: placeholder === "0.00",
     ...(Array.isArray(options) && { options: options.map(optionOf) }),
     ...(source !== undefined && { source: String(source) }),
     ...(none !== undefined && { none: String(none) }),

@@ -148,23 +148,25 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
 
 type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
-const withComma = (number: string | undefined) => number?.replace(".", ",");
-const writtenText = ({ isAmount }: EntityFieldConfig, value: unknown) => {
+const withComma = (number: string) => number.replace(".", ",");
+
+function writtenText({ isAmount, placeholder }: EntityFieldConfig, value: unknown): string {
   if (typeof value !== "number") return textOf(value);
-  return isAmount ? formatFigure(value) : withComma(String(value));
-};
+  // What is empty as "0,00" is filled as "60,00".
+  return isAmount || placeholder === "0.00" ? formatFigure(value) : withComma(String(value));
+}
 
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   const isNumber = () => props.field.type === "number";
   return (
     <TypedInput
       {...props.naming}
-      value={writtenText(props.field, props.value) ?? ""}
+      value={writtenText(props.field, props.value)}
       inputmode={isNumber() ? "decimal" : undefined}
       align={isNumber() ? "right" : undefined}
       mono={props.field.mono}
       unit={props.field.unit}
-      placeholder={isNumber() ? withComma(props.field.placeholder) : props.field.placeholder}
+      placeholder={isNumber() ? withComma(props.field.placeholder ?? "") : props.field.placeholder}
       disabled={props.disabled}
       tone={props.tone}
       density={props.density}
