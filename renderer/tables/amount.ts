@@ -29,6 +29,9 @@ export function formatAmount(value: unknown): string {
   return Number.isNaN(amount) ? "" : written(amount);
 }
 
+/** "1 500": thresholds and the like are read without their cents, unless they have some. */
+export const formatRoundAmount = (value: number) => formatAmount(value).replace(/,00$/, "");
+
 const exact = frenchNumbers({
   minimumFractionDigits: 2,
   maximumFractionDigits: 10,

@@ -1,12 +1,12 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { CompanyNumber } from "../../forms/company-search/company-number";
-import { hasShares, LEGAL_FORMS } from "../../forms/company-search/identity";
+import { FORMS_WITHOUT_SHARES, LEGAL_FORMS } from "../../forms/company-search/identity";
 import { NumberField } from "../../forms/number-field";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { formatRoundAmount, parseTypedAmount } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { SettingsValue } from "../blocks/blocks";
 
@@ -39,7 +39,7 @@ function readCapital(text: string): number | undefined {
   return amount !== undefined && amount >= 0 ? amount : undefined;
 }
 
-const writeCapital = (amount: number) => (amount ? formatAmount(amount).replace(/,00$/, "") : "");
+const writeCapital = (amount: number) => (amount ? formatRoundAmount(amount) : "");
 
 interface CompanyInfoFormProps {
   value: CompanyIdentity;
@@ -132,7 +132,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <SettingsRow title="Dirigeant" description="Représentant légal">
         {field("manager", "Dirigeant")}
       </SettingsRow>
-      <Show when={hasShares(props.value.legalForm)}>
+      <Show when={!FORMS_WITHOUT_SHARES.includes(props.value.legalForm)}>
         <SettingsRow title="Capital" description="Capital social">
           <NumberField
             aria-label="Capital"

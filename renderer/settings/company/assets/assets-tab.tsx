@@ -8,7 +8,7 @@ import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
 import { isRecord } from "../../../foundation/values";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
-import { formatAmount, parseTypedAmount } from "../../../tables/amount";
+import { formatRoundAmount, parseTypedAmount } from "../../../tables/amount";
 import { SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
 import { sirenOf, useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
@@ -22,8 +22,6 @@ function readThreshold(text: string): number | undefined {
   if (amount === undefined || amount < 0) return undefined;
   return amount || usual.capitalization_threshold;
 }
-
-const writeThreshold = (amount: number) => formatAmount(amount).replace(/,00$/, "");
 
 /** What new fixed assets begin with. */
 export function SettingsFixedAssets() {
@@ -62,7 +60,7 @@ export function SettingsFixedAssets() {
                     unit="€ HT"
                     value={defaults().capitalization_threshold}
                     read={readThreshold}
-                    write={writeThreshold}
+                    write={formatRoundAmount}
                     onNumber={(amount) => record.adjust({ capitalization_threshold: amount })}
                     onLeave={record.settle}
                   />
