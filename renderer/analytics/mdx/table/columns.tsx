@@ -71,6 +71,19 @@ export function columnShape(
   };
 }
 
+/** The column that stays in sight: one looks for what is left, or else for the last amount. */
+export function keptAmount(
+  columns: readonly { readonly key: string }[],
+  typeOf: (key: string) => string | undefined,
+): string | undefined {
+  const amounts = columns
+    .map(({ key }) => key)
+    .filter((key) => ["euro", "currency", "amount"].includes(typeOf(key) ?? ""));
+  const kept = amounts.findLast((key) => /balance|remaining/.test(key)) ?? amounts.at(-1);
+  // A credit says nothing without its debit.
+  return kept?.includes("credit") ? undefined : kept;
+}
+
 type Badges = ReadonlyMap<string, MdxBadge> | undefined;
 
 /** What one reads in a cell, for the search; amounts are found with and without their spaces. */

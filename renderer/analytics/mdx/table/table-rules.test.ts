@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
-import { columnShape } from "./columns";
+import { columnShape, keptAmount } from "./columns";
 import { tableCsv } from "./csv";
 import { createPrefixGroups, createValueGroups, keysOf, type TableGroup } from "./groups";
 import { buildInitialColumnFilters } from "./initial-filters";
@@ -34,6 +34,16 @@ test.each([
   [[0.004, 0.004, 0.002], 0.01],
 ])("%j add up to %d", (values, sum) => {
   expect(sumOf(values)).toBe(sum);
+});
+
+test.each([
+  ["amount open_balance paid", "open_balance"],
+  ["bought sold date", "sold"],
+  ["debit credit", undefined],
+  ["date", undefined],
+])("of the columns %s one stays in sight: %s", (keys, kept) => {
+  const columns = keys.split(" ").map((key) => ({ key }));
+  expect(keptAmount(columns, (key) => (key === "date" ? "date" : "euro"))).toBe(kept);
 });
 
 const many = Array.from({ length: 21 }, (_, index) => `Client ${index}`);

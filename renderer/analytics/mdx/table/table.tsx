@@ -1,7 +1,6 @@
 import { createMemo, type JSX, Show } from "solid-js";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
-import { announce } from "../../../foundation/window-events";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
@@ -14,8 +13,9 @@ import { cellOf, hasCellValue, type TableRow } from "../../../tables/row";
 import { type MdxCrudContext, useCrud, useSource } from "../../sources/contexts";
 import { toneStyle } from "../../sources/figures";
 import { SourceContent } from "../../sources/source-content";
+import { keptAmount } from "./columns";
 import { csvName, tableCsv } from "./csv";
-import { linkOf } from "./link";
+import { linkOf, openLink } from "./link";
 import { parseTableRules, toneOfRow } from "./row-rules";
 import {
   createTableDesk,
@@ -40,35 +40,20 @@ export function MdxTable(props: MdxTableProps) {
   const desk = createTableDesk(props, source, props);
   const rules = parseTableRules(props.rules);
 
-  /** One looks for what is left, or else for the last amount. */
-  const keptAmount = createMemo(() => {
-    const amounts = desk
-      .columns()
-      .map(({ key }) => key)
-      .filter((key) => isAmount(desk.typeOf(key)));
-    const kept = amounts.findLast((key) => /balance|remaining/.test(key)) ?? amounts.at(-1);
-    // A credit says nothing without its debit.
-    return kept?.includes("credit") ? undefined : kept;
-  });
+  const keptKey = createMemo(() => keptAmount(desk.columns(), desk.typeOf));
   // A group is several records: each is changed in its own line.
   const pencils = () => (crud && !desk.isGrouped ? [pencilColumn(crud)] : []);
   const columns = createMemo(() => [
     ...desk
       .columns()
       .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column))
-      .map((column) => (column.key === keptAmount() ? { ...column, kept: true } : column)),
+      .map((column) => (column.key === keptKey() ? { ...column, kept: true } : column)),
     ...pencils(),
   ]);
   const hasLinks = () => Boolean(props.link && props.openTab);
   function follow(row: TableRow) {
     const link = linkOf(props.link ?? "", row);
-    const [, kind, id = "", part = ""] =
-      /^(declaration|movement):\/\/(.+?)::(.+)$/.exec(link ?? "") ?? [];
-    if (kind === "declaration") {
-      announce("tolvo-open-declarations", { periodId: id, formCode: part });
-    } else if (kind === "movement") {
-      announce("tolvo-open-document", { doc_id: id, section: "reconciliation", movement: part });
-    } else if (link) props.openTab?.(link);
+    if (link && props.openTab) openLink(link, props.openTab);
   }
   const expansion = () => {
     const groups = desk.expansion();
@@ -160,9 +145,6 @@ export function MdxTable(props: MdxTableProps) {
     </div>
   );
 }
-
-const isAmount = (type: string | undefined) =>
-  type === "euro" || type === "currency" || type === "amount";
 
 /** Longer tables scroll inside themselves, so that only what is in view is drawn. */
 const LONG = 200;
