@@ -73,9 +73,9 @@ interface WindowEvents {
   "tolvo-write-entry": ProposedEntry;
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
-  /** In front of a form that waits for something from there, else in place of any dialog. */
   "tolvo-open-settings": {
     readonly tab?: string;
+    /** Of a form that waits for something from there; any other dialog gives way. */
     readonly inFront?: boolean;
     /** At the form of a new record, not at the tab's list. */
     readonly isNew?: boolean;

@@ -9,24 +9,16 @@ const DialogSelectServer = lazy(() => import("../settings/servers/select-server"
 /** The dialogs that any screen of the window may ask for. */
 export function createLayoutDialogs() {
   const dialog = useDialog();
-  const settings = (tab?: string, isNew?: boolean) => () => (
-    <DialogSettings defaultTab={tab} isNew={isNew} />
-  );
-  const openSettings = (tab?: string, isNew?: boolean) => dialog.show(settings(tab, isNew));
-  async function pushSettings(tab?: string) {
-    // The dialog behind hides from screen readers what comes empty at first.
-    await DialogSettings.preload();
-    await dialog.push(settings(tab));
-  }
   onCleanup(
-    listen("tolvo-open-settings", (detail) =>
-      detail?.inFront
-        ? void pushSettings(detail.tab)
-        : void openSettings(detail?.tab, detail?.isNew),
-    ),
+    listen("tolvo-open-settings", async ({ tab, isNew, inFront }) => {
+      // The dialog behind hides from screen readers what comes empty at first.
+      if (inFront) await DialogSettings.preload();
+      const open = inFront ? dialog.push : dialog.show;
+      await open(() => <DialogSettings defaultTab={tab} isNew={isNew} />);
+    }),
   );
   return {
-    openSettings,
+    openSettings: () => dialog.show(() => <DialogSettings />),
     connectProvider: () => openProviderDialog(dialog),
     switchServer: () => dialog.show(() => <DialogSelectServer />),
   };
