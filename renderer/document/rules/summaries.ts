@@ -112,7 +112,8 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
   ],
   "reconciliation-overview": (detail) =>
     isStatement(detail.document.nature) ? movementsMatched(detail) : paid(detail),
-  "comptabilisation-entries": ({ document, bank_transactions, ...detail }) => {
+  "comptabilisation-entries": (detail) => {
+    const { document, bank_transactions, journal_entries: entries, linked_ods } = detail;
     if (isStatement(document.nature)) {
       const { total, posted, approved } = statementAccountingProgress(bank_transactions);
       return [
@@ -121,7 +122,6 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
         posted > 0 && `${approved}/${posted} validée${approved > 1 ? "s" : ""}`,
       ];
     }
-    const { journal_entries: entries, linked_ods } = detail;
     const reversed = statementApprovedReversalHeaderIds(linked_ods.children);
     const standing = entries.filter(({ header }) => !reversed.has(header.id));
     const gone = entries.length - standing.length;

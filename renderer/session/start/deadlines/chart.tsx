@@ -83,13 +83,13 @@ export function FiscalGantt(props: ChartProps) {
   }
   const lengthOf = (bar: GanttBar) => (axis().spanOf(bar).width / 100) * scroll.viewport().inner;
   function formOf({ bars }: GanttRow): number {
-    const [form = BARE_NAME, tight = BARE_NAME] = [BAR_INSET, LEAST_INSET].map((inset) =>
+    const formWithin = (inset: number) =>
       commonForm(
         bars.map((bar) => ({ names: barNames(bar), room: lengthOf(bar) - 2 * inset })),
         widthOf,
-      ),
-    );
-    return form < BARE_NAME ? form : tight;
+      );
+    const form = formWithin(BAR_INSET);
+    return form < BARE_NAME ? form : formWithin(LEAST_INSET);
   }
   /** What has scrolled out of sight takes its part of the name along. */
   function barLabel(bar: GanttBar, form: number) {
