@@ -73,6 +73,9 @@ export type Journal = "AC" | "VE" | "BQ" | "CA" | "OD" | "PA" | "AN";
 /** Equipment, as a pattern. Land, shares, deposits and work in progress are never written off over years. */
 export const writtenOffAccounts = "^2(0|1[2-8])";
 
+/** Clients and suppliers, as a pattern, without advances and what isn't billed yet (408, 409, 418, 419). */
+export const billedAccounts = "^4[01]($|[^89])";
+
 /** Accounts that are kept by third party, and lettered. */
 export function isKeptByThirdParty(account: string): boolean {
   return /^(40|41|42|455|467)/.test(account);

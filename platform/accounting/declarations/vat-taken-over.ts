@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { formerEntry, loadFormerBooks, waitingVat } from "../entries/former-books";
-import { vatOfOpenBills } from "../entries/rules/former-debts";
+import { noFormerBooks, vatOfOpenBills } from "../entries/rules/former-debts";
 import type { Day } from "../records/days";
 import { subtract, toEuros } from "../records/money";
 import type { ReturnFacts } from "./remarks";
@@ -30,11 +30,9 @@ export async function vatTakenOver(
   );
   const entries = goesOn ? openingEntry : `${openingEntry} OR ${formerEntry}`;
   const held = await waitingVat(tx, `entry_date <= $1 AND (${entries})`, [day]);
-  const known = vatOfOpenBills(goesOn ? nothing : await loadFormerBooks(tx, day));
+  const known = vatOfOpenBills(goesOn ? noFormerBooks : await loadFormerBooks(tx, day));
   return {
     owed: toEuros(subtract(held.owed, known.owed)),
     deductible: toEuros(subtract(held.deductible, known.deductible)),
   };
 }
-
-const nothing = { lines: [], payments: [] };

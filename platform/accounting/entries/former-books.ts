@@ -1,4 +1,4 @@
-import { accounts } from "../core/accounts";
+import { accounts, billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
@@ -65,7 +65,7 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
                WHERE other.group_id = lettered.id AND source_txn_id IS NOT NULL))) AS settled
        FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
        WHERE ${formerEntry} AND decision = 'APPROVED'
-         AND account_code ~ '^4[01]($|[^89])' AND third_party_id IN (
+         AND account_code ~ '${billedAccounts}' AND third_party_id IN (
            SELECT debt.third_party_id FROM journal_entry_line vat
            JOIN journal_entry_line debt USING (header_id) WHERE vat.account_code ~ '^4458[67]?$')
        GROUP BY header.id, account_code, third_party_id

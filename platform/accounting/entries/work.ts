@@ -11,7 +11,7 @@ import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
-import type { FormerBooks, FormerPayment } from "./rules/former-debts";
+import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import {
   loadItems,
@@ -96,7 +96,7 @@ export async function loadWork(
     books,
     loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
     formerDebts: paysFormer ? await loadFormerDebts(tx) : [],
-    formerBooks: paysFormer ? await loadFormerBooks(tx) : { lines: [], payments: [] },
+    formerBooks: paysFormer ? await loadFormerBooks(tx) : noFormerBooks,
     openingPayments: pieces.some(({ nature }) => nature === "OPENING_BALANCES")
       ? await loadFormerPayments(tx, "nature = 'OPENING_BALANCES' AND doc_id = ANY ($1)", [ids])
       : [],

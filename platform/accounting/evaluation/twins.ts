@@ -67,12 +67,13 @@ export async function findTwin(
   }
 }
 
-/** In SQL: whether someone is asked about a double of this piece, and has answered or left it aside. */
+/** In SQL: whether someone is asked about a double of this piece. */
 const isAsked = (piece: string) =>
   `coalesce(${piece}.blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)`;
-const isTold = (
-  piece: string,
-) => `(coalesce(${piece}.metadata->'answers' ? 'duplicate_suspect', false)
+
+/** In SQL: whether someone has answered that, or left it aside. */
+const isTold = (piece: string) => `
+  (coalesce(${piece}.metadata->'answers' ? 'duplicate_suspect', false)
   OR coalesce(${piece}.metadata->'skipped_blockings' @> '[{"code": "duplicate_suspect"}]', false))`;
 
 /**

@@ -1,3 +1,4 @@
+import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { leavingAssets } from "../entries/asset-exits";
 import { dueDepreciation } from "../entries/depreciation-entries";
@@ -283,6 +284,6 @@ const opening = `
                  WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
     (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
-     WHERE nature = 'OPENING_BALANCES' AND decision = 'APPROVED' AND account_code ~ '^4[01]($|[^89])'
+     WHERE nature = 'OPENING_BALANCES' AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}'
        AND debit + credit > coalesce(
          (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0)) AS unsettled`;

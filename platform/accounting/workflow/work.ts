@@ -8,10 +8,10 @@ import { companyActions } from "./company-actions";
 import { declarationActions } from "./declaration-actions";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork, WorkFacts } from "./facts";
+import { keptElsewhere } from "./kept-elsewhere";
 import { matterActions } from "./matter-actions";
 import { reminders } from "./reminders";
 import { reopenings } from "./reopenings";
-import { keptElsewhere } from "./taken-over";
 
 export const isInWork = ({ stage, managed_externally }: PeriodRecord) =>
   stage === "open" && !managed_externally;

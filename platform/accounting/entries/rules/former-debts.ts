@@ -1,4 +1,4 @@
-import { accounts } from "../../core/accounts";
+import { accounts, billedAccounts } from "../../core/accounts";
 import { usualRates } from "../../pieces/amount-lines";
 import { groupBy } from "../../records/group";
 import { abs, add, type Cents, negate, noCents, share, subtract } from "../../records/money";
@@ -30,6 +30,8 @@ export interface FormerBooks {
   readonly lines: readonly FormerLine[];
   readonly payments: readonly FormerPayment[];
 }
+
+export const noFormerBooks: FormerBooks = { lines: [], payments: [] };
 
 interface Bill {
   readonly line: FormerLine;
@@ -160,7 +162,8 @@ export function dueLater({ account, amount, total, debtors, waiting }: Owed): Li
 
 /** Debts of opening balances: those of an entries file name the invoices whose VAT waits. */
 export function openingDebts(written: readonly Line[]): FormerLine[] {
-  const debts = written.filter(({ account }) => /^4[01]($|[^89])/.test(account));
+  const isBilled = new RegExp(billedAccounts);
+  const debts = written.filter(({ account }) => isBilled.test(account));
   const sides = groupBy(debts, ({ account, amount }) => `${isSale(account)} ${amount > 0}`);
   return [...sides.values()].flatMap((side) => {
     const isOwed = balanceOf(side) > 0;

@@ -31,10 +31,10 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
         impact: "Aucune déclaration n’est alors attendue ici pour ces périodes.",
       } as const;
     }
-    const count =
-      alike.length > 1
-        ? `${alike.length} déclarations étaient déjà dues`
-        : "Une déclaration était déjà due";
+    const isOne = alike.length === 1;
+    const were = isOne
+      ? "Une déclaration était déjà due"
+      : `${alike.length} déclarations étaient déjà dues`;
     const last = [...groupBy(alike, ({ type }) => type).values()].flatMap(
       (some) => some.at(-1)?.label ?? [],
     );
@@ -42,7 +42,7 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
       ...common,
       stage: "documents",
       title: `Début ${year}\u00a0: tenu ailleurs\u00a0?`,
-      summary: `${count} quand la société est arrivée ici, jusqu’à ${new Intl.ListFormat("fr").format(last)}.`,
+      summary: `${were} quand la société est arrivée ici${isOne ? "\u00a0:" : ", en dernier lieu"} ${new Intl.ListFormat("fr").format(last)}.`,
       impact:
         "Ce qui a été déclaré ailleurs n’est plus attendu ici\u00a0; le reste est à préparer.",
     } as const;
