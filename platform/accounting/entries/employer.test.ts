@@ -1,27 +1,11 @@
-import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
 import { expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { type FormerEntry, takeOver } from "../testing/former-books";
 
-const head =
-  "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
-const wages = { 641100: 2100, 645100: 780, 421000: -1620, 431000: -1240, 442100: -20 };
+const wages: FormerEntry = ["1130 OD", "641 2100", "645 780", "421 -1620", "431 -1240", "4421 -20"];
 /** Of the manager alone, who withholds nothing from himself. */
-const ownPay = { 644000: 2000, 646000: 900, 455000: -2000, 431000: -900 };
-
-async function takeOver(desk: Bookkeeping, entry: Readonly<Record<string, number>>) {
-  const path = join(desk.books.folder, "..", "entries.txt");
-  const day = `${desk.year}1130`;
-  const lines = Object.entries(entry).map(([account, amount]) =>
-    [
-      ...["OD", "Divers", 1, day, account, account, "", "", "PAIE", day, "Paie"],
-      ...[Math.max(amount, 0), Math.max(-amount, 0), "", "", day, "", ""],
-    ].join("|"),
-  );
-  await writeFile(path, [head, ...lines].join("\r\n"));
-  await desk.done("fec_action", "IMPORT", { path, mode: "FULL" });
-}
+const ownPay: FormerEntry = ["1130 OD", "644 2000", "646 900", "455 -2000", "431 -900"];
 
 test.each([
   ["SASU", undefined, "431", "447"],
@@ -54,7 +38,7 @@ test.each([
       await desk.done("reconciliation_action", "MATCH_DIRECT", params);
     }
     // They may come after the statement.
-    if (entry) await takeOver(desk, entry);
+    if (entry) await takeOver(desk, [entry]);
     const paid = (await desk.entriesOf(statement)).map(({ lines }) => lines.at(-1));
     expect(paid.sort()).toEqual([`${funds} 1240`, `${tax} 20`].sort());
   } finally {
@@ -70,7 +54,7 @@ test("wages that another program's entries still owe are paid without their pays
       return JSON.stringify(answer).includes("salaires_net");
     };
     expect(await isOffered()).toBe(false);
-    await takeOver(desk, wages);
+    await takeOver(desk, [wages]);
     expect(await isOffered()).toBe(true);
     const { statement, txn_id } = await desk.movement("12", -1620);
     const params = { txn_id, category: "salaires_net", justification: "Novembre" };

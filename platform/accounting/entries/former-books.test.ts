@@ -1,15 +1,10 @@
-import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { type FormerEntry, takeOver } from "../testing/former-books";
 
 let desk: Bookkeeping;
 
-const head =
-  "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
-
-/** Day and journal, then "411 Client 1200": debits count up. */
-const former: readonly (readonly [place: string, ...lines: string[]])[] = [
+const former: readonly FormerEntry[] = [
   // Some of what both owe was goods, whose VAT is declared.
   ["0101 AN", "411 Ancien 1200", "411 Vieux 1200", "44580 -200", "101 -2200"],
   ["0201 VE", "411 Célestins 7200", "706 -6000", "44571 -1200"],
@@ -48,22 +43,7 @@ const payments: readonly (readonly [
 
 beforeAll(async () => {
   desk = await openBookkeeping();
-  const rows = former.flatMap(([place, ...lines], index) =>
-    lines.map((line) => {
-      const [day, journal] = place.split(" ");
-      const [account, ...rest] = line.split(" ");
-      const amount = Number(rest.at(-1));
-      const party = rest.length > 1 ? rest[0] : "";
-      const date = `${desk.year}${day}`;
-      return [
-        ...[journal, journal, index + 1, date, account, account, party, party, `P${index}`, date],
-        ...["Reprise", Math.max(amount, 0), Math.max(-amount, 0), "", "", date, "", ""],
-      ].join("|");
-    }),
-  );
-  const path = join(desk.books.folder, "..", "former.txt");
-  await writeFile(path, [head, ...rows].join("\r\n"));
-  const { id: document_id } = await desk.done("fec_action", "IMPORT", { path, mode: "FULL" });
+  const { id: document_id } = await takeOver(desk, former);
 
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",

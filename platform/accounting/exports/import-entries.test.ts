@@ -2,6 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { entriesHead } from "../testing/former-books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -9,8 +10,6 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const head =
-  "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
 const year = `RAN|Nouveaux|1|20200101|512100|Banque|||AN|20200101|Soldes|5000,00|0,00|||20250102||
 RAN|Nouveaux|1|20200101|101300|Capital souscrit|||AN|20200101|Soldes|0,00|5000,00|||20250102||
 AC|Achats|2|YYYY0110|606400|Fournitures|||D-881|YYYY0110|Papier|100,00|0,00|||YYYY0112||
@@ -21,7 +20,10 @@ B1|Banque du Port|3|YYYY0115|512100|Banque|||VIR|YYYY0115|Virement|0,00|120,00||
 
 async function bring(name: string, rows: string, mode: string, more: object = {}) {
   const path = join(desk.books.folder, "..", name);
-  await writeFile(path, [head, ...rows.replaceAll("YYYY", desk.year).split("\n")].join("\r\n"));
+  await writeFile(
+    path,
+    [entriesHead, ...rows.replaceAll("YYYY", desk.year).split("\n")].join("\r\n"),
+  );
   return desk.call("fec_action", "IMPORT", { path, mode, ...more }, "LLM");
 }
 
