@@ -104,7 +104,10 @@ test.each([
 });
 
 const labels = {
+  apport_associe: "Apport d'associé",
   assurance: "Assurance",
+  depot_especes: "Dépôt d'espèces",
+  emprunt_versement: "Versement d'emprunt",
   pas_salaries: "PAS salariés",
   remboursement_cca: "Remboursement CCA",
   salaires_net: "Salaires nets",
@@ -126,7 +129,7 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["VIR CORVAISIER ANA APPORT", "versement_cca", 120],
   ["VIR A CORVAISIER", "versement_cca", 120],
   ["VIR C MOREL APPORT", "versement_cca", 120],
-  ["VIR C MOREL APPORT CAPITAL", undefined, 120],
+  ["VIR C MOREL APPORT CAPITAL", "apport_associe", 120],
   ["VIR SALAIRE LEA FOURNEL NOVEMBRE", "salaires_net"],
   ["VIR LAMPES CORVAISIER"],
   ["PRLV ASSURANCE AUTO", "assurance"],
@@ -135,6 +138,11 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["PRLV DGFIP TVA", "tva_paiement"],
   ["CB INPI GUICHET UNIQUE"],
   ["PRLV DGFIP PAS 0526", "pas_salaries"],
+  ["VIR CAPITAL SOCIAL", "apport_associe", 8000],
+  ["VERSEMENT ESPECES", "depot_especes", 350],
+  ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
+  ["ECHEANCE PRET 0042", "emprunt_versement"],
+  ["CB PRET A MANGER"],
 ])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
   const categories = Object.entries(labels).map(([category, label]) => ({
     ...{ category, label },

@@ -38,6 +38,9 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
+/** Shops and sandwiches are named after it too. */
+const loanWords = /\b(pret|emprunt)\b(?! a )/;
+
 /**
  * What banks, insurers and the tax office write for what they take, in the words of their own texts. In one
  * that tells a transfer or a card first, the same words are somebody else's: "VIR REMB FRAIS".
@@ -51,6 +54,14 @@ const usualWords: Readonly<Record<string, RegExp>> = {
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
+  emprunt_versement: loanWords,
+};
+
+/** And for what comes in. */
+const receivedWords: Readonly<Record<string, RegExp>> = {
+  apport_associe: /\bcapital\b/,
+  depot_especes: /\bespeces\b/,
+  emprunt_versement: loanWords,
 };
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
@@ -146,8 +157,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       (movement.amount > 0 && saysWord(said, "apport")));
   const isNamed = ({ category, label }: DirectCategory) => {
     if (managersMoney.has(category)) return isManagers;
-    const words = usualWords[category];
-    return words ? movement.amount < 0 && words.test(said) : saysWord(said, label);
+    const words = (movement.amount < 0 ? usualWords : receivedWords)[category];
+    return words ? words.test(said) : !usualWords[category] && saysWord(said, label);
   };
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
