@@ -74,3 +74,26 @@ export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): P
   const today = await tx.first<{ day: Day }>("SELECT current_date AS day");
   return { ...entry, date: later ?? today?.day ?? entry.date };
 }
+
+/**
+ * The day of what takes back or corrects an entry. One of a month that isn't declared, or of an earlier year
+ * that is still open, is better corrected on its own day: else that month or year would go on counting it.
+ */
+export async function dayWithinReach(
+  tx: Reader,
+  day: Day,
+  hasVat: boolean,
+  later: Day,
+): Promise<Day> {
+  if (day >= later || (await closedPeriod(tx, day, hasVat))) return later;
+  if (!hasVat) return day;
+  const declared = await tx.first(
+    `SELECT 1 FROM period exercise
+     JOIN period ON period.type = 'TVA' AND $1 BETWEEN period.start_date AND period.end_date
+     JOIN fiscal_declaration ON period_id = period.id AND submitted_at IS NOT NULL
+     WHERE exercise.type = 'EXERCICE' AND $1 BETWEEN exercise.start_date AND exercise.end_date
+       AND $2 <= exercise.end_date LIMIT 1`,
+    [day, later],
+  );
+  return declared ? later : day;
+}

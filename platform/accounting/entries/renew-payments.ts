@@ -5,12 +5,13 @@ import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
+import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
-import { onOpenDay } from "./ledger";
+import { dayWithinReach, onOpenDay } from "./ledger";
 import { paymentItems } from "./payment-items";
-import { type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
+import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
 import type { Settlement } from "./settlements";
@@ -42,9 +43,8 @@ export async function renewMovement(
     // Settings that changed since are no reason to book it anew.
     const settled = latest(final)?.basis === basis;
     const change = entry && !settled ? correction(entry, final) : undefined;
-    // VAT of money that returned goes with it: the month of its payment was declared as it was.
-    const date = returnOf(movement, work) ?? change?.date ?? "";
-    const dated = change && (await besideReversal(tx, { ...change, date }, stored));
+    const placed = change && (await withPiece(tx, change, movement, work, waiting?.entry_date));
+    const dated = placed && (await besideReversal(tx, placed, stored));
     return renewCorrection(tx, movement, work, dated, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
@@ -93,6 +93,25 @@ const returnOf = (movement: Settlement, { itemsOf, returns }: Work) =>
     .flatMap(({ doc_id }) => returns.get(doc_id ?? "") ?? [])
     .toSorted()
     .at(-1);
+
+/**
+ * VAT of money that returned goes with it, and that of a piece which was taken back since with its correction: a
+ * month that was declared stays as it was.
+ */
+async function withPiece(
+  tx: Transaction,
+  change: Entry,
+  movement: Settlement,
+  work: Work,
+  known: Day | undefined,
+): Promise<Entry> {
+  const paid = new Set(work.itemsOf(movement).map(({ doc_id }) => doc_id));
+  const isTakenBack = work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
+  if (!isTakenBack) return change;
+  const day = returnOf(movement, work) ?? change.date;
+  const later = known && known > day ? known : todayIso();
+  return { ...change, date: await dayWithinReach(tx, day, bearsVat(change.lines), later) };
+}
 
 /** Nothing where the piece can't be booked: its own question says why. */
 function tryBooking(piece: Piece, work: Work): Partial<BookedPiece> {

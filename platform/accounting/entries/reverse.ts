@@ -2,11 +2,11 @@ import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
-import { closedPeriod } from "../periods/locks";
 import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { approveEntries, findEntries } from "./approve";
 import { saveGeneratedPiece } from "./generated-piece";
+import { dayWithinReach } from "./ledger";
 import { bearsVat, type Entry, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
@@ -56,7 +56,14 @@ export async function reverseEntries(
     await refuseIrreversible(tx, original);
     const entry: Entry = {
       journal: "OD",
-      date: isDayAsked ? date : await dayWithinReach(tx, original, date),
+      date: isDayAsked
+        ? date
+        : await dayWithinReach(
+            tx,
+            original.entry_date,
+            bearsVat(original.lines.map(readLine)),
+            date,
+          ),
       label: `Contrepassation ${original.label}`,
       reference: original.piece_ref ?? natureLabel("OD"),
       voucherDate: original.piece_date,
@@ -106,26 +113,6 @@ export async function reverseEntries(
     output: { data: { reversed_count: reversals.length } },
     ...(to_check.length > 0 && { to_check }),
   };
-}
-
-/**
- * Screens don't ask for a day, and say today. An entry of a month that isn't declared, or of an earlier year
- * that is still open, is better taken back on its own day: else that month or year would go on counting it.
- */
-async function dayWithinReach(tx: Reader, { id, entry_date, lines }: StoredEntry, date: Day) {
-  if (entry_date >= date) return date;
-  const hasVat = bearsVat(lines.map(readLine));
-  if (await closedPeriod(tx, entry_date, hasVat)) return date;
-  const settled = await tx.first<{ stays: boolean }>(
-    `SELECT $3 AND $2::date <= exercise.end_date AND EXISTS (
-       SELECT 1 FROM fiscal_declaration JOIN period ON period.id = period_id
-       WHERE type = 'TVA' AND entry_date BETWEEN start_date AND period.end_date
-         AND submitted_at IS NOT NULL) AS stays
-     FROM journal_entry_header JOIN period exercise ON exercise.id = exercise_id
-     WHERE journal_entry_header.id = $1`,
-    [id, date, hasVat],
-  );
-  return settled?.stays ? date : entry_date;
 }
 
 /** The next year has taken an accrual back for good before it was reversed. */

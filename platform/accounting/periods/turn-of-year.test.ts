@@ -273,6 +273,45 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
   expect(waiting).toEqual([{ day }]);
 });
 
+test("a service that is corrected after its month was declared leaves that month as it was", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
+  const regime = { ...monthlyRegime, closing_month, closing_day };
+  const { exercises } = await own.books.done("init_fiscal_config", regime);
+  const [{ end_date }] = exercises as [{ end_date: string }];
+  const day = addDays(end_date, 1);
+  const document_id = await own.invoice({ date_facture: day });
+  const { txn_id } = await own.movement(day.slice(5, 7), -120, undefined, day.slice(0, 4));
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document_id, lignes });
+  await own.approveAll();
+  const [month] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [day],
+  );
+  const ca3 = { period_id: month?.id, form_code: "CA3" };
+  const { declaration_id } = await own.done("fiscal_action", "PREPARE", ca3);
+  await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  await own.approveAll();
+
+  const reversal = { document_id, date_piece: todayIso() };
+  await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  const detail_ht = [{ montant_ht: 50, taux_tva: "20.00" }];
+  await own.correct(document_id, { montants: { ttc: 60, has_taxes: true, detail_ht } });
+  await own.approveAll();
+  const vat = await own.books.rows(
+    `SELECT entry_date AS day, debit - credit AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE source_txn_id = $1 AND account_code = '44566' ORDER BY entry_date`,
+    [txn_id],
+  );
+  expect(vat).toEqual([
+    { day: addDays(day, 19), amount: 20 },
+    { day: todayIso(), amount: -10 },
+  ]);
+});
+
 test("a purchase of a closed year may count in the one in work, a sale may not", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
