@@ -524,17 +524,18 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
     "UPDATE fiscal_settings SET caisse_retraite = 'SSI', regime_imposition = 'IR'",
   );
   await desk.books.prepare("UPDATE company SET legal_form = 'Entrepreneur individuel'");
-  for (const [month, category, account] of [
-    ["11", "urssaf", "646"],
-    ["12", "remboursement_cca", "108"],
-    ["10", "remuneration_gerant", "108"],
-    ["09", "pas_salaries", "108"],
+  for (const [month, category, account, amount] of [
+    ["11", "urssaf", "646", -500],
+    ["12", "remboursement_cca", "108", -500],
+    ["10", "remuneration_gerant", "108", -500],
+    ["09", "pas_salaries", "108", -500],
+    ["08", "indemnites_journalieres", "758", 500],
   ] as const) {
-    const { statement, txn_id } = await desk.movement(month, -500);
+    const { statement, txn_id } = await desk.movement(month, amount);
     const params = { txn_id, category, justification: "Relevé" };
     await desk.done("reconciliation_action", "MATCH_DIRECT", params);
     expect(await desk.entriesOf(statement)).toMatchObject([
-      { lines: ["512 -500", `${account} 500`] },
+      { lines: [`512 ${amount}`, `${account} ${-amount}`] },
     ]);
   }
   const car = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };

@@ -49,6 +49,11 @@ function meaningsFor(
   if (company?.soleTrader) {
     const own = company.paysIncomeTax ? [...ownersMoney, ...ownersIncome] : ownersMoney;
     for (const category of own) meanings.set(category, ownerAccount(company));
+    // What health insurance pays him is income as his profit is; for staff the company only passes it on.
+    if (employer && !employer.since) {
+      const account = company.paysIncomeTax ? accounts.otherIncome : ownerAccount(company);
+      meanings.set("indemnites_journalieres", account);
+    }
   }
   return meanings;
 }

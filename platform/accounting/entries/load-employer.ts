@@ -66,7 +66,8 @@ export const employerTies: TiesOf = (changed) => [
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id
      WHERE cardinality($::text[]) > 0 AND header.decision = 'PENDING'
-       AND item.metadata->>'direct_category' IN ('urssaf', 'prelevement_obligatoire', 'pas_salaries')
+       AND item.metadata->>'direct_category' IN (
+         'indemnites_journalieres', 'pas_salaries', 'prelevement_obligatoire', 'urssaf')
      UNION SELECT id FROM document WHERE nature = 'AVIS_FISCAL' AND ${inWork}`,
   ],
   // Of two payments to the funds (URSSAF) the same sum is the manager's own, once one was approved as such.

@@ -12,6 +12,7 @@ test.each<[string, string | null, string | undefined, string | undefined]>([
   ["PRLV MOBILCOM PRO", "Mobil'Com Pro", undefined, "name"],
   ["CB HOTEL DE FRANCE", "Orange France", undefined, undefined],
   ["CB HOTEL DE FRANCE", "Hôtel de France", undefined, "name"],
+  ["CB DECATHLON LYON", "Phox Lyon", undefined, undefined],
   ["VIR SOLDE FA 2026 001", null, "FA-2026-001", "number"],
   ["VIR FACT2026-12", null, "2026-12", "number"],
   ["VIR FACT 2026-12", null, "2026-1", undefined],

@@ -71,13 +71,16 @@ export const sumOfParts = (parts: readonly Part[]) =>
     0,
   ) as Cents;
 
-/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO". */
+/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO", "CB DECATHLON LYON". */
 const commonWords = new Set(
   `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
   international service services solution solutions conseil conseils consulting societe ste entreprise
   entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
   magasin atelier garage restaurant hotel cafe bar boulangerie pharmacie station parking taxi transport
-  transports banque caisse assurance assurances mutuelle`.split(/\s+/),
+  transports banque caisse assurance assurances mutuelle
+  paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
+  dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
+  mulhouse`.split(/\s+/),
 );
 /** Shorter ones are found in any text of a bank: days, cards, amounts. */
 const shortestNumber = 5;
