@@ -77,8 +77,9 @@ function basisOf(movement: Settlement, work: Work): string {
     const vat = waiting.map((line) => [line.account, line.amount]);
     const category = direct_category ?? movement.direct_category;
     const progress = work.progress.get(id);
-    const returned = work.returns.get(doc_id ?? "") ?? [];
-    return [role, amount, doc_id, category, account, thirdPartyId, vat, progress].concat(returned);
+    const told = [role, amount, doc_id, category, account, thirdPartyId, vat, progress];
+    const returned = work.returns.get(doc_id ?? "");
+    return returned ? [...told, returned] : told;
   });
   // A contract that was read late tells the interest in what was approved.
   const loan = work.loans.get(movement.txn_id ?? "");

@@ -65,7 +65,7 @@ const toldBefore = (tx: Reader, invoiceId: string) =>
   );
 
 const places = ["line1", "postal_code", "city"] as const;
-const areSame = (one: Contact["address"] | undefined, other: Contact["address"]) =>
+const areSame = (one: Contact["address"], other: Contact["address"]) =>
   places.every((place) => (one?.[place] || null) === (other?.[place] || null));
 
 /**
@@ -78,31 +78,27 @@ function newsOf(
   record: Contact,
   isOwner: boolean,
 ): Columns {
-  const isNew = (key: "email" | "registration_number" | "vat_number") =>
-    told[key] !== null && told[key] !== (before?.[key] ?? null);
-  const isPlaceless = areSame(record.address, null);
+  const fields = (["registration_number", "vat_number", "email"] as const).filter((key) => {
+    const isNew = told[key] !== null && told[key] !== (before?.[key] ?? null);
+    return isNew && (!record[key] || (isOwner && key === "email" && told.email !== record.email));
+  });
+  const isMoved = [null, before?.address ?? null, record.address].every(
+    (known) => !areSame(told.address, known),
+  );
   // Half an address says nothing against a whole one.
-  const isMoved = isOwner && Boolean(told.address?.line1) && !areSame(record.address, told.address);
-  const takesAddress =
-    !areSame(told.address, null) &&
-    !areSame(told.address, before?.address ?? null) &&
-    (isPlaceless || isMoved);
+  const isBetter = areSame(record.address, null) || (isOwner && Boolean(told.address?.line1));
   return {
-    ...(isNew("registration_number") &&
-      !record.registration_number && { registration_number: told.registration_number }),
-    ...(isNew("vat_number") && !record.vat_number && { vat_number: told.vat_number }),
-    ...(isNew("email") &&
-      (isOwner || !record.email) &&
-      told.email !== record.email && { email: told.email }),
-    ...(takesAddress && {
-      address: Object.fromEntries(
-        Object.entries({
-          ...told.address,
-          // The floor or the service stays as long as the street does.
-          line2: told.address?.line1 === record.address?.line1 ? record.address?.line2 : null,
-        }).filter(([, value]) => value),
-      ),
-      ...(told.country_code && { country_code: told.country_code }),
-    }),
+    ...Object.fromEntries(fields.map((key) => [key, told[key]])),
+    ...(isMoved &&
+      isBetter && {
+        address: Object.fromEntries(
+          Object.entries({
+            ...told.address,
+            // The floor or the service stays as long as the street does.
+            line2: told.address?.line1 === record.address?.line1 ? record.address?.line2 : null,
+          }).filter(([, value]) => value),
+        ),
+        ...(told.country_code && { country_code: told.country_code }),
+      }),
   };
 }
