@@ -103,7 +103,8 @@ export async function loadPaymentProgress(
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
      WHERE doc_id = ANY ($1)
-     ORDER BY approved_at NULLS LAST, txn_id IS NOT NULL, coalesce(value_date, recon.created_at::date), item.id`,
+     ORDER BY approved_at NULLS LAST, txn_id IS NOT NULL,
+       coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );
   const paid = new Map<string, Cents>();

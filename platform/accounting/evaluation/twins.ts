@@ -214,7 +214,8 @@ export const twinTies: TiesOf = (changed) => [
     changed.in("document").values("nature").filter(isOfFormerBooks),
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork}
        AND (nature = 'BULLETIN_PAIE' OR amount IN (
-         SELECT debit + credit FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         SELECT debit + credit
+         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
          WHERE account_code ~ '^4[01]' AND source_doc_id IS NULL AND source_txn_id IS NULL))`,
   ],
 ];

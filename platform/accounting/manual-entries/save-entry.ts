@@ -106,7 +106,8 @@ export async function saveWithReversal(
 async function refuseOthers({ tx }: ChangeCall, id: string): Promise<void> {
   const { nature } = await findPiece(tx, id);
   const own = await tx.first<{ type: string | null; follows: boolean }>(
-    `SELECT document.metadata->>'type_od' AS type, document.metadata ?| '{mirrors,settles,reverses,vehicle_id}'
+    `SELECT document.metadata->>'type_od' AS type,
+       document.metadata ?| '{mirrors,settles,reverses,vehicle_id}'
        OR coalesce((file.metadata->>'generated')::boolean AND storage_url IS NULL, false) AS follows
      FROM document LEFT JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
     [id],

@@ -50,10 +50,8 @@ export async function loadPeriods(
        period.closed_at, period.metadata->>'label' AS label,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
-       period.stage = 'open' AND NOT coalesce(exercise.managed_externally, false)
-         AND is_unclaimed(period) AS is_unclaimed,
-       period.stage = 'open' AND NOT coalesce(exercise.managed_externally, false)
-         AND was_due_before_company(period) AS was_due_before_company,
+       is_open_here AND is_unclaimed(period) AS is_unclaimed,
+       is_open_here AND was_due_before_company(period) AS was_due_before_company,
        exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
@@ -83,6 +81,8 @@ export async function loadPeriods(
        ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
      CROSS JOIN LATERAL (SELECT period.metadata->'reopens'->-1 AS reopening) last
+     CROSS JOIN LATERAL (SELECT period.stage = 'open'
+       AND NOT coalesce(exercise.managed_externally, false) AS is_open_here) place
      ORDER BY exercise.end_date DESC NULLS LAST, period.type <> 'EXERCICE', period.start_date,
        period.type, period.end_date`,
   );

@@ -59,7 +59,8 @@ export const initCompany = {
            tax_id_secondary, vat_number, naf_code, creation_date)
          VALUES (1, $1, $2, $3, $4, $5, $6, $7, $8, $9, $10)
          ON CONFLICT (id) DO UPDATE SET name = excluded.name, address = excluded.address,
-           legal_form = excluded.legal_form, capital = excluded.capital, metadata = company.metadata || excluded.metadata,
+           legal_form = excluded.legal_form, capital = excluded.capital,
+           metadata = company.metadata || excluded.metadata,
            tax_id_secondary = coalesce(excluded.tax_id_secondary, company.tax_id_secondary),
            vat_number = coalesce(excluded.vat_number, company.vat_number),
            naf_code = coalesce(excluded.naf_code, company.naf_code),

@@ -86,7 +86,8 @@ const instalments = `
   WHERE NOT EXISTS (
     SELECT 1 FROM document invoice
     WHERE invoice.third_party_id = commitment.third_party_id AND id IS DISTINCT FROM source_doc_id
-      AND fits_instalment(invoice.amount, part.amount) AND part.due_date BETWEEN doc_date - 7 AND doc_date + 20
+      AND fits_instalment(invoice.amount, part.amount)
+      AND part.due_date BETWEEN doc_date - 7 AND doc_date + 20
       AND (SELECT bool_or(payment_status <> 'paid') FROM v_open_invoices open
            WHERE open.id = invoice.id))
   ORDER BY part.due_date, label`;

@@ -17,9 +17,7 @@ export function companyActions(facts: WorkFacts): Draft[] {
 /** When the first return is due: it rests on all that the books begin with. */
 const firstDueDate = (facts: WorkFacts) =>
   facts.periods
-    .flatMap((period) =>
-      period.managed_externally || period.is_unclaimed ? [] : (period.due_date ?? []),
-    )
+    .flatMap((period) => (period.managed_externally ? [] : (period.due_date ?? [])))
     .sort()[0];
 
 /** The bank account follows from the first statement. */
