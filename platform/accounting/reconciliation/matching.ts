@@ -1,6 +1,6 @@
 import { type Day, daysBetween } from "../records/days";
 import { abs, type Cents, subtract } from "../records/money";
-import { toldBy } from "../records/settling";
+import { type Told, toldBy } from "../records/settling";
 
 /** What is still to be paid of a piece. */
 export interface Debt {
@@ -24,8 +24,7 @@ export interface Match<Movement extends FreeMovement> {
   /** Paid too much, above zero, or too little. */
   readonly gap: Cents;
   readonly exact: boolean;
-  /** What the bank's text names of the piece. */
-  readonly told: ReturnType<typeof toldBy>;
+  readonly told: Told | undefined;
 }
 
 /** Money seldom moves long before its piece, nor long after. */

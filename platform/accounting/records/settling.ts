@@ -92,13 +92,14 @@ export interface Named {
   readonly number?: string | null | undefined;
 }
 
-type Told = "number" | "name" | undefined;
+/** What a bank's text says of a piece. */
+export type Told = "number" | "name";
 
-/** What a bank's text says of a piece. "VIR SOLDE FA 2026 001" tells FA-2026-001. */
-export const toldBy = (text: string, piece: Named): Told => toldIn(text)(piece);
+/** "VIR SOLDE FA 2026 001" tells FA-2026-001. */
+export const toldBy = (text: string, piece: Named): Told | undefined => toldIn(text)(piece);
 
 /** The same for whoever asks about many pieces: the text is read once, and each name. */
-export function toldIn(text: string): (piece: Named) => Told {
+export function toldIn(text: string): (piece: Named) => Told | undefined {
   const letters = lower(text);
   const all = signsOf(letters);
   const said = ` ${plainName(text)} `;
