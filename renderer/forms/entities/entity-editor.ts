@@ -15,6 +15,7 @@ import {
   hasEntityFieldValue,
   isFieldVisible,
   meansSame,
+  mergeLines,
   nestData,
   thirdPartyFields,
   typedText,
@@ -196,8 +197,22 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       const isNews = (field: EntityFieldConfig) =>
         [known(), values()].every((one) => !meansSame(field, one[field.key], now[field.key]));
       const news = config.fields.filter(isNews);
-      const told = news.map((field) => tellNews(field, isEntered(field) ? now : undefined));
+      // Whoever corrects one line has nothing against the others.
+      const merged: Record<string, unknown> = {};
+      const told = news.map((field) => {
+        if (!isEntered(field)) return tellNews(field, undefined);
+        if (field.type !== "lines") return tellNews(field, now);
+        const [before, own, others] = [known(), values(), now].map((one) => one[field.key]);
+        merged[field.key] = mergeLines(field, before, own, others) ?? own;
+        const isAllShown = meansSame(
+          field,
+          merged[field.key],
+          mergeLines(field, before, others, own),
+        );
+        return tellNews(field, isAllShown ? undefined : now);
+      });
       learn(Object.fromEntries(config.fields.map(({ key }) => [key, now[key]])));
+      fill(merged);
       if (news.length === 0) return undefined;
       return {
         ok: false,

@@ -9,6 +9,7 @@ import {
   flattenInitial,
   formatEntityFieldValue,
   isFieldVisible,
+  mergeLines,
   nestData,
   validateFields,
 } from "./form-values";
@@ -122,4 +123,16 @@ test("a stored value finds its option however it is spelt", () => {
     undefined,
     undefined,
   ]);
+});
+
+test("lines that two changed at once keep what each typed, unless their number changed", () => {
+  const before = [
+    { compte: "401", debit: 1380 },
+    { compte: "607", debit: 1380 },
+  ];
+  const own = [before[0], { compte: "607", debit: "1390,7" }];
+  const others = before.map((line) => ({ ...line, debit: 1400 }));
+  const merged = [others[0], { compte: "607", debit: "1390,7" }];
+  expect(mergeLines(lines, before, own, others)).toEqual(merged);
+  expect(mergeLines(lines, before, own, others.slice(1))).toBeUndefined();
 });

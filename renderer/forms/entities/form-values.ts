@@ -155,6 +155,26 @@ function meant(field: EntityFieldConfig, value: unknown): unknown {
 export const meansSame = (field: EntityFieldConfig, one: unknown, other: unknown) =>
   isSame(meant(field, one), meant(field, other));
 
+/**
+ * Lines that two changed at once, cell by cell; the first one's where both changed a cell. Nothing when one of
+ * them added or took away lines.
+ */
+export function mergeLines(
+  { fields: columns = [] }: EntityFieldConfig,
+  before: unknown,
+  first: unknown,
+  second: unknown,
+): readonly Fields[] | undefined {
+  const [known, own, others] = [before, first, second].map((lines) => listOf<Fields>(lines));
+  if (!known || own?.length !== known.length || others?.length !== known.length) return undefined;
+  return others.map((line, place) => {
+    const isOwn = (column: EntityFieldConfig) =>
+      !meansSame(column, own[place]?.[column.key], known[place]?.[column.key]);
+    const typed = columns.filter(isOwn).map(({ key }) => [key, own[place]?.[key]]);
+    return { ...line, ...Object.fromEntries(typed) };
+  });
+}
+
 /** What a form sends: nothing for fields that nobody filled. A list without lines was emptied on purpose. */
 export function collectData(fields: readonly EntityFieldConfig[], values: Fields): Fields {
   const given = fields.filter(
