@@ -203,13 +203,12 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
         if (!isEntered(field)) return tellNews(field, undefined);
         if (field.type !== "lines") return tellNews(field, now);
         const [before, own, others] = [known(), values(), now].map((one) => one[field.key]);
-        merged[field.key] = mergeLines(field, before, own, others) ?? own;
-        const isAllShown = meansSame(
-          field,
-          merged[field.key],
-          mergeLines(field, before, others, own),
-        );
-        return tellNews(field, isAllShown ? undefined : now);
+        const shown = mergeLines(field, before, own, others);
+        if (!shown) return tellNews(field, now);
+        merged[field.key] = shown;
+        const isHidden = (line: Fields, place: number) => !meansSame(field, [line], [shown[place]]);
+        const hidden = mergeLines(field, before, others, own)?.filter(isHidden) ?? [];
+        return tellNews(field, hidden.length > 0 ? { [field.key]: hidden } : undefined);
       });
       learn(Object.fromEntries(config.fields.map(({ key }) => [key, now[key]])));
       fill(merged);
