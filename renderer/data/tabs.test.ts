@@ -1,27 +1,15 @@
 import { expect, test } from "vitest";
 import {
-  analyticsFromTab,
   analyticsTab,
-  declarationArtifactFromTab,
   declarationArtifactTab,
   declarationFromTab,
   declarationTab,
-  docFromTab,
   docTab,
-  tableFromTab,
+  isAccountingTab,
   tableTab,
-  viewFromTab,
+  tabReaders,
   viewTab,
 } from "./tabs";
-
-const readers = [
-  tableFromTab,
-  viewFromTab,
-  declarationFromTab,
-  declarationArtifactFromTab,
-  analyticsFromTab,
-  docFromTab,
-];
 
 test.each([
   [tableTab("ref_account"), "table://ref_account", "ref_account"],
@@ -75,12 +63,12 @@ test.each([
   ],
 ])("%s is read back by its own reader alone", (tab, id, fields) => {
   expect(tab).toBe(id);
-  expect(readers.map((read) => read(tab)).filter(Boolean)).toEqual([fields]);
+  expect(tabReaders.map((read) => read(tab)).filter(Boolean)).toEqual([fields]);
 });
 
 test("files and the fixed tabs of the panel are no accounting tabs", () => {
   for (const tab of ["review", "context", "file:///a", viewTab("  ")]) {
-    expect(readers.map((read) => read(tab)).filter(Boolean)).toEqual([]);
+    expect(isAccountingTab(tab)).toBe(false);
   }
   expect(declarationFromTab("declaration://P1::")).toEqual({ periodId: "P1", label: "" });
 });

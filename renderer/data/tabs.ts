@@ -114,7 +114,7 @@ export function docFromTab(tab: string): { url: string; label: string } | undefi
 const siteOf = (address: string) =>
   URL.canParse(address) ? new URL(address).hostname.replace("www.", "") : "Document";
 
-const readers = [
+export const tabReaders = [
   tableFromTab,
   viewFromTab,
   declarationFromTab,
@@ -124,4 +124,4 @@ const readers = [
 ];
 
 /** A newer version, taken back since, may have stored tabs of other kinds. */
-export const isAccountingTab = (tab: string) => readers.some((read) => read(tab) !== undefined);
+export const isAccountingTab = (tab: string) => tabReaders.some((read) => read(tab) !== undefined);

@@ -25,7 +25,7 @@ export interface OpenTab {
 export function createPanelTabs(shown: ShownSession) {
   const file = useFile();
   const isKnown = (tab: string) =>
-    tab === "context" || file.pathFromTab(tab) !== undefined || isAccountingTab(tab);
+    tab === "context" || Boolean(file.pathFromTab(tab)) || isAccountingTab(tab);
   const derived = createSessionTabs({
     tabs: () => ({ active: shown.tabs().active, all: () => shown.tabs().all().filter(isKnown) }),
     pathFromTab: file.pathFromTab,

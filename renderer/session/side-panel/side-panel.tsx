@@ -55,13 +55,13 @@ function OpenPanel() {
   const { shown, panelTabs } = useSessionDesk();
   const kindOf = useTabKinds();
   const isDrawn = drawnAfterConversation(shown);
-  const listed = panelTabs.openedTabs;
   /** A tab's screen is made when it is first shown, and stays as it was left until the tab is closed. */
   const visited = createMemo<readonly OpenTab[]>(
     (before) => {
-      const kept = before.filter((tab) => listed().includes(tab.id()));
+      const opened = panelTabs.openedTabs();
+      const kept = before.filter((tab) => opened.includes(tab.id()));
       const id = panelTabs.activeFileTab();
-      const active = id && listed().includes(id) ? panelTabs.tabOf(id) : undefined;
+      const active = id && opened.includes(id) ? panelTabs.tabOf(id) : undefined;
       return active && !kept.includes(active) ? [...kept, active] : kept;
     },
     [],
@@ -69,7 +69,7 @@ function OpenPanel() {
   );
   return (
     <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>
-      <TabStrip listed={listed()} faceOf={(id) => kindOf(id)?.face()} />
+      <TabStrip listed={panelTabs.openedTabs()} faceOf={(id) => kindOf(id)?.face()} />
       <Show when={isDrawn()}>
         <Tabs.Content value="review">
           <ReviewArea />
