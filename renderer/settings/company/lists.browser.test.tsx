@@ -177,6 +177,19 @@ test("a bank account takes only what can be one", async () => {
   expect(identities).toEqual([{ iban: "FR7630006000011234567890189" }, { bic: null }]);
 });
 
+test("settings that open for a new account have its form in sight, and lists in all other tabs", async () => {
+  await openCompanyTab("banks", {
+    newBooks: () => ({}),
+    answer: () => ({ rows: [], vehicles: [] }),
+    isNew: true,
+  });
+  await expect.element(button("Créer")).toBeVisible();
+  await page.getByRole("tab", { name: "Véhicules" }).click();
+  await expect.element(text("Aucun véhicule déclaré.")).toBeVisible();
+  await page.getByRole("tab", { name: "Banques" }).click();
+  await expect.element(text("Aucun compte bancaire enregistré.")).toBeVisible();
+});
+
 test("periods are reopened, given away and added, one thing at a time", async () => {
   const exercise = {
     id: "2025",

@@ -130,11 +130,6 @@ export default function DialogSettings(props: {
   const [shown, show] = createSignal(props.defaultTab ?? sections[0]?.tabs[0]?.value ?? "");
   const [presses, setPresses] = createSignal(0);
   let isNew = props.isNew ?? false;
-  const beginsNew = () => {
-    const now = isNew;
-    isNew = false;
-    return now;
-  };
   /** A press on the open tab leads back to its list. */
   const press = (tab: string) =>
     tab === shown() && dialog.leave(() => setPresses((count) => count + 1));
@@ -148,7 +143,13 @@ export default function DialogSettings(props: {
         orientation="vertical"
         variant="settings"
         value={shown()}
-        onChange={(tab) => tab !== shown() && dialog.leave(() => show(tab))}
+        onChange={(tab) => {
+          if (tab === shown()) return;
+          dialog.leave(() => {
+            isNew = false;
+            show(tab);
+          });
+        }}
       >
         <Tabs.List>
           <For each={sections}>
@@ -178,7 +179,7 @@ export default function DialogSettings(props: {
           </footer>
         </Tabs.List>
         <TabPresses.Provider value={presses}>
-          <BeginsNew.Provider value={beginsNew}>
+          <BeginsNew.Provider value={() => isNew}>
             <For each={sections.flatMap(({ tabs }) => tabs)}>
               {({ value, label, page: Page }) => (
                 <Tabs.Content value={value} lang={langOf(label)}>

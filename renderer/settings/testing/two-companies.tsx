@@ -15,6 +15,7 @@ interface Tools<Books> {
   readonly newBooks: () => Books;
   /** What a tool answers besides its status, and what it changes. */
   readonly answer: (books: Books, tool: string, args: Fields) => Fields;
+  readonly isNew?: boolean;
 }
 
 /** What a page remembers of a company is kept by its folder. */
@@ -23,7 +24,10 @@ let tests = 0;
 const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
-export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: Tools<Books>) {
+export async function openCompanyTab<Books>(
+  tab: string,
+  { newBooks, answer, isNew }: Tools<Books>,
+) {
   const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
   let current = bakery;
   let refusing: string | undefined;
@@ -53,7 +57,7 @@ export async function openCompanyTab<Books>(tab: string, { newBooks, answer }: T
   const settings = () => (
     <>
       <Toast.Region />
-      <DialogSettings defaultTab={tab} />
+      <DialogSettings defaultTab={tab} isNew={isNew} />
     </>
   );
   const window = await openSettings(settings, {

@@ -6,7 +6,7 @@ type Shown = { readonly kind: "list" | "new" } | { readonly kind: "record"; read
 /** Grows with each press on a tab of the settings, also on the one that is open. */
 export const TabPresses = createContext<Accessor<number>>(() => 0);
 
-/** Whether the tab that opens first begins with the form of a new record; true once. */
+/** Whether the settings were opened for a new record, until another tab is chosen. */
 export const BeginsNew = createContext<() => boolean>(() => false);
 
 export type Part = ReturnType<typeof createPart>;
