@@ -5,7 +5,7 @@ import { announce } from "../../foundation/window-events";
 export const SettingsLink = (props: ParentProps<{ readonly tab: string }>) => (
   <button
     type="button"
-    class="tolvo-canon-message settings-link"
+    class="tolvo-canon-message tolvo-canon-link"
     onClick={() => announce("tolvo-open-settings", { tab: props.tab, inFront: true })}
   >
     {props.children}
