@@ -27,7 +27,7 @@ export function createPanes(
   const [isWide, setWide] = createSignal(wide.matches);
   const [narrowPane, showInNarrow] = createSignal<"session" | "changes">("session");
   const { reviewPanel } = shown.view();
-  /** The prompt also has the focus when nobody thinks of it. */
+  /** The prompt gets the focus by itself: only its text says that somebody is writing. */
   const isWriting = () => {
     const field = document.activeElement?.closest('[data-slot="session-column"] *');
     return Boolean(field?.textContent?.trim());

@@ -222,7 +222,7 @@ function Undo(props: RowProps & { readonly event: ActivityEvent }) {
     const size = props.takeBack.sizeOf(props.event);
     return size > 1 ? `Annuler les ${size}` : "Annuler";
   };
-  /** The button goes with what it took back: keys go on beside it. */
+  /** The button disappears with what it took back: the focus goes to the one beside it. */
   async function run({ currentTarget }: { readonly currentTarget: Element }) {
     const head = currentTarget.closest('[data-slot="activity-head"]') ?? undefined;
     await props.takeBack.run(props.event);

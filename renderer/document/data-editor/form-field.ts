@@ -20,7 +20,7 @@ const widgets = {
 const optionsOf = (values: readonly string[]): readonly SelectOption[] =>
   values.map((value) => ({ value, label: annotationValueLabel(value) }));
 
-/** Not what is counted or measured: "1" is a quantity. */
+/** Fields in euros: "1,00" is an amount, where "1" would be a quantity. */
 const amounts =
   /^((montant|prix|net|salaire|cotisations|total|capital|acomptes|base|prelevement)_|(montant|ttc|tva|debit|credit|penalites)$)/;
 

@@ -4,7 +4,7 @@ import { type Fields, recordOf, textOf } from "../../foundation/values";
 import { formatFxRate, normalizeCurrency } from "../../ledger/records/amounts";
 import { formatAmount } from "../../tables/amount";
 
-/** Banks and papers print rates the other way round: what the typed one makes of the total tells. */
+/** Many rates are printed the other way round: the total in euros shows whether the typed one is right. */
 export function rateMeaning({ devise, booking_rate, montants }: Fields): string | undefined {
   const currency = normalizeCurrency(textOf(devise));
   if (!currency) return undefined;

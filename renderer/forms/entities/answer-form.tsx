@@ -39,7 +39,7 @@ export function AnswerForm(props: {
     if (!isSending()) tellUnsent();
   });
 
-  /** Under which question the books took the answer: one that is asked anew comes with its own values. */
+  /** The question as it was when the books took its answer. Asked anew, it begins with what they know by then. */
   const [answered, setAnswered] = createSignal<Fields>();
   createEffect(() => {
     if (!answered() || answered() === props.initialValues) return;

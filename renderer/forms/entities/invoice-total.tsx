@@ -31,7 +31,7 @@ export function invoiceTotals({ lines, charges_vat }: Fields) {
 
 const list = new Intl.ListFormat("fr");
 
-/** What French law wants on an invoice, and nobody has entered: neither its form nor the settings insist on it. */
+/** What French law wants on an invoice, though neither its form nor the settings require it. */
 export function missingMentions(values: Fields, seller: SellerGaps | undefined): readonly string[] {
   const own = [
     ...(seller?.address ? ["l’adresse"] : []),

@@ -8,7 +8,7 @@ export const EXCLUDED_FIELDS: ReadonlySet<string> = new Set([
   "engagement_hint",
   "confidence",
   "fiscal_dossier_facts",
-  // What the form of an own invoice begins with: the data tell all of it.
+  // Kept for the form that changes an own invoice: the other data say the same.
   "facture",
 ]);
 

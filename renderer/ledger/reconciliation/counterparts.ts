@@ -126,7 +126,7 @@ const otherWords: Readonly<Record<string, string>> = {
   versement_cca: "apport compte courant d'associé avance",
 };
 
-/** What most movements without a piece are, each on its side: they come before names like theirs. */
+/** The most common categories, of money that leaves and that comes in: they stand before similar names. */
 const mostUsual: ReadonlySet<string> = new Set(["depense_personnelle_associe", "versement_cca"]);
 
 export const LOST_PIECE = "LOST_DOC";
@@ -172,13 +172,13 @@ export function counterpartKinds(
   const kept = group?.items.some((item) => kindOfItem(item) === "KEPT");
   const recorded = new Set(group?.items.map(({ metadata }) => metadata.direct_category));
   const rank = ({ category }: DirectCategory) => (mostUsual.has(category) ? 0 : 1);
-  // One that isn't offered any more stays that of its movement.
-  const ended = [...recorded].flatMap((category): DirectCategory | readonly DirectCategory[] =>
+  // A category that isn't offered any more still explains the movement that has it.
+  const ended = [...recorded].flatMap((category) =>
     category && known.categories?.every((one) => one.category !== category)
-      ? { category, label: formatDirectCategoryLabel(category) }
+      ? [{ category, label: formatDirectCategoryLabel(category) }]
       : [],
   );
-  const categories = [...ended, ...(known.categories ?? [])]
+  const categories: readonly DirectCategory[] = [...ended, ...(known.categories ?? [])]
     .filter((one) => fitsSide(one, movement) || recorded.has(one.category))
     .toSorted((one, other) => rank(one) - rank(other));
   return [

@@ -42,8 +42,8 @@ const saysWord = (said: string, word: string) =>
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
 
 /**
- * What banks, insurers and the tax office write for what they take, in the words of their own texts. In one
- * that tells a transfer or a card first, the same words are somebody else's: "VIR REMB FRAIS".
+ * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
+ * words may come from somebody else: "VIR REMB FRAIS".
  */
 const usualWords: Readonly<Record<string, RegExp>> = {
   assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
@@ -229,7 +229,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...lessFee,
     ...pieces
       .filter((piece) => piece.open === 0 && named.has(piece))
-      // Part of any other may come back too, unless one is open with just this amount.
+      // A part of a piece is hardly given back while an open one has just this amount.
       .filter(({ paid }) => !isExpected || paid === moved)
       .map(suggestPiece),
   ].slice(0, 3);

@@ -48,7 +48,7 @@ interface Line {
 
 const openingName = /initial|ancien|pr[ée]c[ée]dent|report/i;
 
-/** Of the lines of one poste, in their order. */
+/** The first and the last balance among the lines of one poste. */
 function balancesAround<Own extends Line>(lines: readonly Own[]) {
   const balances = lines.filter(({ isBalance }) => isBalance);
   const read = lines.filter(({ stored }) => stored);

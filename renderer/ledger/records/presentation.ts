@@ -133,7 +133,7 @@ export const settlesPiece = (
   docId: string,
 ) => settlingRoles.includes(role) && (is_current_document || doc_id === docId);
 
-/** How a payment left its piece, of which all payments settled so much. */
+/** What a payment is called at its piece, by how much all payments have settled of it. */
 export function settlementStatus(
   { items, metadata }: Pick<ReconciliationGroup, "items" | "metadata">,
   docId: string,

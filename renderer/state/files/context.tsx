@@ -59,7 +59,7 @@ export const { provider: FileProvider, use: useFile } = createSimpleContext({
       }
       const folder = kind === "change" ? path : path.slice(0, Math.max(0, path.lastIndexOf("/")));
       if (tree.isLoaded(folder)) void tree.refresh(folder);
-      // Written as any other file, by the agent or outside the application.
+      // The agent and other programs write views as plain files.
       if (kind === "add" && /^(views|reports)\/.+\.mdx$/.test(path)) {
         announce("tolvo-views-changed", { path, action: "created" });
       }

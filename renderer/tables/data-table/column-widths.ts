@@ -15,7 +15,7 @@ const GROW_COLUMN_WIDTH = 240;
 const READABLE_TEXT_WIDTH = 120;
 /** What is seen of the next column says that the table goes on. */
 const PEEK = 24;
-/** Over which texts fade out before a kept column. */
+/** The width over which texts fade out before a kept column. */
 const FADE = 8;
 /** Less than this is no excess worth another round. */
 const TOLERANCE = 0.5;

@@ -145,7 +145,7 @@ export function useColumnWidths(options: {
     }),
   );
   createEffect(on(containerWidth, () => !isMeasured() && measure(), { defer: true }));
-  /** The length of a code says nothing of its label: each new one is measured. */
+  /** Tags show the label of a code, which may be longer: new codes are measured too. */
   const tags = new Set<string>();
   createEffect(() => {
     const known = tags.size;

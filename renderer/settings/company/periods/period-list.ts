@@ -87,7 +87,7 @@ const missing: Readonly<Partial<Record<PeriodPhase, string>>> = {
   declared: "Des points sont à régler",
 };
 
-/** What an ended period lacks, where its points don't tell it. */
+/** Why an ended period without open points can't be closed yet. */
 export const missingForClosing = ({ blocking_count, closable, phase }: SettingsPeriod) =>
   closable || blocking_count > 0 || !phase ? undefined : missing[phase];
 
