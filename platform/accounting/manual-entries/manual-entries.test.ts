@@ -37,6 +37,8 @@ async function voucherOf(id: string): Promise<string> {
 test("an accrual has its voucher and its entry, and is taken back in the next year", async () => {
   const { call, done, entriesOf, year, approve } = keeper;
   const created = await done("od_manual_action", "CREATE", { ...accrual, needs_reversal: true });
+  // Its supplier may not be known yet.
+  expect(created.to_check).toBeUndefined();
   const id = String(created.id);
   expect(await entriesOf(id)).toMatchObject([
     { decision: "PENDING", lines: ["6061 180.5", "408 -180.5"] },

@@ -84,8 +84,9 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
   }
   const id = await saveWithReversal(call, written, known, needs_reversal);
   call.detail(given.libelle);
+  // No payment looks for an accrual: it is taken back as a whole.
   const nameless = written.lignes.findIndex(
-    ({ compte, tiers_name }) => /^4[01]/.test(compte) && !tiers_name,
+    ({ compte, tiers_name }) => /^4[01](?!8)/.test(compte) && !tiers_name,
   );
   return {
     id,

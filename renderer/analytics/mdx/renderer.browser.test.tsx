@@ -211,15 +211,18 @@ test("what is typed comes back with the view, until one drops it", async () => {
 
 test("amounts that were entered outlive another type of entry, whose accounts are proposed", async () => {
   const suggest = "suggest: {action: od_manual_action, method: SUGGEST}";
-  const columns = ["compte", "debit", "credit"].map((key) => `{key: ${key}, label: ${key}}`);
+  const columns = ["compte", "libelle", "debit", "credit"].map(
+    (key) => `{key: ${key}, label: ${key}}`,
+  );
   const crud = `crud:
   action: od_manual_action
   fields:
     - {key: type_od, label: Type, ${suggest}}
+    - {key: libelle, label: Objet}
     - {key: lignes, label: Lignes, type: lines, min: 2, fields: [${columns}]}
 `;
   const button = '<Source sql="SELECT 1"><CreateButton label="Nouveau" /></Source>';
-  const defaults = { compte_debit: "6061", compte_credit: "408" };
+  const defaults = { label: "Charge à payer", compte_debit: "6061", compte_credit: "408" };
   await openView(view(button, crud), { tools: { od_manual_action: () => ({ defaults }) } });
   await page.getByRole("button", { name: "Nouveau" }).click();
   const cell = (name: string) => page.getByRole("textbox", { name });
@@ -227,4 +230,8 @@ test("amounts that were entered outlive another type of entry, whose accounts ar
   await cell("Type").fill("charge_a_payer");
   await expect.element(cell("compte, ligne 2")).toHaveValue("408");
   await expect.element(cell("debit, ligne 1")).toHaveValue("120");
+
+  // The books name each line: what was proposed for all accruals would tell none from another.
+  await cell("Objet").fill("Honoraires du bilan");
+  await expect.element(cell("libelle, ligne 2")).toHaveValue("Honoraires du bilan");
 });

@@ -166,7 +166,18 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   /** What the public register filled in last. */
   let registered: Fields = {};
 
+  /** Lines that have the name of their entry, as proposed ones do, bear its new one. */
+  function renameLines(former: unknown, libelle: unknown) {
+    const lines = config.fields.find(({ type }) => type === "lines");
+    if (!lines || !hasEntityFieldValue(former)) return;
+    const renamed = listOf<Fields>(values()[lines.key]).map((line) =>
+      line.libelle === former ? { ...line, libelle } : line,
+    );
+    fill({ [lines.key]: renamed });
+  }
+
   function setValue(key: string, value: unknown) {
+    if (key === "libelle") renameLines(values().libelle, value);
     fill({ [key]: value });
     const field = config.fields.find((one) => one.key === key);
     if (field) void suggest(field, value);
