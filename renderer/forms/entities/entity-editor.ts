@@ -100,6 +100,23 @@ function tellNews(field: EntityFieldConfig, hidden: Fields | undefined): string 
   return `${label} (${value})`;
 }
 
+/** A field that others changed too: what the form then shows of it, and what of theirs that hides. */
+function joinField(
+  field: EntityFieldConfig,
+  known: Fields,
+  entered: Fields,
+  now: Fields,
+): { readonly shown: unknown; readonly hidden?: Fields } {
+  const [before, own, others] = [known, entered, now].map((record) => record[field.key]);
+  if (meansSame(field, own, before)) return { shown: others };
+  // Whoever corrects one line has nothing against the others.
+  const shown = field.type === "lines" && mergeLines(field, before, own, others);
+  if (!shown) return { shown: own, hidden: now };
+  const isHidden = (line: Fields, place: number) => !meansSame(field, [line], [shown[place]]);
+  const hidden = mergeLines(field, before, others, own)?.filter(isHidden) ?? [];
+  return { shown, ...(hidden.length > 0 && { hidden: { [field.key]: hidden } }) };
+}
+
 export interface EditorSource {
   readonly config: EntityConfig;
   readonly initialValues?: Fields | undefined;
@@ -208,21 +225,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       const isNews = (field: EntityFieldConfig) =>
         [known(), values()].every((one) => !meansSame(field, one[field.key], now[field.key]));
       const news = config.fields.filter(isNews);
-      // Whoever corrects one line has nothing against the others.
-      const merged: Record<string, unknown> = {};
-      const told = news.map((field) => {
-        if (!isEntered(field)) return tellNews(field, undefined);
-        if (field.type !== "lines") return tellNews(field, now);
-        const [before, own, others] = [known(), values(), now].map((one) => one[field.key]);
-        const shown = mergeLines(field, before, own, others);
-        if (!shown) return tellNews(field, now);
-        merged[field.key] = shown;
-        const isHidden = (line: Fields, place: number) => !meansSame(field, [line], [shown[place]]);
-        const hidden = mergeLines(field, before, others, own)?.filter(isHidden) ?? [];
-        return tellNews(field, hidden.length > 0 ? { [field.key]: hidden } : undefined);
-      });
+      const joint = news.map((field) => ({ field, ...joinField(field, known(), values(), now) }));
+      const told = joint.map(({ field, hidden }) => tellNews(field, hidden));
       learn(Object.fromEntries(config.fields.map(({ key }) => [key, now[key]])));
-      fill(merged);
+      fill(Object.fromEntries(joint.map(({ field, shown }) => [field.key, shown])));
       if (news.length === 0) return undefined;
       return {
         ok: false,

@@ -38,7 +38,7 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
 
-/** Shops and sandwiches are named after it too. */
+/** "CB PRET A MANGER" is no loan. */
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
 
 /**
