@@ -25,7 +25,7 @@ export const categoryName = (category: string) => CATEGORY_LABELS[category] ?? c
 export const monthName = (month: string) => monthTitles[Number(month) - 1] ?? month;
 
 /** What else than its file tells a piece. */
-export interface KnownPiece {
+interface KnownPiece {
   readonly third_party?: string | null;
   readonly label?: string | null;
   readonly number?: string | null;

@@ -24,7 +24,7 @@ export interface CompanyPayment {
 
 const ownWords = /\b(independants?|indep|tns|ssi|cipav|gerants?|exploitants?)\b/;
 
-export function hasStaff({ since }: Employer, day: Day): boolean {
+function hasStaff({ since }: Employer, day: Day): boolean {
   return since !== undefined && day >= since;
 }
 
