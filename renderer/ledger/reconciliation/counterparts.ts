@@ -116,7 +116,7 @@ export function transferChoices(
     }));
 }
 
-export const fitsSide = ({ side }: DirectCategory, { amount }: Movement) =>
+export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "amount">) =>
   !side || side === (amount > 0 ? "IN" : "OUT");
 
 /** What movements without piece are looked for by, besides the name of their category. */

@@ -103,57 +103,6 @@ test.each([
   if (isSure) expect(rest).toBe(0);
 });
 
-const labels = {
-  apport_associe: "Apport d'associé",
-  assurance: "Assurance",
-  depot_especes: "Dépôt d'espèces",
-  emprunt_versement: "Versement d'emprunt",
-  pas_salaries: "PAS salariés",
-  remboursement_cca: "Remboursement CCA",
-  salaires_net: "Salaires nets",
-  services_bancaires: "Services bancaires",
-  tva_guichet_unique: "TVA d’autres pays (guichet unique)",
-  tva_paiement: "Paiement de TVA",
-  versement_cca: "Versement CCA",
-} as const;
-
-test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
-  ["FRAIS TENUE DE COMPTE", "services_bancaires"],
-  ["05/10 COTISATION CARTE PRO", "services_bancaires"],
-  ["F COTIS EUROCOMPTE PRO", "services_bancaires"],
-  ["FACT SGT2610 DONT TVA 0,58EUR", "services_bancaires"],
-  ["VIR LEO ROUX REMB FRAIS"],
-  ["Léo Roux · note de frais"],
-  ["PRLV MUTUELLE COTISATION T4"],
-  ["VIR ANA CORVAISIER REMB FRAIS", "remboursement_cca"],
-  ["VIR CORVAISIER ANA APPORT", "versement_cca", 120],
-  ["VIR A CORVAISIER", "versement_cca", 120],
-  ["VIR C MOREL APPORT", "versement_cca", 120],
-  ["VIR C MOREL APPORT CAPITAL", "apport_associe", 120],
-  ["VIR SALAIRE LEA FOURNEL NOVEMBRE", "salaires_net"],
-  ["VIR LAMPES CORVAISIER"],
-  ["PRLV ASSURANCE AUTO", "assurance"],
-  ["PRLV MUTUELLE DES ARTS RC PRO", "assurance"],
-  ["VIR ASSURANCE MALADIE IJ", undefined, 120],
-  ["PRLV DGFIP TVA", "tva_paiement"],
-  ["CB INPI GUICHET UNIQUE"],
-  ["PRLV DGFIP PAS 0526", "pas_salaries"],
-  ["VIR CAPITAL SOCIAL", "apport_associe", 8000],
-  ["VERSEMENT ESPECES", "depot_especes", 350],
-  ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
-  ["ECHEANCE PRET 0042", "emprunt_versement"],
-  ["CB PRET A MANGER"],
-])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
-  const categories = Object.entries(labels).map(([category, label]) => ({
-    ...{ category, label },
-    ...(category === "versement_cca" && { side: "IN" as const }),
-    ...(category === "remboursement_cca" && { side: "OUT" as const }),
-  }));
-  const managers = [{ name: "Ana Corvaisier" }];
-  const found = suggestionsFor({ categories, managers }, { ...movement, amount, label });
-  expect(found.map((one) => one.lines[0]?.choice)).toEqual(category ? [category] : []);
-});
-
 test.each([
   ["its fee", [], ["last month's", ""], "-78,65"],
   [

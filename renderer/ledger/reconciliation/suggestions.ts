@@ -1,13 +1,11 @@
-import type { DirectCategory } from "../../../platform/accounting/records/reconciliation";
 import { toldIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
-import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
+import { categoriesTold } from "./category-words";
 import {
   distance,
-  fitsSide,
   type Known,
   type Movement,
   pieceChoice,
@@ -34,49 +32,6 @@ const pieceLine = (piece: PayablePiece, movement: Movement): SettlementLine => (
   amount: amountToReconciliationInput(pieceChoice(piece, movement).amount),
 });
 
-/** "PRLV URSSAF 11/26" says URSSAF. */
-const saysWord = (said: string, word: string) =>
-  ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
-
-/** "CB PRET A MANGER" is no loan. */
-const loanWords = /\b(pret|emprunt)\b(?! a )/;
-
-/**
- * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
- * words may come from somebody else: "VIR REMB FRAIS".
- */
-const usualWords: Readonly<Record<string, RegExp>> = {
-  assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
-  services_bancaires:
-    /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
-  tva_paiement: /(?<!\bdont )\btva\b/,
-  tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
-  pas_salaries: /\bdgfip\b.*\bpas\b/,
-  impot_benefice: /\bdgfip\b.*\bis\b/,
-  salaires_net: /\b(salaires?|paies?|paye)\b/,
-  emprunt_versement: loanWords,
-};
-
-/** And for what comes in. */
-const receivedWords: Readonly<Record<string, RegExp>> = {
-  apport_associe: /\bcapital\b/,
-  depot_especes: /\bespeces\b/,
-  emprunt_versement: loanWords,
-};
-
-/** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
-function saysPerson(said: string, name: string) {
-  const words = name.split(/[\s'’-]+/).filter(Boolean);
-  const isWhole = (word: string) => saysWord(said, word);
-  return (
-    words.some(isWhole) && words.every((word) => isWhole(word) || saysWord(said, word.charAt(0)))
-  );
-}
-
-/** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
-const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
-const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
-
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
 function summingUpTo(
   pieces: readonly PayablePiece[],
@@ -89,6 +44,7 @@ function summingUpTo(
   const rest = summingUpTo(others, cents - first.sign * sign * amountCents(first.open), sign);
   return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
 }
+
 /** In days. */
 const USUAL_TRANSFER = 3;
 /** What card services keep of a sale, at most. */
@@ -98,9 +54,8 @@ const MOST_TOGETHER = 12;
 
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
-  const { pieces = [], movements = [], categories = [], usual = [], managers = [] } = known;
+  const { pieces = [], movements = [], categories = [], usual = [] } = known;
   const moved = Math.abs(movement.amount);
-  const said = plainText(movement.label);
   const toldOf = toldIn(movement.label);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
   // Whoever tells a number means no other piece of the same party.
@@ -151,15 +106,6 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       },
     ];
   });
-  const isManagers =
-    !isPayOrCapital.test(said) &&
-    (managers.some(({ name }) => saysPerson(said, name)) ||
-      (movement.amount > 0 && saysWord(said, "apport")));
-  const isNamed = ({ category, label }: DirectCategory) => {
-    if (managersMoney.has(category)) return isManagers;
-    const words = (movement.amount < 0 ? usualWords : receivedWords)[category];
-    return words ? words.test(said) : !usualWords[category] && saysWord(said, label);
-  };
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
   const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
@@ -213,8 +159,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       const description = `Comme le mouvement du ${formatDate(date)}`;
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
-    ...categories
-      .filter((one) => fitsSide(one, movement) && isNamed(one))
+    ...categoriesTold(known, movement)
       .filter(({ category }) => category !== usual[0]?.category)
       .map(({ category, label, meaning }) => ({
         label,
