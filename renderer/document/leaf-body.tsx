@@ -45,9 +45,10 @@ const answeredElsewhere: readonly Blocking["code"][] = [
 ];
 
 /** Whether a question about amounts has a form of its own. Several rates are put right line by line. */
-const asksForTotals = ({ code }: Blocking, { source_file }: DocumentDetail) =>
+const asksForTotals = ({ code, resolution_schema }: Blocking, { source_file }: DocumentDetail) =>
   code !== "tva_mismatch" ||
-  listOf(recordOf(source_file?.extract_json?.montants).detail_ht).length <= 1;
+  (resolution_schema !== undefined &&
+    listOf(recordOf(source_file?.extract_json?.montants).detail_ht).length <= 1);
 
 /** Said and settled by the rows of the table below. */
 const settledBelow: readonly Blocking["code"][] = ["unreconciled_inflow", "unreconciled_outflow"];

@@ -1,5 +1,6 @@
 import { fiscalCategories } from "../annotation/categories";
 import { Refusal } from "../core/refusal";
+import { rateOf } from "../pieces/amount-lines";
 import type { Data } from "../pieces/data";
 import { subtract, toCents, total } from "../records/money";
 
@@ -22,7 +23,9 @@ export function correctAmounts(data: Data, amounts: CorrectedAmounts): Data {
   };
   const detail = montants.detail_ht ?? [];
   const agrees = total(detail.map((line) => line.montant_ht)) === toCents(montant_ht);
-  if (!agrees && detail.length > 1) {
+  const isOneSum = detail.length === 1 && detail[0]?.taux_tva === undefined && montant_tva !== 0;
+  const hasRates = isOneSum && !rateOf(toCents(montant_ht), toCents(montant_tva));
+  if (hasRates || (!agrees && detail.length > 1)) {
     throw new Refusal(
       "Cette facture a plusieurs taux de TVA\u00a0: corrigez le détail des montants HT dans les données extraites.",
     );

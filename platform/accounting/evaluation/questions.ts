@@ -1,4 +1,5 @@
 import { lastDeduction } from "../periods/locks";
+import { rateOf } from "../pieces/amount-lines";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
@@ -195,13 +196,19 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
 }
 
 function wrongTotal(facts: InvoiceFacts): Raised {
-  const { gap, isOverbilled } = facts;
+  const { gap, isOverbilled, side, lines } = facts;
   const size = formatAmount(abs(gap));
+  // Totals alone would put all of it under one rate, and into the wrong boxes of the return.
+  const hasSeveralRates =
+    side === "sale" &&
+    gap > 0 &&
+    lines.every(({ vatRate }) => vatRate === 0) &&
+    !rateOf(add(...lines.map(({ net }) => net)), gap);
   return raise(
     "tva_mismatch",
     isOverbilled
       ? `La TVA facturée dépasse de ${size} celle que donnent les taux : ce surplus n’est pas déductible. Demandez une facture corrigée, ou comptez-le en montant non taxable.`
-      : `Le total TTC ${gap > 0 ? "dépasse de" : "est inférieur de"} ${size} ${gap > 0 ? "" : "à "}la somme des montants HT, de la TVA et du non taxable.`,
+      : `Le total TTC ${gap > 0 ? "dépasse de" : "est inférieur de"} ${size} ${gap > 0 ? "" : "à "}la somme des montants HT, de la TVA et du non taxable${hasSeveralRates ? "\u00a0: indiquez le montant HT de chaque taux" : ""}.`,
     {
       details: {
         targets: [
@@ -209,16 +216,18 @@ function wrongTotal(facts: InvoiceFacts): Raised {
           ["montants", "detail_ht"],
         ],
       },
-      resolution_schema: {
-        layout: "fields",
-        fields: {
-          montant_ht: { type: "number", label: "Montant HT", required: true },
-          montant_tva: { type: "number", label: "Montant de TVA", required: true },
-          montant_ttc: { type: "number", label: "Montant TTC", required: true },
-          montant_non_taxable: { type: "number", label: "Montant non taxable" },
+      ...(!hasSeveralRates && {
+        resolution_schema: {
+          layout: "fields",
+          fields: {
+            montant_ht: { type: "number", label: "Montant HT", required: true },
+            montant_tva: { type: "number", label: "Montant de TVA", required: true },
+            montant_ttc: { type: "number", label: "Montant TTC", required: true },
+            montant_non_taxable: { type: "number", label: "Montant non taxable" },
+          },
+          ...(isOverbilled && !facts.foreign && { prefill: withoutSurplus(facts) }),
         },
-        ...(isOverbilled && !facts.foreign && { prefill: withoutSurplus(facts) }),
-      },
+      }),
     },
   );
 }

@@ -46,6 +46,11 @@ test.each([
     [[10000, 10, 1000]],
   ],
   [
+    "VAT of several rates in one sum",
+    { ttc: 115, has_taxes: true, detail_ht: [{ montant_ht: 100 }], tva: 15 },
+    [[10000, 0, 1500]],
+  ],
+  [
     "a credit note printed below zero",
     { ttc: -120, has_taxes: true, detail_ht: [{ montant_ht: -100, taux_tva: "20.00" }] },
     [[10000, 20, 2000]],

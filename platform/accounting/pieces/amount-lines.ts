@@ -175,10 +175,15 @@ export const usualRates = [20, 10, 5.5, 2.1, 8.5];
 
 /** Some print their VAT without a rate: the two amounts tell it. */
 function rateBehind({ detail_ht, tva = noCents }: PrintedAmounts): number | undefined {
-  if (tva === 0 || detail_ht.some(({ taux_tva }) => taux_tva !== undefined)) return undefined;
-  const net = add(...detail_ht.map(({ montant_ht }) => montant_ht));
-  const fits = (rate: number) => Math.abs(subtract(share(net, rate), tva)) <= roundingTolerance;
-  return usualRates.find(fits);
+  if (detail_ht.some(({ taux_tva }) => taux_tva !== undefined)) return undefined;
+  return rateOf(add(...detail_ht.map(({ montant_ht }) => montant_ht)), tva);
+}
+
+/** The rate, in percent, that gives this VAT; none for VAT of several rates in one sum. */
+export function rateOf(net: Cents, vat: Cents): number | undefined {
+  if (vat === 0) return undefined;
+  const fits = (rate: number) => Math.abs(subtract(share(net, rate), vat)) <= roundingTolerance;
+  return [20, 10, 5.5, 2.1, 8.5].find(fits);
 }
 
 function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
@@ -209,8 +214,11 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
   const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
   if (printed.tva === undefined || isBeyondRates(taxed, printed)) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
-  // As a part of the price it would be lost, or never be declared: the gap is asked about.
-  if (computed === 0) return taxed;
+  // A buyer deducts what he paid, by whichever rates; a seller declares it rate by rate, and is asked.
+  if (computed === 0) {
+    const paid = add(...lines.map(({ net }) => net), printed.tva);
+    return (printed.side === "purchase" && withRest(lines, paid, MOST_DEDUCTED)) || taxed;
+  }
   return absorb(taxed, subtract(printed.tva, computed));
 }
 
@@ -227,11 +235,15 @@ function isBeyondRates(lines: readonly AmountLine[], { side, tva = noCents }: Pr
 /** The highest rate of the Union, in percent. */
 const HIGHEST_VAT = 27;
 
-/** What the total adds to the net amounts is VAT, unless it is more than any country takes. */
-function withRest(lines: readonly NetLine[], total: Cents): readonly AmountLine[] | undefined {
+/** What the total adds to the net amounts is VAT, unless it is more than the highest rate gives. */
+function withRest(
+  lines: readonly NetLine[],
+  total: Cents,
+  highest = HIGHEST_VAT,
+): readonly AmountLine[] | undefined {
   const net = add(...lines.map((line) => line.net));
   const added = subtract(total, net);
-  if (added <= 0 || added > share(net, HIGHEST_VAT) + roundingTolerance) return undefined;
+  if (added <= 0 || added > share(net, highest) + roundingTolerance) return undefined;
   const rate = (100 * added) / net;
   const taxed = lines.map((line) => ({ ...line, vatRate: 0, vat: share(line.net, rate) }));
   return absorb(taxed, subtract(total, sumOf(taxed)));

@@ -119,6 +119,32 @@ test("whoever leases a vehicle tells once which it is", async () => {
   }
 });
 
+test("a till's VAT in one sum is asked for rate by rate", async () => {
+  const sale = {
+    ...{ numero_facture: "Z-9", date_facture: `${desk.year}-06-01`, sender: us },
+    ...{ receiver: { nom: "Bistrot" }, accounting_category: "vente_produits_finis" },
+  };
+  const montants = { ttc: 1505.5, has_taxes: true, tva: 105.5 };
+  const id = await desk.bring("FACTURE_CLIENT", {
+    ...sale,
+    montants: { ...montants, detail_ht: [{ montant_ht: 1400 }] },
+  });
+  expect(await asked(id)).toMatch(/montant HT de chaque taux/);
+  const totals = { montant_ht: 1400, montant_tva: 105.5, montant_ttc: 1505.5 };
+  await expect(answer(id, "tva_mismatch", totals)).rejects.toThrow(/plusieurs taux/);
+  const detail_ht = [
+    { montant_ht: 630, taux_tva: "10.00" },
+    { montant_ht: 770, taux_tva: "5.50" },
+  ];
+  await desk.correct(id, {
+    ...sale,
+    montants: { ...montants, ttc: 1505.35, tva: 105.35, detail_ht },
+  });
+  expect((await desk.entriesOf(id))[0]?.lines).toEqual(
+    expect.arrayContaining(["701 -1400", "411 1505.35"]),
+  );
+});
+
 test("what a till took without VAT is asked about: tips are the staff's, and sales are told once", async () => {
   const report = (day: string, nom: string) =>
     desk.bring("FACTURE_CLIENT", {
