@@ -74,7 +74,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
         const question = formalityQuestion(code) ?? "";
         return database.skipBlocking("period", periodId, question, reason, periodId);
       }
-      case "kept_elsewhere": {
+      case "kept_elsewhere":
         return database.runMutation({
           key: ["period", periodId, "kept-elsewhere"],
           invalidate: [["workflow", periodId], ["work-contexts"]],
@@ -85,7 +85,6 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
               value: true,
             }),
         });
-      }
       default:
         return database.declarationPrepare(periodId, code, step === "correct");
     }

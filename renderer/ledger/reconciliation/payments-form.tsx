@@ -10,7 +10,6 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { payableWithout, paymentsOf, shareIn } from "./payable";
 import {
-  type Balances,
   OPEN_MOVEMENTS_SQL,
   type OpenMovement,
   OUTSIDE_BALANCES_SQL,
@@ -19,6 +18,7 @@ import {
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import {
+  managersBalance,
   refundsIn,
   refundText,
   restOf,
@@ -43,12 +43,6 @@ const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
     ? { type: "TXN" as const, txn_id: choice, amount: euros }
     : { type: kind === "CASH" ? ("CASH" as const) : ("PERSO" as const), amount: euros };
 };
-
-function managersBalance({ account, manager }: Balances): string {
-  if (account === "108") return `Solde de l'exploitant (108) : ${formatAmount(manager)} €`;
-  const owed = manager < 0 ? " dus par l'associé" : " dus à l'associé";
-  return `Solde CCA (455) : ${formatAmount(Math.abs(manager))} €${manager === 0 ? "" : owed}`;
-}
 
 /** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
 export function PaymentsForm(props: {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
   isLineComplete,
+  managersBalance,
   newLine,
   refundsIn,
   restOf,
@@ -21,6 +22,14 @@ const fee = { value: "FEE", label: "Frais", isAdjustment: true };
 const kinds = [piece, fee];
 const line = (kind: string, amount: string, choice = ""): SettlementLine => ({
   ...{ kind, choice, amount },
+});
+
+test.each([
+  ["455", 120, /CCA.* 120,00 € dus à l'associé$/],
+  ["455", -120, /CCA.* 120,00 € dus par l'associé$/],
+  ["108", -120, /exploitant.* −120,00 €$/],
+] as const)("a balance of %s on %d says who owes it", (account, manager, text) => {
+  expect(managersBalance({ account, manager })).toMatch(text);
 });
 
 test.each<[string, readonly SettlementLine[], number, number]>([

@@ -3,6 +3,7 @@ import { isTakenOff, type Part, sumOfParts } from "../../../platform/accounting/
 import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
+import type { Balances } from "./reconciliation-sql";
 
 /** One share of a payment, as it is being filled in. */
 export interface SettlementLine {
@@ -95,6 +96,13 @@ export function refundsIn(kinds: readonly SettlementKind[], lines: readonly Sett
 /** "Remboursement : il restera 111,17 à payer" */
 export const refundText = (left: number, moved: number) =>
   `Remboursement\u00a0: il restera ${formatAmount(left)} à ${moved > 0 ? "payer" : "encaisser"}.`;
+
+/** "Solde CCA (455) : 120,00 € dus à l'associé" */
+export function managersBalance({ account, manager }: Pick<Balances, "account" | "manager">) {
+  if (account === "108") return `Solde de l'exploitant (108) : ${formatAmount(manager)} €`;
+  const owed = manager < 0 ? " dus par l'associé" : " dus à l'associé";
+  return `Solde CCA (455) : ${formatAmount(Math.abs(manager))} €${manager === 0 ? "" : owed}`;
+}
 
 /** What a line can name: without other lines to take it off, money of the other side has to be a refund. */
 export function choicesFor(

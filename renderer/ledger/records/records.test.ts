@@ -17,6 +17,7 @@ import {
   settlementStatus,
 } from "./presentation";
 import {
+  entriesTakenBack,
   statementAccountingProgress,
   statementAccountingRow,
   statementActiveApprovedAccountingCount,
@@ -125,6 +126,24 @@ test("a statement is as far as its movements; what was reversed is open again", 
     reconciledTransactions: 2,
     reconciledAmount: 20.2,
   });
+});
+
+test("with the entry of a movement go its corrections and the other side of a transfer, each once", () => {
+  const entry = (id: string, decision = "APPROVED") =>
+    ({ header: { id, decision, source_txn_id: "t1" }, lines: [] }) as unknown as JournalEntry;
+  const reversal = { kind: "REVERSAL", decision: "APPROVED", reversal_of_header_id: "former" };
+  const detail = {
+    journal_entries: [
+      entry("former"),
+      entry("own"),
+      entry("correction"),
+      entry("draft", "PENDING"),
+    ],
+    linked_ods: { parents: [], children: [reversal as LinkedPiece] },
+    reconciliation_groups: [group({ txn_id: "t1", metadata: { paired_txn_id: "t2" } })],
+  };
+  expect(entriesTakenBack({ id: "t1" }, detail)).toBe(3);
+  expect(entriesTakenBack({ id: "t2" }, detail)).toBe(0);
 });
 
 test("the entry of a movement is approved once, and taken back once", () => {

@@ -44,7 +44,7 @@ export const statementBankEntryForTransaction = (
   entries.find(({ header }) => header.source_txn_id === transaction.id);
 
 /** How many entries are taken back with that of a movement: its corrections, and the other side of a transfer. */
-export function statementReversedCount(
+export function entriesTakenBack(
   { id }: Pick<BankTransactionRecord, "id">,
   detail: Pick<DocumentDetail, "journal_entries" | "linked_ods" | "reconciliation_groups">,
 ): number {

@@ -18,11 +18,11 @@ import { sortLinesForDisplay } from "../entries/entry-lines";
 import { PieceLink } from "../piece-link";
 import { sideAmount } from "../records/amounts";
 import {
+  entriesTakenBack,
   linkedPieces,
   statementAccountingProgress,
   statementAccountingRow,
   statementBankEntryForTransaction,
-  statementReversedCount,
   statementTransactionAccountingStatus,
 } from "../records/statement";
 import { ReverseQuestion } from "../reverse-question";
@@ -87,7 +87,7 @@ export function AccountingTable(props: {
       <ReverseQuestion
         title={actions.reverse.label}
         outcome={`«\u00a0${label}\u00a0» (${formatAmount(amount)}) sera de nouveau à rapprocher.`}
-        count={statementReversedCount({ id }, props.detail)}
+        count={entriesTakenBack({ id }, props.detail)}
         onConfirm={() => void carryOut(action)}
       />
     ));
