@@ -16,6 +16,9 @@ import { ReverseQuestion } from "../ledger/reverse-question";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import type { DocumentActionId } from "./rules/capabilities";
+import { replacementInvoice } from "./rules/replacement-invoice";
+
+export const REPLACE = "Refaire la facture";
 
 /** What the menu of a piece does; one thing at a time. */
 export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
@@ -24,7 +27,8 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   const task = createTask();
 
   /** All approved entries of the piece, each by an entry of its own. */
-  async function reverse({ document }: DocumentDetail) {
+  async function reverse(detail: DocumentDetail) {
+    const { document, source_file } = detail;
     const isWhole = isStatement(document.nature);
     const answer = await database.runMutation({
       key: ["mutation", "accounting", "reverse", document.id],
@@ -44,12 +48,18 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     const created = isWhole
       ? `OD de contre-passation créée${count > 1 ? "s" : ""}.`
       : `OD d'extourne ${count > 1 ? "ont été créées" : "a été créée"}.`;
+    const isOwnInvoice =
+      document.nature === "FACTURE_CLIENT" && source_file?.metadata.generated === true;
     showToast({
       variant: "success",
+      ...(isOwnInvoice && { actions: [{ label: REPLACE, onClick: () => replace(detail) }] }),
       title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
       description: [`${count} ${created}`, remarksOf(answer)].filter(Boolean).join(" "),
     });
   }
+
+  const replace = (detail: DocumentDetail) =>
+    announce("tolvo-write-invoice", replacementInvoice(detail));
 
   function askToReverse() {
     const nature = desk.facts()?.nature;
@@ -107,6 +117,11 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   };
   return {
     isRunning: task.running,
+    /** Begins the invoice that stands for the one that was taken back. */
+    replace() {
+      const detail = desk.detail();
+      if (detail) replace(detail);
+    },
     attachLabel(leaf: RecordsLeaf) {
       const { add, remove, removeAll } = attachable[leaf];
       if (recordsOf(leaf).length > 1) return removeAll;

@@ -15,14 +15,14 @@ import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
-import { createPieceActions } from "./actions";
+import { createPieceActions, REPLACE } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
-import { getAvailableActions } from "./rules/capabilities";
+import { getAvailableActions, isReplaceable } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -62,7 +62,10 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     const facts = desk.facts();
     return facts ? getAvailableActions(facts, desk.counts()) : [];
   });
-  const reversal = () => {
+  /** What is left to do where nothing can be changed. */
+  const way = () => {
+    const facts = desk.facts();
+    if (facts && isReplaceable(facts)) return { label: REPLACE, start: actions.replace };
     const action = offered().find(({ id }) => id === "reverse_entry" || id === "reverse_statement");
     return action && { label: action.label, start: () => actions.start("reverse_entry") };
   };
@@ -162,7 +165,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
               onResize={setWidth}
             />
           </Show>
-          <Detail desk={desk} showsHistory={showsHistory()} reversal={reversal()} />
+          <Detail desk={desk} showsHistory={showsHistory()} way={way()} />
           <Show when={desk.draft()}>{(draft) => <DraftBar controller={draft()} />}</Show>
         </div>
       </div>
@@ -173,8 +176,8 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
 function Detail(props: {
   readonly desk: PieceDesk;
   readonly showsHistory: boolean;
-  /** Takes the entries back that hold the piece. */
-  readonly reversal: { readonly label: string; readonly start: () => void } | undefined;
+  /** Leads on from what can't be changed. */
+  readonly way: { readonly label: string; readonly start: () => void } | undefined;
 }) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
@@ -216,7 +219,7 @@ function Detail(props: {
                     renderBody={(leaf) => (
                       <>
                         <Show when={props.desk.capability(leaf).reason}>
-                          {(reason) => <EditLockedBanner reason={reason()} way={props.reversal} />}
+                          {(reason) => <EditLockedBanner reason={reason()} way={props.way} />}
                         </Show>
                         <LeafBody desk={props.desk} leaf={leaf} />
                       </>

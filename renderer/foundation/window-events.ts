@@ -1,6 +1,7 @@
 import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
 import type { ProposedEntry } from "../../platform/accounting/records/workflow-actions";
 import type { FiscalDeadline } from "./fiscal-deadline";
+import type { Fields } from "./values";
 import type { WorkContext } from "./work-context";
 
 /** A window works for one company at a time. */
@@ -71,6 +72,8 @@ interface WindowEvents {
   };
   /** Opens the form of entries made by hand, filled in. */
   "tolvo-write-entry": ProposedEntry;
+  /** Opens the form of a customer's invoice, filled in. */
+  "tolvo-write-invoice": Fields;
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   "tolvo-open-settings": {

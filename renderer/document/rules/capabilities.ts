@@ -61,9 +61,17 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
   return { editable: true, resolvable: true };
 }
 
-function generatedReason({ nature, hasParents }: PieceFacts): string {
+/** An invoice of the company's own that was taken back: its customer needs another one. */
+export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
+  isGenerated && nature === "FACTURE_CLIENT" && stage === "reversed";
+
+function generatedReason(facts: PieceFacts): string {
+  const { nature, hasParents } = facts;
+  if (isReplaceable(facts)) {
+    return "Cette facture est annulée et ne se modifie plus. Une autre peut la remplacer.";
+  }
   if (nature !== "OD") {
-    return "Document créé par Tolvo : demandez à l'agent de le modifier.";
+    return "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
   }
   return hasParents
     ? "OD générée : modifiez la pièce source puis relancez la régénération de l’OD."

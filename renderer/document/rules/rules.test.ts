@@ -5,12 +5,14 @@ import type { DocumentSections, SectionState } from "../../../platform/accountin
 import {
   activeApprovedEntries,
   getAvailableActions,
+  isReplaceable,
   leafCapability,
   type PieceFacts,
 } from "./capabilities";
 import { groupState, leafState } from "./leaf-state";
 import { buildNavigation } from "./navigation";
 import { recordOfPiece } from "./record-of-piece";
+import { replacementInvoice } from "./replacement-invoice";
 
 const state = (status: SectionState["status"], has_data = false): SectionState => ({
   status,
@@ -116,6 +118,23 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
   const ids = getAvailableActions(facts(more), { total, active, approved }).map(({ id }) => id);
   expect(ids.join(" ")).toBe(offered);
+});
+
+test("an invoice that was taken back leads to the one that says it replaces it", () => {
+  const own = { nature: "FACTURE_CLIENT", isGenerated: true } as const;
+  expect(isReplaceable(facts(own))).toBe(false);
+  expect(isReplaceable(facts({ ...own, stage: "reversed" }))).toBe(true);
+  const facture = {
+    client: { nom: "Mairie", address: { city: "Nantes" } },
+    metadata: { notes: "Livré le 22" },
+    lignes: [{ description: "Lampe", quantite: 3, prix_unitaire: 149.9, tva: 20 }],
+  };
+  const extract_json = { numero_facture: "FA-2026-0221", facture };
+  expect(replacementInvoice({ source_file: { extract_json } as never })).toMatchObject({
+    ...{ buyer_name: "Mairie", buyer_city: "Nantes" },
+    notes: "Annule et remplace la facture FA-2026-0221\nLivré le 22",
+    lines: [{ description: "Lampe", quantity: 3, unit_price: 149.9, vat_rate: 20 }],
+  });
 });
 
 const noVat = { tva_deductible: false };

@@ -1,6 +1,7 @@
 import { onCleanup } from "solid-js";
 import { analyticsTab, viewTab } from "../../data/tabs";
 import type { WorkScope } from "../../data/work-context/work-context";
+import type { Fields } from "../../foundation/values";
 import { listen } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
 import { useFile } from "../../state/files/context";
@@ -46,6 +47,10 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     const action = { type: "workflow-period", periodId } as const;
     if (!handToParent(action)) perform(action);
   };
+  async function showForm(view: "od" | "factures", proposed: Fields) {
+    const { loadProposedForm } = await import("../../analytics/mdx/proposed-form");
+    await dialog.show(await loadProposedForm(view, proposed));
+  }
 
   const stops = [
     listen("openfile", (asked) => asked?.path && tabs.openTab(file.tab(asked.path))),
@@ -67,10 +72,8 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
       ]);
       tabs.openTab(viewTab(asked.name, Object.fromEntries(filters)));
     }),
-    listen("tolvo-write-entry", async (entry) => {
-      const { loadEntryForm } = await import("../../analytics/mdx/entry-form");
-      await dialog.show(await loadEntryForm(entry));
-    }),
+    listen("tolvo-write-entry", (entry) => showForm("od", { ...entry })),
+    listen("tolvo-write-invoice", (invoice) => showForm("factures", invoice)),
     listen("tolvo-views-changed", (changed) => {
       if (changed?.action === "deleted") tabs.closeView(changed.path);
       if (changed?.action === "restored") {
