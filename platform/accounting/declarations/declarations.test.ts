@@ -188,10 +188,11 @@ test("the year goes on to its tax and its annual return", async () => {
   const { payload_json } = await stored(annual.declaration_id);
   expect(payload_json["2033B"]?.["370"]?.amount).toBe(102_000);
 
-  // An invoice that comes late changes what was filed.
-  const late = await desk.bring("FACTURE_FOURNISSEUR", {
-    ...{ numero_facture: "T-1", date_facture: `${desk.year}-03-20`, sender: { nom: "Tard" } },
-    ...{ receiver: us, accounting_category: "achat_marchandises", montants: taxed(100) },
+  // A credit note that comes late changes what was filed.
+  const late = await desk.bring("AVOIR_CLIENT", {
+    ...{ numero_facture: "T-1", date_facture: `${desk.year}-03-20`, sender: us },
+    ...{ receiver: { nom: "Tard" }, accounting_category: "vente_marchandises" },
+    montants: taxed(100),
   });
   await desk.approve(late);
   const states = await desk.books.rows<{ form_code: string; state: string }>(

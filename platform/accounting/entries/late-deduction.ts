@@ -1,15 +1,21 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { closedPeriod, firstOpenDay, isInClosedExercise, laterDeduction } from "../periods/locks";
+import {
+  closedPeriod,
+  firstOpenDay,
+  isInClosedExercise,
+  isVatDeclared,
+  laterDeduction,
+} from "../periods/locks";
 import { bearsVat, type Entry, type Line, mirrored } from "./rules/entry";
 
 const deductible: ReadonlySet<string> = new Set([accounts.vatOnAssets, accounts.vatOnPurchases]);
 
 /**
  * A purchase that comes to light after the VAT of its day was declared is booked in the next period
- * that is open, whose return tells its VAT apart. Where that lies in the next year, the charge stays in
- * its own and the VAT alone follows, by a second entry. A closed year takes nothing more: there somebody
- * chose whether the whole purchase counts in the one in work.
+ * that is still to be declared, whose return tells its VAT apart. Where that lies in the next year, the
+ * charge stays in its own and the VAT alone follows, by a second entry. A closed year takes nothing more:
+ * there somebody chose whether the whole purchase counts in the one in work.
  */
 export async function deductedLater(
   tx: Reader,
@@ -27,7 +33,9 @@ export async function deductedLater(
   }
   // What the buyer owes himself was due then: that return has to be corrected.
   const isPurchase = journal === "AC" && !lines.some(({ vatBase }) => vatBase);
-  if (!isPurchase || !bearsVat(lines) || !(await closedPeriod(tx, date, true))) return [entry];
+  if (!isPurchase || !bearsVat(lines)) return [entry];
+  const isLate = (await isVatDeclared(tx, date)) || (await closedPeriod(tx, date, true));
+  if (!isLate) return [entry];
   const later = await laterDeduction(tx, date);
   if (!later) return [entry];
   if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];

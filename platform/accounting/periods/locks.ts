@@ -21,10 +21,21 @@ export function closedPeriod(
   );
 }
 
+/** In SQL: the return of a VAT period was filed, whether anybody closed the period or not. */
+const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
+  WHERE period_id = ${period} AND form_code IN ('CA3', 'CA12') AND submitted_at IS NOT NULL)`;
+
+/** Whether VAT of this day comes too late for its own return. */
+export async function isVatDeclared(tx: Reader, day: Day): Promise<boolean> {
+  const sql = `SELECT 1 FROM period
+    WHERE type = 'TVA' AND $1 BETWEEN start_date AND end_date AND ${isFiled("period.id")}`;
+  return (await tx.first(sql, [day])) !== undefined;
+}
+
 /**
- * First day on which VAT of a closed period can still be deducted without opening it again: the law
- * lets a buyer make up for it in a later return, also in that of the next year. None once the exercise of
- * the purchase is closed itself.
+ * First day on which VAT that its own return lacks can still be deducted without correcting that one: the
+ * law lets a buyer make up for it in a later return, also in that of the next year. None once the exercise
+ * of the purchase is closed itself.
  */
 export function laterDeduction(
   tx: Reader,
@@ -35,7 +46,7 @@ export function laterDeduction(
      FROM period vat JOIN period exercise ON exercise.type = 'EXERCICE' AND exercise.stage = 'open'
        AND $1 BETWEEN exercise.start_date AND exercise.end_date
      WHERE vat.type = 'TVA' AND vat.stage = 'open' AND vat.start_date > $1
-       AND vat.start_date <= current_date AND NOT EXISTS (
+       AND vat.start_date <= current_date AND NOT ${isFiled("vat.id")} AND NOT EXISTS (
          SELECT 1 FROM period closed WHERE closed.type = 'EXERCICE' AND closed.stage = 'closed'
            AND vat.start_date BETWEEN closed.start_date AND closed.end_date)
      ORDER BY day LIMIT 1`,
@@ -76,10 +87,16 @@ export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promi
   );
 }
 
-/** Closing a period locks what is dated in it; others wait for one to be there, or open. */
+/**
+ * Closing a period locks what is dated in it, and filing its return leaves VAT to the next one; others wait
+ * for a period to be there, or open.
+ */
 export const lockTies: TiesOf = (changed) => [
   [
-    changed.telling("period", "closed_at", "managed_externally").ids,
+    [
+      ...changed.telling("period", "closed_at", "managed_externally").ids,
+      ...changed.telling("fiscal_declaration", "submitted_at").values("period_id"),
+    ],
     `SELECT document.id FROM document JOIN period ON
        (doc_date BETWEEN start_date AND end_date AND ${inWork})
        OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'

@@ -273,7 +273,7 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
   expect(waiting).toEqual([{ day }]);
 });
 
-test("a service that is corrected after its month was declared leaves that month as it was", async () => {
+test("what is learnt of purchases after their month was declared leaves its return as it was", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
   const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
@@ -292,8 +292,18 @@ test("a service that is corrected after its month was declared leaves that month
   );
   const ca3 = { period_id: month?.id, form_code: "CA3" };
   const { declaration_id } = await own.done("fiscal_action", "PREPARE", ca3);
+  const goods = { date_facture: addDays(day, 3), accounting_category: "achat_marchandises" };
+  const late = [await own.invoice(goods)];
   await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  late.push(await own.invoice({ ...goods, numero_facture: "T-2" }));
   await own.approveAll();
+  const deducted = await own.books.rows(
+    `SELECT DISTINCT entry_date - start_date AS days, state
+     FROM journal_entry_header JOIN period ON type = 'TVA' AND start_date = $2::date + interval '1 month'
+     JOIN fiscal_declaration ON form_code = 'CA3' WHERE source_doc_id = ANY ($1)`,
+    [late, day],
+  );
+  expect(deducted).toEqual([{ days: 0, state: "SUBMITTED" }]);
 
   const reversal = { document_id, date_piece: todayIso() };
   await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
