@@ -106,6 +106,14 @@ test.each<[string, string, number, number, boolean]>([
   },
 );
 
+test("meals at work are told once, not each month", async () => {
+  const first = await payslip("08", 1560 - 187);
+  expect(await missing(first)).toEqual([expect.stringContaining("repas")]);
+  await desk.correct(first, { acomptes_verses: 0 });
+  expect(await missing(await payslip("09", 1560 - 204))).toEqual([]);
+  expect(await missing(await payslip("10", 1560 - 500))).toHaveLength(1);
+});
+
 test("tips that a payslip pays on without a word are asked for, and are no charge", async () => {
   const id = await payslip("07", 1860);
   expect(await missing(id)).toEqual([expect.stringContaining("pourboires")]);

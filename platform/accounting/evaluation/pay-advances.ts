@@ -3,8 +3,10 @@ import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { withheldBesides } from "../entries/rules/payslip";
 import type { Piece } from "../pieces/facts";
-import { formatAmount, negate, toEuros } from "../records/money";
+import { readFacts } from "../pieces/read-facts";
+import { type Cents, formatAmount, negate, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
+import { uncountedStages } from "../records/stages";
 
 /** In cents: an employee's part of a month's meal vouchers stays below, and so does travel that is paid back. */
 const mostUnsaid = 15_000;
@@ -36,9 +38,25 @@ export async function unexplainedPay(
        WHERE account_code = '${accounts.staffAdvance}' AND credit = $1 AND decision <> 'REJECTED')`,
     [toEuros(withheld)],
   );
-  if (withheld <= mostUnsaid && !isAdvance) return [];
-  const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé\u00a0? Sinon, indiquez 0`;
+  if (!isAdvance && (withheld <= mostUnsaid || (await isUsual(tx, withheld, facts.employee)))) {
+    return [];
+  }
+  const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé\u00a0? Sinon (repas, titres-restaurant), indiquez 0`;
   return [{ loc: ["acomptes_verses"], msg }];
+}
+
+/** Who eats at work has meals taken off each month, by the days worked: that is told once. */
+async function isUsual(tx: Reader, withheld: Cents, employee = ""): Promise<boolean> {
+  const told = await tx.all<{ data: Record<string, unknown> }>(
+    `SELECT extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ${uncountedStages}
+       AND lower(extract_json->>'employe') = lower($1) AND extract_json->'acomptes_verses' = '0'`,
+    [employee],
+  );
+  return told.some(({ data }) => {
+    const facts = readFacts("BULLETIN_PAIE", data);
+    return facts.kind === "payslip" && withheld <= withheldBesides(facts) * 1.25;
+  });
 }
 
 export const payAdvanceTies: TiesOf = (changed) => [
