@@ -166,7 +166,11 @@ const declarations = `
 const accounts = `
   SELECT account.id, label, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
-    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first, 'last', last,
+    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
+      -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.
+      'last', CASE WHEN after IS NULL THEN greatest(last, (
+        SELECT max(day) - 15 FROM v_printed_balance balance
+        WHERE balance.document_id = statement.document_id)) ELSE last END,
       -- Only where a whole month lies before or behind it: balances are slow to read.
       'balances', CASE WHEN greatest(date_trunc('month', first) - date_trunc('month', before),
           date_trunc('month', after) - date_trunc('month', last)) > '32 days' THEN (

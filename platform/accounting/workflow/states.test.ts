@@ -130,23 +130,24 @@ test("one annual return is due, and the bank's own balance is compared with the 
 
 test("months without movement, for which the bank sends nothing, aren't asked for", async () => {
   const { year } = desk;
-  const statement = (month: string, opening: number, amount: number) => {
+  const statement = (month: string, opening: number, amount: number, end = `${month}-28`) => {
     const line = (type: string, day: string, libelle: string, montant: number) => ({
-      ...{ type, date_operation: `${year}-${month}-${day}`, libelle, montant, sens: "CREDIT" },
+      ...{ type, date_operation: `${year}-${day}`, libelle, montant, sens: "CREDIT" },
     });
     return desk.bring("RELEVE_BANCAIRE", {
       iban: "FR7630006000011234567890189",
       operations: [
-        line("SOLDE", "01", "Ancien solde", opening),
-        line("MOUVEMENT", "15", `Virement ${month}`, amount),
-        line("SOLDE", "28", "Nouveau solde", opening + amount),
+        line("SOLDE", `${month}-01`, "Ancien solde", opening),
+        line("MOUVEMENT", `${month}-15`, `Virement ${month}`, amount),
+        line("SOLDE", end, "Nouveau solde", opening + amount),
       ],
     });
   };
   await statement("01", 300.1, 50.2);
   await statement("04", 350.3, 10);
   await statement("07", 900, 10);
-  await statement("12", 910, 10);
+  // Its quiet months stand on the last one too.
+  await statement("10", 910, 10, "12-31");
   const { presentation } = await desk.books.done("workflow_status", {
     period_id: await periodOf(`Exercice ${year}`),
   });
