@@ -30,6 +30,21 @@ test.each([
   expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork });
 });
 
+test("a prepared return names the months without statement, and calls nothing else one", async () => {
+  const { database } = openDatabase({ fiscal_action: { status: "OK" } });
+  const desk = createDeclarationDesk(database, async () => undefined);
+  const tax = { family: "closing_operations.compute_tax" };
+  const caused_by = [{ code: "statement_missing", preview: "décembre 2026" }];
+  const statements = { family: "bank.import_statements", caused_by };
+  const prepare = async (obstacles: readonly object[]) => {
+    await desk.take({ ...row, obstacles } as DeclarationRow, "prepare");
+    return desk.stepOf(row);
+  };
+  expect(await prepare([tax])).toBeUndefined();
+  const notes = ["Il manque encore des relevés bancaires (décembre 2026)."];
+  expect(await prepare([tax, statements])).toEqual({ kind: "to_check", notes });
+});
+
 test("whoever corrects a filed return is told to pay the difference only", async () => {
   const ask = vi.fn(async () => undefined);
   const desk = createDeclarationDesk(openDatabase({}).database, ask);

@@ -24,12 +24,13 @@ type StepState =
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
 /**
- * All that a return can be prepared without; it may then look as if nothing had happened. What else was
- * missing has refused it.
+ * A return can be prepared without them, and may then look as if nothing had happened. Entries that close the
+ * year are told with its answer, and what else was missing has refused it.
  */
 function missingStatements({ obstacles = [] }: DeclarationRow): readonly string[] {
-  if (obstacles.length === 0) return [];
-  const examples = obstacles.flatMap(collectWorkflowActionIssueExamples);
+  const statements = obstacles.filter(({ family }) => family === "bank.import_statements");
+  if (statements.length === 0) return [];
+  const examples = statements.flatMap(collectWorkflowActionIssueExamples);
   const months = examples.map(({ text }) => text).join("\u00a0; ");
   return [`Il manque encore des relevés bancaires (${months}).`];
 }
