@@ -11,6 +11,11 @@ const soleTradersWords: Readonly<Record<string, string>> = {
   versement_cca: "apport personnel",
 };
 
+const meanings: Readonly<Record<string, string>> = {
+  depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
+  salaires_net: "Encore dus à la reprise des comptes",
+};
+
 const soleTradersMoney: Readonly<Record<string, string>> = {
   pas_salaries: "Votre propre impôt si vous n’avez pas de salarié",
 };
@@ -66,9 +71,7 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
     const own = company?.soleTrader && soleTradersWords[category];
     const side = sides[category];
     const meaning =
-      category === "salaires_net"
-        ? "Encore dus à la reprise des comptes"
-        : (company?.soleTrader ? soleTradersMoney : partnersMoney)[category];
+      meanings[category] ?? (company?.soleTrader ? soleTradersMoney : partnersMoney)[category];
     return {
       ...{ category, label: own ? `${label} (${own})` : label },
       ...(side && { side }),
