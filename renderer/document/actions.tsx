@@ -15,7 +15,7 @@ import { showToast } from "../kit/toast/toast";
 import { ReverseQuestion } from "../ledger/reverse-question";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
-import type { DocumentActionId } from "./rules/capabilities";
+import { type DocumentActionId, isOwnInvoice } from "./rules/capabilities";
 import { replacementInvoice } from "./rules/replacement-invoice";
 
 export const REPLACE = "Refaire la facture";
@@ -28,7 +28,8 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
 
   /** All approved entries of the piece, each by an entry of its own. */
   async function reverse(detail: DocumentDetail) {
-    const { document, source_file } = detail;
+    const { document } = detail;
+    const facts = desk.facts();
     const isWhole = isStatement(document.nature);
     const answer = await database.runMutation({
       key: ["mutation", "accounting", "reverse", document.id],
@@ -48,11 +49,10 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     const created = isWhole
       ? `OD de contre-passation créée${count > 1 ? "s" : ""}.`
       : `OD d'extourne ${count > 1 ? "ont été créées" : "a été créée"}.`;
-    const isOwnInvoice =
-      document.nature === "FACTURE_CLIENT" && source_file?.metadata.generated === true;
     showToast({
       variant: "success",
-      ...(isOwnInvoice && { actions: [{ label: REPLACE, onClick: () => replace(detail) }] }),
+      ...(facts &&
+        isOwnInvoice(facts) && { actions: [{ label: REPLACE, onClick: () => replace(detail) }] }),
       title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
       description: [`${count} ${created}`, remarksOf(answer)].filter(Boolean).join(" "),
     });

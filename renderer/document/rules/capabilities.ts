@@ -61,9 +61,13 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
   return { editable: true, resolvable: true };
 }
 
-/** An invoice of the company's own that was taken back: its customer needs another one. */
-export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
-  isGenerated && nature === "FACTURE_CLIENT" && stage === "reversed";
+/** Written here, not received. */
+export const isOwnInvoice = ({ nature, isGenerated }: PieceFacts) =>
+  isGenerated && nature === "FACTURE_CLIENT";
+
+/** The customer of an own invoice that was taken back needs another one. */
+export const isReplaceable = (facts: PieceFacts) =>
+  isOwnInvoice(facts) && facts.stage === "reversed";
 
 function generatedReason(facts: PieceFacts): string {
   const { nature, hasParents } = facts;
