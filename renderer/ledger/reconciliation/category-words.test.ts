@@ -38,6 +38,7 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["PRLV DGFIP PAS 0526", "pas_salaries"],
   ["VIR CAPITAL SOCIAL", "apport_associe", 8000],
   ["VERSEMENT ESPECES", "depot_especes", 350],
+  ["RETRAIT DAB NANTES", "depot_especes"],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
   ["CB PRET A MANGER"],

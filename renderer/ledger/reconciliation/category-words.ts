@@ -23,6 +23,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   impot_benefice: /\bdgfip\b.*\bis\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
   emprunt_versement: loanWords,
+  depot_especes: /\b(retraits?|dab|especes)\b/,
 };
 
 /** And when money comes in. */
