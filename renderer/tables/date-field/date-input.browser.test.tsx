@@ -30,12 +30,13 @@ test("a day corrected digit by digit stays as typed until the field is left", as
   expect(value()).toBe("2026-11-02");
   await userEvent.keyboard("5");
   expect(value()).toBe("2026-11-25");
+  // It would take the click that is meant for the field below.
+  await expect.poll(calendar).toBeNull();
   expect(onCommit).not.toHaveBeenCalled();
 
   await userEvent.click(page.getByText("Ailleurs"));
   await expect.element(field).toHaveValue("25/11/2026");
   expect(onCommit).toHaveBeenCalledWith("2026-11-25");
-  await expect.poll(calendar).toBeNull();
 });
 
 test("a day that is half typed outlives a value that comes late", async () => {

@@ -116,6 +116,8 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     const isDay = iso !== undefined && withinBounds(iso, limits());
     isUntold = !isDay || !own.onValueChange;
     if (isDay) own.onValueChange?.(iso);
+    // What lies below can be clicked again: nobody picks the day that he has just typed.
+    if (isDay && iso) changeOpen(false);
   };
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
@@ -128,9 +130,9 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   };
   const onKeyDown: Handler<KeyboardEvent> = (event) => {
     own.onKeyDown?.(event);
-    // The first Enter is for the day: the form isn't sent with the calendar open over it.
-    if (event.key === "Enter" && isOpen() && !event.defaultPrevented) {
-      event.preventDefault();
+    if (event.key === "Enter" && !event.defaultPrevented) {
+      // The first Enter is for the day: the form isn't sent with the calendar open over it.
+      if (isOpen()) event.preventDefault();
       commitDraft();
       changeOpen(false);
     }
