@@ -56,6 +56,8 @@ export function createPromptAttachments(editor: PromptEditor) {
   const params = useParams<{ dir: string; id?: string }>();
   const [dragged, setDragged] = createSignal<DragKind>();
   let isOwnFile = false;
+  /** The notice of a file that couldn't be taken, by its name. */
+  const notices = new Map<string, number>();
 
   /** Stores one after the other, so that the references stand in the order of the files. */
   async function bring(files: readonly Attachment[], draft: PromptSession) {
@@ -68,6 +70,8 @@ export function createPromptAttachments(editor: PromptEditor) {
       try {
         const drop = await store();
         references.push(tolvoChatDropReference(drop));
+        const former = notices.get(name);
+        if (former !== undefined) toaster.dismiss(former);
         for (const left of drop.refused ?? []) refuse(left, reasonWithin(left, t));
       } catch (error) {
         console.warn("A file could not be attached", error);
@@ -85,10 +89,12 @@ export function createPromptAttachments(editor: PromptEditor) {
     }
     for (const [reason, names] of refused) {
       const more = names.length > MOST_NAMES ? ", …" : "";
-      tellFailure(
+      const notice = tellFailure(
         `${reason} (${names.slice(0, MOST_NAMES).join(", ")}${more})`,
         t("prompt.toast.pasteUnsupported.title"),
       );
+      const [name = "", ...others] = names;
+      if (others.length === 0) notices.set(name, notice);
     }
   }
   async function tellWait(arrival: Promise<void>) {
