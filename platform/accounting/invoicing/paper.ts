@@ -10,6 +10,10 @@ const price = new Intl.NumberFormat("fr-FR", {
   maximumFractionDigits: 4,
 });
 
+/** Below zero with the sign that amounts have. */
+const told = (format: Intl.NumberFormat, value: number) =>
+  format.format(value).replace("-", "\u2212");
+
 /** The invoice for people, with everything that French law wants on it. */
 export function invoicePaper(
   invoice: SalesInvoice,
@@ -85,8 +89,8 @@ export function invoicePaper(
           rows: lines.map((line) => ({
             cells: [
               line.description,
-              number.format(line.quantity),
-              `${price.format(line.unit_price)}\u00a0€`,
+              told(number, line.quantity),
+              `${told(price, line.unit_price)}\u00a0€`,
               `${number.format(line.vat_rate)} %`,
               formatAmount(lineNet(line)),
             ],

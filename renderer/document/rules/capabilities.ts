@@ -26,7 +26,7 @@ interface LeafCapability {
   readonly reason?: string;
 }
 
-const APPROVED_ACCOUNTING_READ_ONLY_REASON = "Écriture validée : utilisez la contrepassation.";
+const APPROVED_ACCOUNTING_READ_ONLY_REASON = "Écriture validée\u00a0: utilisez la contrepassation.";
 
 const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-operations"];
 
@@ -78,8 +78,8 @@ function generatedReason(facts: PieceFacts): string {
     return "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
   }
   return hasParents
-    ? "OD générée : modifiez la pièce source puis relancez la régénération de l’OD."
-    : "Écriture saisie à la main : demandez à l'agent de la modifier.";
+    ? "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD."
+    : "Écriture saisie à la main\u00a0: demandez à l'agent de la modifier.";
 }
 
 /** Approved entries that no approved reversal took back. */
