@@ -898,7 +898,7 @@ test("a click on an approved payment asks before it takes it back", async () => 
     .element(page.getByRole("dialog"))
     .toHaveAccessibleDescription(/PRLV LOYER.*−1 380,00.*Son écriture/);
   expect(changes).toEqual([]);
-  await button("Contrepasser").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Contrepasser" }).click();
   await vi.waitFor(() => expect(changes).toMatchObject([{ params: { header_id: "e1" } }]));
 });
 
@@ -1127,7 +1127,7 @@ test("whoever takes a piece back reads how many entries that made, and what is l
   await button("Contrepasser la pièce").click();
   expect(changes).toEqual([]);
   await expect.element(page.getByRole("dialog")).toHaveAccessibleDescription(/Ses 2 écritures/);
-  await button("Contrepasser").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Contrepasser" }).click();
   await expect
     .element(page.getByText("2 OD d'extourne ont été créées. Son règlement reste comptabilisé."))
     .toBeVisible();
