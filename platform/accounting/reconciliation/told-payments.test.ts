@@ -16,9 +16,18 @@ const propertyTax = (month: string, montant_a_payer: number) =>
   desk.bring("AVIS_FISCAL", {
     ...{ type_impot: "CFE", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
   });
-/** A payment that its category alone explains. */
+const receipt = (month: string, ttc: number) =>
+  desk.bring("FRAIS", {
+    ...{ date_frais: `${desk.year}-${month}-20`, emetteur: "Station Littoral" },
+    ...{ accounting_category: "postaux", montants: { ttc, has_taxes: false } },
+  });
+/** A payment that its category alone explains, or that its piece is lost. */
 const tell = async (month: string, amount: number, category: string) => {
   const { txn_id } = await desk.movement(month, -amount);
+  if (category === "lost") {
+    await desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" });
+    return;
+  }
   const params = { txn_id, category, justification: "Relevé" };
   await desk.done("reconciliation_action", "MATCH_DIRECT", params);
 };
@@ -38,6 +47,15 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
   ["an invoice that comes late", insurance, "03", "assurance", "616", true],
   ["a notice that comes late", propertyTax, "05", "prelevement_obligatoire", "63511", true],
   ["an invoice that was overlooked", insurance, "07", "assurance", "616", false],
+  ["a receipt that was lost", receipt, "10", "lost", "626", true],
+  [
+    "a receipt of what passed for private",
+    receipt,
+    "11",
+    "depense_personnelle_associe",
+    "626",
+    true,
+  ],
 ])(
   "%s counts once beside the payment that told the same",
   async (_, bring, month, category, account, isLate) => {

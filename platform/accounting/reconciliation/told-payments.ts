@@ -29,6 +29,9 @@ const levies = [
   ...["tva_paiement", "urssaf"],
 ];
 
+/** How money is told whose piece nobody had: for any purchase, then, but for its whole price alone. */
+const withoutPiece: readonly string[] = ["LOST_DOC", "depense_personnelle_associe"];
+
 /** Categories that stand in for such a piece. */
 function standIns(facts: Facts): readonly string[] {
   switch (facts.kind) {
@@ -37,9 +40,8 @@ function standIns(facts: Facts): readonly string[] {
     case "payslip":
       return ["remuneration_gerant"];
     case "invoice":
-      return facts.category && ["bank", "unknown"].includes(facts.settlementChannel)
-        ? [facts.category]
-        : [];
+      if (!["bank", "unknown"].includes(facts.settlementChannel)) return [];
+      return [...(facts.category ? [facts.category] : []), ...withoutPiece];
     default:
       return [];
   }
@@ -63,18 +65,20 @@ export async function findToldPayments(
   if (categories.length === 0 || due === 0) return [];
   const told = await tx.all<Omit<ToldPayment, "text" | "amount"> & { readonly amount: number }>(
     `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
-       coalesce(value_date, operation_date) AS date, category.label AS "toldAs",
-       statement.id AS statement
+       coalesce(value_date, operation_date) AS date, statement.id AS statement,
+       coalesce(category.label, 'Pièce perdue') AS "toldAs"
      FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
      JOIN document statement ON statement.id = document_id
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
-     JOIN ref_fiscal_category category ON category_type = 'accounting_category'
-       AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
-     WHERE code = ANY ($2) AND doc_id IS NULL AND statement.stage NOT IN ${endedStages}
+     CROSS JOIN LATERAL coalesce(item.metadata->>'direct_category',
+       recon.metadata->>'direct_category', recon.metadata->>'mode') AS told_as
+     LEFT JOIN ref_fiscal_category category ON category_type = 'accounting_category' AND code = told_as
+     WHERE told_as = ANY ($2) AND (parts = 1 OR told_as <> ALL ($3))
+       AND doc_id IS NULL AND statement.stage NOT IN ${endedStages}
        AND coalesce(value_date, operation_date) IS NOT NULL
      ORDER BY date, txn.id`,
-    [toEuros(due), categories],
+    [toEuros(due), categories, withoutPiece],
   );
   if (told.length === 0) return [];
   const payment = await tx.first<{ paid: number; name: string | null }>(
