@@ -179,9 +179,9 @@ function doubleKeys({ extract_json }: Row): string[] {
   const data = Object(extract_json);
   const amount = Number(data.montants?.ttc ?? data.net_a_payer ?? data.montant_a_payer);
   if (!Number.isFinite(amount)) return [];
-  const { date_facture, date_frais, date_emission, periode, numero_facture, numero_ticket } = data;
-  const number = numero_facture ?? numero_ticket;
-  return [date_facture ?? date_frais ?? date_emission ?? periode, number && plain(String(number))]
+  const days = [data.date_facture, data.date_frais, data.date_emission, data.periode];
+  const numbers = [data.numero_facture, data.numero_ticket].map((one) => one && plain(String(one)));
+  return [...days, ...numbers]
     .filter(Boolean)
     .map((mark) => `${Math.abs(amount).toFixed(2)} ${mark}`);
 }

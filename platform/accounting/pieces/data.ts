@@ -12,6 +12,7 @@ import { isBalance } from "../records/statement-balances";
 import type { Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
+import { withReceiptKeys } from "./receipt-keys";
 import { refile } from "./storage";
 
 export type Data = Readonly<Record<string, unknown>>;
@@ -69,7 +70,8 @@ export function refuseImportRecord({ nature }: StoredPiece): void {
 export function checkedData(nature: Nature, data: Data): Data {
   const type = documentType(nature);
   if (!type) return data;
-  const { data: checked, wrong } = checkAnnotation(type, data);
+  const own = nature === "FRAIS" ? withReceiptKeys(data) : data;
+  const { data: checked, wrong } = checkAnnotation(type, own);
   if (/^(FRAIS|ACOMPTE)/.test(nature) && givesBack(checked)) {
     throw new Refusal("Cette pièce rend de l’argent\u00a0: classez-la comme avoir.", {
       validation_errors: [{ loc: ["montants", "ttc"], msg: "Montant négatif" }],

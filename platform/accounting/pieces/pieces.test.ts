@@ -379,6 +379,31 @@ test("an unpaid invoice is put aside, asked again, and never twice in the histor
   });
 });
 
+test("what is corrected on a receipt holds, also when it was read as an invoice", async () => {
+  const { id } = await annotated(
+    invoice({ numero_facture: "T-4471", settlement_channel: "manager_personal_455" }),
+    "FRAIS",
+  );
+  const [file] = await books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [id],
+  );
+  const correct = async (extract_json: object) => {
+    const params = { id: file?.id, patch: { extract_json } };
+    await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+    const [piece] = await books.rows(
+      `SELECT doc_date AS day, document.metadata->>'invoice_number' AS number, name
+       FROM document JOIN third_party ON third_party.id = third_party_id WHERE document.id = $1`,
+      [id],
+    );
+    return piece;
+  };
+  const day = `${year}-04-20`;
+  const typed = { date_frais: day, emetteur: "Marché aux vins", numero_ticket: "99" };
+  expect(await correct(typed)).toEqual({ day, number: "99", name: "Marché aux vins" });
+  expect(await correct({ numero_ticket: null })).toMatchObject({ number: null });
+});
+
 test("an expense paid by the manager is settled by that", async () => {
   const ticket = {
     date_frais: `${year}-04-02`,

@@ -24,6 +24,7 @@ import type {
   Party,
   StatementFacts,
 } from "./facts";
+import { withReceiptKeys } from "./receipt-keys";
 import { chargesFrenchVat } from "./third-parties";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
@@ -195,8 +196,9 @@ const entry = z.object({
 export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>>): Facts {
   switch (documentType(nature)) {
     case "FACTURE":
-    case "FRAIS":
       return readInvoice(nature, data);
+    case "FRAIS":
+      return readInvoice(nature, withReceiptKeys(data));
     case "BULLETIN_PAIE": {
       const given = payslip.parse(data);
       return {
