@@ -5,6 +5,7 @@ import { dayOfReplacement, isReversed } from "../core/reversed";
 import { isSelfAssessed } from "../entries/rules/vat";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import { countryOf } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
 import { uncountedStages } from "../records/stages";
@@ -40,8 +41,22 @@ export function missingFields(
   if (facts.foreign && !facts.foreign.rate) needs("booking_rate");
   const categorised = facts.lines.length > 0 && facts.lines.every(({ category }) => category);
   if (!categorised && !facts.category) needs("accounting_category");
+  for (const index of ratesToTell(facts, chargesVat)) {
+    needs("montants", "detail_ht", index, "taux_tva");
+  }
   if (chargesVat && dependsOnVehicle(facts, data)) needs("fuel_details", "vehicle_type");
   return missing;
+}
+
+/** Across a border VAT has questions of its own, and whoever charges none needs no rate. */
+function ratesToTell(facts: InvoiceFacts, chargesVat: boolean): readonly number[] {
+  const { side, sender, receiver, unrated, fiscalCategories } = facts;
+  const other = side === "sale" ? receiver : sender;
+  const isTold =
+    (side === "sale" && !chargesVat) ||
+    (other && countryOf(other) !== "FR") ||
+    fiscalCategories.some(({ type }) => type === "type_operation_tva");
+  return isTold ? [] : unrated;
 }
 
 /** VAT on petrol comes back in part for cars, on electricity and gas always as a whole. */

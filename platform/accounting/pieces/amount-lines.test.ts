@@ -51,6 +51,11 @@ test.each([
     [[10000, 0, 1500]],
   ],
   [
+    "VAT that the total alone tells",
+    { ttc: 72.3, has_taxes: true, detail_ht: [{ montant_ht: 60.25 }] },
+    [[6025, 20, 1205]],
+  ],
+  [
     "a credit note printed below zero",
     { ttc: -120, has_taxes: true, detail_ht: [{ montant_ht: -100, taux_tva: "20.00" }] },
     [[10000, 20, 2000]],
@@ -58,6 +63,16 @@ test.each([
 ])("%s", (_, montants, expected) => {
   expect(lines(montants)).toEqual(expected);
   expect(invoice(montants).gap).toBe(0);
+});
+
+test.each([
+  ["a total that only follows its line", { ttc: 100 }, [0]],
+  ["VAT on another line", { ttc: 150, detail_ht: [{ montant_ht: 50 }] }, [0, 1]],
+  ["printed VAT that leaves none for it", { ttc: 100, tva: 0 }, []],
+  ["no VAT at all", { ttc: 100, has_taxes: false }, []],
+])("an amount without its rate, beside %s", (_, told, unrated) => {
+  const detail_ht = [{ montant_ht: 100 }, ...("detail_ht" in told ? told.detail_ht : [])];
+  expect(invoice({ has_taxes: true, ...told, detail_ht })).toMatchObject({ gap: 0, unrated });
 });
 
 test("a total that does not add up is told, not hidden", () => {

@@ -55,6 +55,8 @@ interface Amounts {
   readonly gap: Cents;
   /** The gap is VAT that no rate explains. */
   readonly isOverbilled: boolean;
+  /** Places in `detail_ht` whose rate nothing tells: their VAT may be missing in the total too. */
+  readonly unrated: readonly number[];
 }
 
 /** Suppliers round VAT by line or by sum; more than this is a wrong amount. */
@@ -71,6 +73,7 @@ export function amountLines(given: PrintedAmounts): Amounts {
   const told = {
     gap: explained ? noCents : gap,
     isOverbilled: gap > roundingTolerance && isBeyondRates(lines, printed),
+    unrated: explained ? unratedLines(lines, printed) : [],
   };
   if (printed.ttc === undefined || rate === undefined) {
     return { total: undefined, lines: [], ...told };
@@ -103,7 +106,7 @@ function withAdvances(
     return { ...printed, lines: withVat(netLines(printed), printed) };
   }
   const nets = taken.map(({ description, montant_ht, montant_ttc = noCents, taux_tva }) => {
-    const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? 0;
+    const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? rateBehind(printed) ?? 0;
     const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
     const net = montant_ht ?? share(montant_ttc, untaxed);
     return { description, category: advanceCategory, net, vatRate };
@@ -173,17 +176,33 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
 /** In percent, the likeliest first. */
 export const usualRates = [20, 10, 5.5, 2.1, 8.5];
 
-/** Some print their VAT without a rate: the two amounts tell it. */
-function rateBehind({ detail_ht, tva = noCents }: PrintedAmounts): number | undefined {
+/** Some print their VAT without a rate, or the total alone: the two amounts tell it. */
+function rateBehind(printed: PrintedAmounts): number | undefined {
+  const { detail_ht, montant_non_taxable: untaxed, ttc = noCents } = printed;
   if (detail_ht.some(({ taux_tva }) => taux_tva !== undefined)) return undefined;
-  return rateOf(add(...detail_ht.map(({ montant_ht }) => montant_ht)), tva);
+  const net = add(...detail_ht.map(({ montant_ht }) => montant_ht));
+  const added = subtract(ttc, add(net, untaxed));
+  // Abroad the same difference may be another country's VAT.
+  const isTold = added > roundingTolerance && printed.has_taxes && !printed.taxedAbroad;
+  return rateOf(net, printed.tva ?? (isTold ? added : noCents));
 }
 
 /** The rate, in percent, that gives this VAT; none for VAT of several rates in one sum. */
 export function rateOf(net: Cents, vat: Cents): number | undefined {
   if (vat === 0) return undefined;
   const fits = (rate: number) => Math.abs(subtract(share(net, rate), vat)) <= roundingTolerance;
-  return [20, 10, 5.5, 2.1, 8.5].find(fits);
+  return usualRates.find(fits);
+}
+
+/** Without a rate an amount counts as untaxed, which only the printed VAT can confirm. */
+function unratedLines(lines: readonly AmountLine[], printed: PrintedAmounts): readonly number[] {
+  const { has_taxes, reverseCharge, taxedAbroad, detail_ht, tva } = printed;
+  const unrated = detail_ht.flatMap(({ montant_ht, taux_tva }, index) =>
+    montant_ht !== 0 && taux_tva === undefined ? index : [],
+  );
+  const isFound = unrated.length === detail_ht.length && lines.some(({ vatRate }) => vatRate > 0);
+  const isTold = isFound || tva === add(...lines.map(({ vat }) => vat));
+  return !has_taxes || reverseCharge || taxedAbroad || isTold ? [] : unrated;
 }
 
 function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {

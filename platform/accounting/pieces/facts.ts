@@ -61,6 +61,8 @@ export interface InvoiceFacts extends Dated {
   readonly gap: Cents;
   /** The gap is VAT that no rate explains. */
   readonly isOverbilled: boolean;
+  /** Places of the net amounts whose rate of VAT nothing tells. */
+  readonly unrated: readonly number[];
   readonly category: string | undefined;
   /** VAT owed by the buyer: the lines bear their rate but no VAT. */
   readonly reverseCharge: boolean;

@@ -185,6 +185,15 @@ const twoRates = {
 test.each([
   ["a missing number", { numero_facture: null }, "extracted", ["extraction_failed"]],
   [
+    "an amount whose rate of VAT nobody told",
+    {
+      numero_facture: "F-11",
+      montants: { ttc: 100, has_taxes: true, detail_ht: [{ montant_ht: 100 }] },
+    },
+    "extracted",
+    ["extraction_failed"],
+  ],
+  [
     "a total that does not add up",
     { numero_facture: "F-2", ...twoRates },
     "extracted",

@@ -297,7 +297,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     type: category_type,
     value,
   }));
-  const { total, lines, gap, isOverbilled } = amountLines({
+  const { total, lines, gap, isOverbilled, unrated } = amountLines({
     ...given.montants,
     economicLines: given.lignes_economiques,
     category,
@@ -323,6 +323,7 @@ function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): I
     lines,
     gap,
     isOverbilled,
+    unrated,
     category,
     reverseCharge,
     intraEu: given.intra_eu,
