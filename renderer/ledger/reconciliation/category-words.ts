@@ -22,6 +22,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
+  remuneration_gerant: /\bremuneration\b/,
   emprunt_versement: loanWords,
   depot_especes: /\b(retraits?|dab|especes)\b/,
 };
