@@ -5,7 +5,7 @@ import type { WorkFacts } from "./facts";
 
 /** What the company has to tell before its books can be kept. */
 export function companyActions(facts: WorkFacts): Draft[] {
-  const isEmpty = facts.pieces.every(({ is_former }) => is_former) && facts.accounts.length === 0;
+  const isEmpty = !facts.hasOwnPieces && facts.accounts.length === 0;
   return [
     ...identity(facts),
     ...taxSetup(facts),

@@ -143,12 +143,10 @@ export interface WorkFacts {
     /** Debts and claims in it that no payment settled yet. */
     readonly unsettled: number;
   };
-  /** How many pieces each day has; former ones stand for the books that came along. */
-  readonly pieces: readonly {
-    readonly day: Day | null;
-    readonly is_former: boolean;
-    readonly count: number;
-  }[];
+  /** How many pieces each day has. */
+  readonly pieces: readonly { readonly day: Day | null; readonly count: number }[];
+  /** Some don't stand for former books that came along. */
+  readonly hasOwnPieces: boolean;
   /** How many bank movements each day has, with and without explanation. */
   readonly movements: readonly {
     readonly day: Day | null;

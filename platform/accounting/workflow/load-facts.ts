@@ -50,7 +50,9 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought
        FROM fixed_asset asset
        WHERE NOT EXISTS (SELECT 1 FROM document
-         WHERE metadata->>'removes' = asset.id AND stage NOT IN ${endedStages})`,
+         -- Few pieces are entries by hand, and an index finds them.
+         WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
+           AND stage NOT IN ${endedStages})`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     depreciation: await tx.all(
@@ -60,11 +62,12 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     leavingAssets: await tx.all(`SELECT day, label FROM (${leavingAssets}) leaving ORDER BY day`),
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
+    // An index holds all that this asks for.
     pieces: await tx.all(
-      `SELECT doc_date AS day, nature = 'OPENING_BALANCES' OR nature LIKE 'FEC%' AS is_former,
-         count(*)::int AS count
-       FROM document WHERE stage NOT IN ('rejected', 'cancelled') GROUP BY 1, 2`,
+      `SELECT doc_date AS day, count(*)::int AS count FROM document
+       WHERE stage NOT IN ('rejected', 'cancelled') GROUP BY doc_date`,
     ),
+    hasOwnPieces: (await tx.first(ownPiece)) !== undefined,
     movements: await tx.all(
       `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
          count(*)::int AS count
@@ -74,6 +77,12 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
   };
 }
+
+const ownPiece = `
+  SELECT id FROM document
+  WHERE stage NOT IN ('rejected', 'cancelled')
+    AND (nature = 'OPENING_BALANCES' OR nature LIKE 'FEC%') IS NOT TRUE
+  LIMIT 1`;
 
 /**
  * What is asked about pieces and movements that are booked already. Entries to approve and
@@ -185,14 +194,16 @@ const accounts = `
           WHERE stage NOT IN ${uncountedStages} GROUP BY bank_account_id, document_id
           UNION ALL
           -- In a quiet month a statement has balances only.
-          SELECT account.id, document.id, min(day)::date, max(day)::date
+          SELECT account.id, document.id, days.first, days.last
           FROM document JOIN source_file file ON file.id = source_file_id
           JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
-          CROSS JOIN jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
-          CROSS JOIN LATERAL (SELECT told #>> '{}' AS day) AS date
+          -- Summed up for each statement: grouped all together, large books were sorted for it.
+          CROSS JOIN LATERAL (
+            SELECT min(told #>> '{}')::date AS first, max(told #>> '{}')::date AS last
+            FROM jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
+            HAVING count(*) > 0) AS days
           WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${uncountedStages}
-            AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)
-          GROUP BY account.id, document.id) told
+            AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)) told
       WINDOW account AS (PARTITION BY bank_account_id ORDER BY first)) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
   WHERE is_active AND iban IS NOT NULL

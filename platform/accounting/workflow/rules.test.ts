@@ -72,6 +72,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   loans: [],
   opening: { there: true, unsettled: 0 },
   pieces: [],
+  hasOwnPieces: false,
   movements: [],
   ...more,
 });
