@@ -108,8 +108,12 @@ test.each<[string, string, number, number, boolean]>([
 
 test("meals at work are told once, not each month", async () => {
   const first = await payslip("08", 1560 - 187);
-  expect(await missing(first)).toEqual([expect.stringContaining("repas")]);
+  const beside = await payslip("11", 1560 - 190);
+  for (const id of [first, beside]) {
+    expect(await missing(id)).toEqual([expect.stringContaining("repas")]);
+  }
   await desk.correct(first, { acomptes_verses: 0 });
+  expect(await missing(beside)).toEqual([]);
   expect(await missing(await payslip("09", 1560 - 204))).toEqual([]);
   expect(await missing(await payslip("10", 1560 - 500))).toHaveLength(1);
 });

@@ -1,4 +1,3 @@
-import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { withheldBesides } from "../entries/rules/payslip";
@@ -6,12 +5,14 @@ import type { Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { type Cents, formatAmount, negate, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
-import { uncountedStages } from "../records/stages";
+import { isEnded, uncountedStages } from "../records/stages";
 
 /** In cents: an employee's part of a month's meal vouchers stays below, and so does travel that is paid back. */
 const mostUnsaid = 15_000;
 
 const paidAhead = "avances_acomptes_personnel";
+
+const payslips = `document JOIN source_file file ON file.id = source_file_id AND nature = 'BULLETIN_PAIE'`;
 
 /**
  * What a payslip takes off without saying why is an employee's part of meal vouchers, unless it is more
@@ -33,9 +34,9 @@ export async function unexplainedPay(
   if (withheld <= 0) return [];
   const isAdvance = await tx.first(
     `SELECT 1 FROM reconciliation_item WHERE amount = $1 AND metadata->>'direct_category' = '${paidAhead}'
-     HAVING count(*) > (SELECT count(*) FROM journal_entry_line
-       JOIN journal_entry_header header ON header.id = header_id
-       WHERE account_code = '${accounts.staffAdvance}' AND credit = $1 AND decision <> 'REJECTED')`,
+     HAVING count(*) > (SELECT count(*) FROM ${payslips}
+       WHERE stage NOT IN ${uncountedStages}
+         AND extract_json->'acomptes_verses' = to_jsonb($1::numeric))`,
     [toEuros(withheld)],
   );
   if (!isAdvance && (withheld <= mostUnsaid || (await isUsual(tx, withheld, facts.employee)))) {
@@ -48,8 +49,7 @@ export async function unexplainedPay(
 /** Who eats at work has meals taken off each month, by the days worked: that is told once. */
 async function isUsual(tx: Reader, withheld: Cents, employee = ""): Promise<boolean> {
   const told = await tx.all<{ data: Record<string, unknown> }>(
-    `SELECT extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
-     WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ${uncountedStages}
+    `SELECT extract_json AS data FROM ${payslips} WHERE stage NOT IN ${uncountedStages}
        AND lower(extract_json->>'employe') = lower($1) AND extract_json->'acomptes_verses' = '0'`,
     [employee],
   );
@@ -59,13 +59,21 @@ async function isUsual(tx: Reader, withheld: Cents, employee = ""): Promise<bool
   });
 }
 
+/** What is told of one payslip, or no longer, may answer for those that don't tell it. */
 export const payAdvanceTies: TiesOf = (changed) => [
   [
-    changed
-      .in("reconciliation_item")
-      .rows.flatMap(({ metadata }) => Object(metadata).direct_category ?? [])
-      .filter((one) => one === paidAhead),
-    `SELECT id FROM document WHERE cardinality($::text[]) > 0
-       AND nature = 'BULLETIN_PAIE' AND ${inWork}`,
+    [
+      ...changed
+        .in("reconciliation_item")
+        .rows.filter(({ metadata }) => Object(metadata).direct_category === paidAhead),
+      ...changed
+        .in("source_file")
+        .rows.filter(({ extract_json }) => Object(extract_json).acomptes_verses != null),
+      ...changed
+        .telling("document", "stage")
+        .rows.filter(({ nature, stage }) => nature === "BULLETIN_PAIE" && isEnded(stage)),
+    ].map(({ id }) => id),
+    `SELECT document.id FROM ${payslips}
+     WHERE cardinality($::text[]) > 0 AND ${inWork} AND extract_json->>'acomptes_verses' IS NULL`,
   ],
 ];

@@ -88,8 +88,8 @@ export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promi
 }
 
 /**
- * Closing a period locks what is dated in it, and filing its return leaves VAT to the next one; others wait
- * for a period to be there, or open.
+ * Closing a period locks what is dated in it, and filing its return leaves VAT to the next one, also that of
+ * earlier purchases which came too late for their own; others wait for a period to be there, or open.
  */
 export const lockTies: TiesOf = (changed) => [
   [
@@ -98,7 +98,7 @@ export const lockTies: TiesOf = (changed) => [
       ...changed.telling("fiscal_declaration", "submitted_at").values("period_id"),
     ],
     `SELECT document.id FROM document JOIN period ON
-       (doc_date BETWEEN start_date AND end_date AND ${inWork})
+       (doc_date <= end_date AND ${inWork})
        OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
      WHERE period.id = ANY ($)`,
   ],

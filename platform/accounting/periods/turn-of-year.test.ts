@@ -286,20 +286,25 @@ test("what is learnt of purchases after their month was declared leaves its retu
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document_id, lignes });
   await own.approveAll();
-  const [month] = await own.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+  const months = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date >= $1 ORDER BY start_date LIMIT 2",
     [day],
   );
-  const ca3 = { period_id: month?.id, form_code: "CA3" };
-  const { declaration_id } = await own.done("fiscal_action", "PREPARE", ca3);
+  const prepared: unknown[] = [];
+  for (const { id } of months) {
+    const ca3 = { period_id: id, form_code: "CA3" };
+    prepared.push((await own.done("fiscal_action", "PREPARE", ca3)).declaration_id);
+  }
   const goods = { date_facture: addDays(day, 3), accounting_category: "achat_marchandises" };
   const late = [await own.invoice(goods)];
-  await own.done("fiscal_action", "SUBMIT", { declaration_id });
-  late.push(await own.invoice({ ...goods, numero_facture: "T-2" }));
+  for (const declaration_id of prepared) {
+    await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  }
+  late.push(await own.invoice({ ...goods, date_facture: addDays(day, 4) }));
   await own.approveAll();
   const deducted = await own.books.rows(
     `SELECT DISTINCT entry_date - start_date AS days, state
-     FROM journal_entry_header JOIN period ON type = 'TVA' AND start_date = $2::date + interval '1 month'
+     FROM journal_entry_header JOIN period ON type = 'TVA' AND start_date = $2::date + interval '2 months'
      JOIN fiscal_declaration ON form_code = 'CA3' WHERE source_doc_id = ANY ($1)`,
     [late, day],
   );
