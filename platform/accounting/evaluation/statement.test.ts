@@ -125,6 +125,20 @@ test("balances that do not follow from the movements, and an account nobody know
   expect((await state(wrong.id)).codes).toEqual(["balance_mismatch"]);
 });
 
+test("a statement finds the account that is recorded after it, by hand or from the next one", async () => {
+  const [port, sea] = ["Banque du Port", "Banque du Large"];
+  const waiting = [
+    await annotated({ banque: port, operations: [line("09-01", "PAPETERIE", -12)] }),
+    await annotated({ banque: sea, operations: [line("09-02", "PAPETERIE", -12)] }),
+  ];
+  expect(waiting.map(({ codes }) => codes)).toEqual([["iban_missing"], ["iban_missing"]]);
+  const account = { label: "Courant", bank_name: port };
+  await books.done("entity_action", { entity: "bank_account", action: "CREATE", params: account });
+  const next = { banque: sea, iban: "FR1420041010050500013M02606" };
+  await annotated({ ...next, operations: [line("10-02", "PAPETERIE", -12)] });
+  for (const { id } of waiting) expect((await state(id)).codes).toEqual(["unreconciled_outflow"]);
+});
+
 test("each poste has to follow from its own balances", async () => {
   const card = { poste: "Carte" };
   const final = { type: "SOLDE", libelle: "Solde final" };

@@ -1,7 +1,8 @@
 import { json, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { inWork, type TiesOf } from "../core/ties";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
-import { approvedOperation, removeMovements } from "../pieces/movements";
+import { approvedOperation, changesMovement, removeMovements } from "../pieces/movements";
 import { isIban } from "../records/check-digits";
 import { toCents, toEuros } from "../records/money";
 import { plainName } from "../records/names";
@@ -82,6 +83,20 @@ function isSlip(typed: string, meant: string): boolean {
   const isExchanged = wrong.length === 2 && wrong === [...right].reverse().join("");
   return isExchanged || Math.max(wrong.length, right.length) <= 1;
 }
+
+/** The account of a statement may be recorded after it, or opened by the next one, which prints its IBAN. */
+export const accountTies: TiesOf = (changed) => [
+  [
+    changed.telling("bank_account", "bank_name", "iban").ids,
+    `SELECT id FROM document
+     WHERE cardinality($::text[]) > 0 AND nature = 'RELEVE_BANCAIRE' AND ${inWork}`,
+  ],
+  [
+    changed.where(changesMovement).values("bank_account_id"),
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${inWork}
+       AND blocking_reasons @> '[{"code": "iban_missing"}]'`,
+  ],
+];
 
 interface StoredMovement {
   readonly id: string;

@@ -19,6 +19,7 @@ import { toldPaymentTies } from "../reconciliation/told-payments";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
+import { accountTies } from "./statement";
 import { twinTies } from "./twins";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
@@ -46,6 +47,7 @@ const ownTies: TiesOf = (changed) => [
 const allTies: readonly TiesOf[] = [
   ownTies,
   movementTies,
+  accountTies,
   twinTies,
   doubledTies,
   candidateTies,
