@@ -175,6 +175,18 @@ test("a double that was booked, then taken back and read again can still be put 
   expect(await desk.stageOf(double)).toBe("rejected");
 });
 
+test("a bill that was taken back, and is wanted after all, casts doubt on the one read meanwhile", async () => {
+  const first = await desk.bring("FACTURE_FOURNISSEUR", bill("03-20", 27, "F-90"));
+  await desk.skipPayment(first);
+  await desk.approve(first);
+  const reversal = { document_id: first, date_piece: `${desk.year}-12-01` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  const second = await desk.bring("FACTURE_FOURNISSEUR", bill("03-20", 27, "F-90"));
+  expect(await codesOf(second)).not.toContain("duplicate_suspect");
+  await desk.correct(first, untaxed(27));
+  expect(await codesOf(second)).toEqual(["duplicate_suspect"]);
+});
+
 /** "05-12 CB GARAGE" */
 const statement = (...movements: readonly string[]) =>
   desk.bring("RELEVE_BANCAIRE", {

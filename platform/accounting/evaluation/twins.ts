@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import type { Row } from "../core/recorded";
+import type { Row, RowChange } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { isReversible } from "../entries/reverse";
@@ -8,7 +8,7 @@ import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
-import { uncountedStages } from "../records/stages";
+import { isEnded, uncountedStages } from "../records/stages";
 
 /** A receipt may come once as a bill and once as an expense. */
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
@@ -194,6 +194,10 @@ const doublesOf = (ids: string) => `SELECT id FROM document
       '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
     AND blocking_reasons IS NOT NULL`;
 
+function countsAgain(change: RowChange): boolean {
+  return change.op === "update" && isEnded(change.before.stage) && !isEnded(change.after.stage);
+}
+
 export const twinTies: TiesOf = (changed) => [
   // Their double may be gone, or may have come.
   [
@@ -208,6 +212,12 @@ export const twinTies: TiesOf = (changed) => [
     changed.in("source_file").rows.flatMap(doubleKeys),
     `SELECT id FROM document WHERE ${inWork} AND (amount || ' ' || doc_date = ANY ($)
        OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
+  ],
+  // What was put aside may come back after its double was read.
+  [
+    changed.in("document").where(countsAgain).ids,
+    `SELECT document.id FROM document JOIN document former USING (amount)
+     WHERE former.id = ANY ($) AND ${inWork}`,
   ],
   // The books of another program may bring what was read here before.
   [
