@@ -108,11 +108,13 @@ export function widthsInSight(
     index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
   );
   // Digits that peek out before a kept amount would be read with it.
-  const isClosed = columns.slice(end).some(({ key, kept }) => kept && key !== "__actions");
-  const free = Math.max(0, spare - (isClosed ? FADE : PEEK));
+  const isBeforeAmount = columns.slice(end).some(({ key, kept }) => kept && key !== "__actions");
+  // Of a tag, the first letter says nothing.
+  const isClosed = isBeforeAmount || Boolean(columns[end]?.tag);
+  const free = Math.max(0, spare - (isBeforeAmount ? FADE : isClosed ? 0 : PEEK));
   const share = Math.min(1, free / Math.max(1, sumWidths(rooms)));
   const shown = columns.slice(0, end).filter(({ kept }) => !kept).length;
-  const rest = isClosed ? (free - share * sumWidths(rooms)) / Math.max(1, shown) : 0;
+  const rest = isClosed ? Math.max(0, free - share * sumWidths(rooms)) / Math.max(1, shown) : 0;
   return readable.map((width, index) => {
     if (index >= end) return width;
     const more = (rooms[index] ?? 0) * share + (columns[index]?.kept ? 0 : rest);

@@ -11,7 +11,7 @@ import { MdxSource } from "../../sources/source";
 import { tableOf } from "../../sources/source-table";
 import { MdxTable } from "./table";
 
-const names = ["id", "compte", "tiers", "montant", "fichier"];
+const names = ["id", "compte", "tiers", "montant", "fichier", "is_editable"];
 const entries: SourceRow[] = [
   ["1", "401", "Alma", 10, "a.pdf"],
   ["2", "512", "Banque", -4.5, null],
@@ -190,6 +190,14 @@ test("invoices that the agent received keep their numbers", async () => {
     </PlatformProvider>
   ));
   await expect.poll(shown).toEqual(["2026001", "2026002"]);
+});
+
+test("pencils take no room where no row can be changed", async () => {
+  const { setRows } = showTable({ columns });
+  const pencils = () => document.querySelectorAll('th[data-column="__actions"]').length;
+  await expect.poll(pencils).toBe(1);
+  setRows(entries.map((row) => [...row, false]));
+  await expect.poll(pencils).toBe(0);
 });
 
 test("what a view was opened for is filtered once", async () => {

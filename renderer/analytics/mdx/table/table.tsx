@@ -42,7 +42,8 @@ export function MdxTable(props: MdxTableProps) {
 
   const keptKey = createMemo(() => keptAmount(desk.columns(), desk.typeOf));
   // A group is several records: each is changed in its own line.
-  const pencils = () => (crud && !desk.isGrouped ? [pencilColumn(crud)] : []);
+  const hasPencils = createMemo(() => !desk.isGrouped && desk.rows().some(isEditable));
+  const pencils = () => (crud && hasPencils() ? [pencilColumn(crud)] : []);
   const columns = createMemo(() => [
     ...desk
       .columns()
