@@ -13,9 +13,15 @@ import { announce } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
 import { showToast } from "../kit/toast/toast";
 import { ReverseQuestion } from "../ledger/reverse-question";
+import { BOOK_AGAIN } from "./banners";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
-import { type DocumentActionId, isOwnInvoice } from "./rules/capabilities";
+import {
+  type DocumentActionId,
+  isBookableAgain,
+  isReplaceable,
+  type PieceFacts,
+} from "./rules/capabilities";
 import { replacementInvoice } from "./rules/replacement-invoice";
 
 export const REPLACE = "Refaire la facture";
@@ -51,11 +57,19 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       : `OD d'extourne ${count > 1 ? "ont été créées" : "a été créée"}.`;
     showToast({
       variant: "success",
-      ...(facts &&
-        isOwnInvoice(facts) && { actions: [{ label: REPLACE, onClick: () => replace(detail) }] }),
+      ...(facts && wayOn({ ...facts, stage: "reversed" }, detail)),
       title: isWhole ? "Relevé contre-passé" : "Contre-passation créée",
       description: [`${count} ${created}`, remarksOf(answer)].filter(Boolean).join(" "),
     });
+  }
+
+  /** What a piece that was taken back may still need. */
+  function wayOn(facts: PieceFacts, detail: DocumentDetail) {
+    if (isReplaceable(facts)) {
+      return { actions: [{ label: REPLACE, onClick: () => replace(detail) }] };
+    }
+    const onClick = () => void task.start(() => bookAgain(detail));
+    return isBookableAgain(facts) && { actions: [{ label: BOOK_AGAIN, onClick }] };
   }
 
   const replace = (detail: DocumentDetail) =>
@@ -70,6 +84,13 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
         onConfirm={() => run(reverse)}
       />
     ));
+  }
+
+  /** Any correction books what was taken back, also one that changes nothing. */
+  async function bookAgain({ source_file: file }: DocumentDetail) {
+    if (!file) return;
+    const result = await database.patchEntity("source_file", file.id, { extract_json: {} });
+    if (!result.ok) tellFailure(result.error);
   }
 
   async function remove() {
@@ -122,6 +143,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       const detail = desk.detail();
       if (detail) replace(detail);
     },
+    bookAgain: () => run(bookAgain),
     attachLabel(leaf: RecordsLeaf) {
       const { add, remove, removeAll } = attachable[leaf];
       if (recordsOf(leaf).length > 1) return removeAll;

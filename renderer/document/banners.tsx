@@ -35,6 +35,21 @@ export const RejectedBanner = (props: { readonly document: DocumentRecord }) => 
   </Alert>
 );
 
+export const BOOK_AGAIN = "Comptabiliser à nouveau";
+
+/** Nothing else asks for a piece that was taken back. */
+export const ReversedBanner = (props: { readonly onBookAgain: () => void }) => (
+  <Alert icon="rotate-ccw" title="Pièce contrepassée">
+    <p>
+      Cette pièce n'est plus dans vos comptes. Corrigez-la, ou comptabilisez-la à nouveau telle
+      quelle.
+    </p>
+    <button type="button" class="tolvo-canon-alert-link" onClick={() => props.onBookAgain()}>
+      {BOOK_AGAIN}
+    </button>
+  </Alert>
+);
+
 /** Why a row that was opened can't be changed, with the way that is left. */
 export const EditLockedBanner = (props: {
   readonly reason: string;

@@ -1133,6 +1133,18 @@ test("whoever takes a piece back reads how many entries that made, and what is l
     .toBeVisible();
 });
 
+test("a piece that was taken back by a slip says that the books lack it, and goes back as it stands", async () => {
+  const { changes } = await openPiece({ stage: "reversed" });
+  await expect.element(page.getByText(/n'est plus dans vos comptes/)).toBeVisible();
+  await button("Comptabiliser à nouveau").click();
+  await vi.waitFor(() =>
+    expect(changes).toContainEqual({
+      name: "entity_action PATCH",
+      params: { id: "f1", patch: { extract_json: {} } },
+    }),
+  );
+});
+
 test("a piece that was deleted by a slip comes back from the notice", async () => {
   show(() => <Toast.Region />);
   const { changes } = await openPiece({

@@ -16,13 +16,13 @@ import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
 import { createPieceActions, REPLACE } from "./actions";
-import { EditLockedBanner, ParentPilotedBanner, RejectedBanner } from "./banners";
+import { EditLockedBanner, ParentPilotedBanner, RejectedBanner, ReversedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
-import { getAvailableActions, isReplaceable } from "./rules/capabilities";
+import { getAvailableActions, isBookableAgain, isReplaceable } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -165,7 +165,12 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
               onResize={setWidth}
             />
           </Show>
-          <Detail desk={desk} showsHistory={showsHistory()} way={way()} />
+          <Detail
+            desk={desk}
+            showsHistory={showsHistory()}
+            way={way()}
+            onBookAgain={actions.bookAgain}
+          />
           <Show when={desk.draft()}>{(draft) => <DraftBar controller={draft()} />}</Show>
         </div>
       </div>
@@ -178,9 +183,14 @@ function Detail(props: {
   readonly showsHistory: boolean;
   /** Leads on from what can't be changed. */
   readonly way: { readonly label: string; readonly start: () => void } | undefined;
+  readonly onBookAgain: () => void;
 }) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
+  const isReversed = () => {
+    const facts = props.desk.facts();
+    return facts && isBookableAgain(facts);
+  };
   createEffect(() => {
     const focused = props.desk.focused();
     if (!focused) return;
@@ -201,6 +211,9 @@ function Detail(props: {
             <>
               <Show when={detail().document.stage === "rejected"}>
                 <RejectedBanner document={detail().document} />
+              </Show>
+              <Show when={detail().source_file && isReversed()}>
+                <ReversedBanner onBookAgain={props.onBookAgain} />
               </Show>
               {/* What waits for its own validation isn't sent elsewhere. */}
               <Show

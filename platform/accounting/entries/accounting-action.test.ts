@@ -95,7 +95,8 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
       status: "ERROR",
       message: "Cette écriture a déjà une contrepassation.",
     });
-    await desk.correct(id, { description: "Loyer de mars" });
+    // Whoever reversed by a slip has nothing to correct.
+    await desk.correct(id, actor === "USER" ? {} : { description: "Loyer de mars" });
     expect(await desk.entriesOf(id)).toMatchObject([{ id: pending?.id }, { decision: "PENDING" }]);
   }
 });

@@ -61,13 +61,13 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
   return { editable: true, resolvable: true };
 }
 
-/** Written here, not received. */
-export const isOwnInvoice = ({ nature, isGenerated }: PieceFacts) =>
-  isGenerated && nature === "FACTURE_CLIENT";
-
 /** The customer of an own invoice that was taken back needs another one. */
-export const isReplaceable = (facts: PieceFacts) =>
-  isOwnInvoice(facts) && facts.stage === "reversed";
+export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
+  stage === "reversed" && isGenerated && nature === "FACTURE_CLIENT";
+
+/** What others wrote may have been taken back by mistake: it can be booked again as it stands. */
+export const isBookableAgain = ({ nature, stage, isGenerated }: PieceFacts) =>
+  stage === "reversed" && !isGenerated && !isStatement(nature) && !isOfFormerBooks(nature);
 
 function generatedReason(facts: PieceFacts): string {
   const { nature, hasParents } = facts;

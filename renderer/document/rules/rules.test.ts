@@ -5,6 +5,7 @@ import type { DocumentSections, SectionState } from "../../../platform/accountin
 import {
   activeApprovedEntries,
   getAvailableActions,
+  isBookableAgain,
   isReplaceable,
   leafCapability,
   type PieceFacts,
@@ -118,6 +119,15 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
   const ids = getAvailableActions(facts(more), { total, active, approved }).map(({ id }) => id);
   expect(ids.join(" ")).toBe(offered);
+});
+
+test.each<[string, Partial<PieceFacts>, boolean]>([
+  ["a supplier's invoice", {}, true],
+  ["one that still counts", { stage: "done" }, false],
+  ["an own invoice, whose customer has the former one", { isGenerated: true }, false],
+  ["a statement, whose movements are looked at one by one", { nature: "RELEVE_BANCAIRE" }, false],
+])("what was taken back by a slip is booked again as it stands: %s", (_, more, isOffered) => {
+  expect(isBookableAgain(facts({ stage: "reversed", ...more }))).toBe(isOffered);
 });
 
 test("an invoice that was taken back leads to the one that says it replaces it", () => {

@@ -1,6 +1,6 @@
 import { createSignal, type ParentProps, Show } from "solid-js";
 import type { Nature } from "../../../platform/accounting/records/labels";
-import type { SectionState } from "../../../platform/accounting/records/pieces";
+import type { DocumentStage, SectionState } from "../../../platform/accounting/records/pieces";
 import { DatabaseProvider } from "../../data/context";
 import { base64Encode } from "../../foundation/base64";
 import { FileComponentProvider } from "../../foundation/file-component";
@@ -70,6 +70,7 @@ const schema = {
 
 interface PieceInput {
   readonly nature?: Nature;
+  readonly stage?: DocumentStage;
   /** What the desktop keeps from one window to the next. */
   readonly items?: Record<string, string>;
   /** What was read from it. */
@@ -87,6 +88,7 @@ interface PieceInput {
 export async function openPiece({
   items = {},
   nature = "FACTURE_FOURNISSEUR",
+  stage = "qualified",
   data: read = invoice.source_file.extract_json,
   blockings = [],
   qualification,
@@ -104,6 +106,7 @@ export async function openPiece({
     document: {
       ...invoice.document,
       nature,
+      stage,
       metadata: { qualification },
       blocking_reasons: blockings,
     },
