@@ -100,7 +100,6 @@ export const appDictEn = {
   "theme.scheme.dark": "Dark",
   "palette.search.placeholder": "Search pieces, views and sessions",
   "palette.empty": "No results found",
-  "palette.emptyInPeriod": "No results found in “{{period}}”",
   "palette.group.commands": "Commands",
   "palette.group.files": "Files",
   "dialog.lsp.empty": "LSP servers are detected from file types",

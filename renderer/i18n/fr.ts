@@ -103,7 +103,6 @@ export const appDictFr = translation<typeof appDictEn>()({
   "theme.scheme.dark": "Sombre",
   "palette.search.placeholder": "Rechercher des pièces, des vues et des sessions",
   "palette.empty": "Aucun résultat trouvé",
-  "palette.emptyInPeriod": "Aucun résultat trouvé dans « {{period}} »",
   "palette.group.commands": "Commandes",
   "palette.group.files": "Fichiers",
   "dialog.lsp.empty": "Les serveurs LSP sont détectés d'après les types de fichiers",

@@ -1,6 +1,8 @@
 import type { ParentProps } from "solid-js";
 import { expect, test } from "vitest";
 import { madeSession } from "../../composer/testing/open-composer";
+import { useDatabase } from "../../data/context";
+import { recordOf, textOf } from "../../foundation/values";
 import { useSessionDesk } from "../desk";
 import { openDesk } from "../testing/open-desk";
 import { createEntrySearch } from "./find-entries";
@@ -29,4 +31,34 @@ test("any conversation is found, also those that the page hasn't listed", async 
   expect(await find("guillou")).toMatchObject([{ kind: "session", id: "ses_820" }]);
   // Before anything is typed, the latest.
   expect((await find("")).map(({ title }) => title)).toContain("Relevé 0");
+});
+
+test("a piece of another period is found behind those of the chosen one", async () => {
+  const december = { storage_url: "pieces/loyer-12.pdf", filename: "loyer-12.pdf" };
+  const march = { storage_url: "pieces/loyer-03.pdf", filename: "loyer-03.pdf" };
+  let find: ReturnType<typeof createEntrySearch> = async () => [];
+  let workIn: ReturnType<typeof useDatabase>["setCurrentWorkContext"] = () => {};
+  const Search = (props: ParentProps) => {
+    workIn = useDatabase().setCurrentWorkContext;
+    find = createEntrySearch(useSessionDesk().panelTabs, "all");
+    return props.children;
+  };
+  await openDesk("ses_1", {
+    screens: Search,
+    answers: {
+      "/database/mcp-call": ({ tool, args }) => {
+        if (tool !== "query") return { contexts: [] };
+        const isPeriod = textOf(recordOf(args).sql).includes("2026-12-01");
+        const rows = isPeriod ? [december] : [march, december];
+        return { rows: rows.map((row) => ({ ...row, nature: "ACHAT", amount: null })) };
+      },
+    },
+  });
+  const days = { startDate: "2026-12-01", endDate: "2026-12-31" };
+  workIn({ kind: "period", periodId: "december", ...days });
+  expect((await find("")).map(({ title }) => title)).not.toContain("loyer-03.pdf");
+  expect(await find("loyer")).toMatchObject([
+    { id: "pieces/loyer-12.pdf", group: "Pièces" },
+    { id: "pieces/loyer-03.pdf", group: "Pièces hors de la période" },
+  ]);
 });

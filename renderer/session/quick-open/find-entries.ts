@@ -4,6 +4,7 @@ import { normalizeTolvoPiecePath, tolvoPieceNavigatorPath } from "../../data/pie
 import { buildTolvoPiecesQuery } from "../../data/pieces/pieces-sql";
 import { pieceSearchText, pieceTitle } from "../../data/pieces/search-text";
 import { docFromTab } from "../../data/tabs";
+import type { WorkContext } from "../../data/work-context/work-context";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { useFile } from "../../state/files/context";
@@ -16,6 +17,8 @@ import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries"
 
 /** The latest that match: they stand before the pieces, which hundreds of them would hide. */
 const MOST_SESSIONS = 20;
+
+const ELSEWHERE = "Pièces hors de la période";
 
 /** The path of a piece's tab, where that names one. */
 function pieceFile(tab: string): string | undefined {
@@ -53,8 +56,8 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
       .sort((a, b) => a.id.localeCompare(b.id));
   }
 
-  async function pieces(): Promise<OpenEntry[]> {
-    const files = await database.query(buildTolvoPiecesQuery(database.currentWorkContext()));
+  async function pieces(context: WorkContext, group: string): Promise<OpenEntry[]> {
+    const files = await database.query(buildTolvoPiecesQuery(context));
     return files.flatMap(({ storage_url, filename, ...known }) => {
       const id = normalizeTolvoPiecePath(storage_url ?? "");
       const title = filename || getFilename(id);
@@ -66,7 +69,7 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
         amount: amount === null ? "" : `${formatAmount(amount)}\u00a0€`,
         searchText: pieceSearchText(title, filed, known),
       };
-      return id ? [{ kind: "piece", id, title, group: "Pièces", piece }] : [];
+      return id ? [{ kind: "piece", id, title, group, piece }] : [];
     });
   }
 
@@ -104,12 +107,15 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
   };
   /** Read once for each opening of the list. */
   const companyEntries = () => {
+    const context = database.currentWorkContext();
     company ??= Promise.all([
-      pieces().catch(none),
+      pieces(context, "Pièces").catch(none),
       analytics("views", "Vues").catch(none),
       analytics("reports", "Rapports").catch(none),
       scope === "all" ? readSessions().catch(none) : [],
-    ]).then((found) => found.flat());
+      // The period may have been chosen by the way, long before one looks for something.
+      context.kind === "period" ? pieces({ kind: "global" }, ELSEWHERE).catch(none) : [],
+    ]).then((found) => uniqueEntries(found.flat()));
     return company;
   };
 
@@ -118,7 +124,8 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     const known = await companyEntries();
     if (!query) {
       const files = scope === "all" ? recentFiles() : [...recentFiles(), ...(await rootFiles())];
-      return limitByGroup(uniqueEntries([...files, ...known]));
+      const near = known.filter(({ group }) => group !== ELSEWHERE);
+      return limitByGroup(uniqueEntries([...files, ...near]));
     }
     const found = known.filter((entry) => matches(entry, query));
     const sessions = found.filter(({ kind }) => kind === "session").slice(0, MOST_SESSIONS);

@@ -1,6 +1,5 @@
 import { useNavigate, useParams } from "@solidjs/router";
 import { Match, Show, Switch } from "solid-js";
-import { useDatabase } from "../../data/context";
 import { analyticsTab } from "../../data/tabs";
 import { useLanguage } from "../../foundation/language/context";
 import { relativeTime } from "../../history/relative-time";
@@ -34,20 +33,12 @@ export function useQuickOpen(panelTabs: PanelTabs, openTab: (tab: string) => voi
 function QuickOpen(props: QuickOpenProps) {
   const { t } = useLanguage();
   const dialog = useDialog();
-  const database = useDatabase();
   const file = useFile();
   const navigate = useNavigate();
   const params = useParams<{ dir: string }>();
   const find = createEntrySearch(props.panelTabs, props.scope);
   const placeholder = () =>
     props.scope === "all" ? t("palette.search.placeholder") : t("session.header.searchFiles");
-
-  /** Pieces are looked for in the period that one works on. */
-  const nothing = () => {
-    const scope = database.currentWorkContext();
-    const period = props.scope === "all" && scope.kind === "period" ? scope.label : undefined;
-    return period ? t("palette.emptyInPeriod", { period }) : t("palette.empty");
-  };
 
   function open(entry: OpenEntry | undefined) {
     if (!entry) return;
@@ -67,7 +58,7 @@ function QuickOpen(props: QuickOpenProps) {
           filterKeys={["title", "group"]}
           skipFilter={isFile}
           search={{ placeholder: placeholder(), autofocus: true, hideIcon: true }}
-          emptyMessage={nothing()}
+          emptyMessage={t("palette.empty")}
           loadingMessage={t("common.loading")}
           onSelect={open}
         >
