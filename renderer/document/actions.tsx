@@ -21,10 +21,9 @@ import {
   isBookableAgain,
   isReplaceable,
   type PieceFacts,
+  REPLACE,
 } from "./rules/capabilities";
 import { replacementInvoice } from "./rules/replacement-invoice";
-
-export const REPLACE = "Refaire la facture";
 
 /** What the menu of a piece does; one thing at a time. */
 export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
@@ -72,6 +71,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
     return isBookableAgain(facts) && { actions: [{ label: BOOK_AGAIN, onClick }] };
   }
 
+  /** Begins the invoice that stands for the one that was taken back. */
   const replace = (detail: DocumentDetail) =>
     announce("tolvo-write-invoice", replacementInvoice(detail));
 
@@ -138,11 +138,6 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   };
   return {
     isRunning: task.running,
-    /** Begins the invoice that stands for the one that was taken back. */
-    replace() {
-      const detail = desk.detail();
-      if (detail) replace(detail);
-    },
     bookAgain: () => run(bookAgain),
     attachLabel(leaf: RecordsLeaf) {
       const { add, remove, removeAll } = attachable[leaf];
@@ -156,7 +151,8 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       else desk.addRecord(leaf);
     },
     start(id: Exclude<DocumentActionId, "reclassify">) {
-      if (id === "delete_document") run(remove);
+      if (id === "replace_invoice") run(async (detail) => replace(detail));
+      else if (id === "delete_document") run(remove);
       else askToReverse();
     },
   };

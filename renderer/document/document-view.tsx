@@ -15,14 +15,14 @@ import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
-import { createPieceActions, REPLACE } from "./actions";
+import { createPieceActions } from "./actions";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner, ReversedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
-import { getAvailableActions, isBookableAgain, isReplaceable } from "./rules/capabilities";
+import { getAvailableActions, isBookableAgain } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -64,10 +64,11 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   });
   /** What is left to do where nothing can be changed. */
   const way = () => {
-    const facts = desk.facts();
-    if (facts && isReplaceable(facts)) return { label: REPLACE, start: actions.replace };
-    const action = offered().find(({ id }) => id === "reverse_entry" || id === "reverse_statement");
-    return action && { label: action.label, start: () => actions.start("reverse_entry") };
+    for (const { id, label } of offered()) {
+      if (id === "replace_invoice" || id === "reverse_entry" || id === "reverse_statement")
+        return { label, start: () => actions.start(id) };
+    }
+    return undefined;
   };
   /** The steps say the same, line by line. */
   const isList = () => {

@@ -100,7 +100,7 @@ export interface AccountingCounts {
 }
 
 export type DocumentActionId =
-  "reclassify" | "reverse_entry" | "reverse_statement" | "delete_document";
+  "replace_invoice" | "reclassify" | "reverse_entry" | "reverse_statement" | "delete_document";
 
 export interface DocumentAction {
   readonly id: DocumentActionId;
@@ -108,7 +108,10 @@ export interface DocumentAction {
   readonly danger?: true;
 }
 
+export const REPLACE = "Refaire la facture";
+
 const actions: readonly DocumentAction[] = [
+  { id: "replace_invoice", label: REPLACE },
   { id: "reclassify", label: "Reclasser le document" },
   { id: "reverse_entry", label: "Contrepasser la pièce", danger: true },
   { id: "reverse_statement", label: "Contrepasser tout le relevé", danger: true },
@@ -126,6 +129,7 @@ export function getAvailableActions(
   // What an import wrote down of itself stays what it is, as long as its entries do.
   const isImport = isOfFormerBooks(facts.nature);
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
+    replace_invoice: isReplaceable(facts),
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
     reverse_entry: isReversible && !hasMovements,
     reverse_statement: isReversible && hasMovements,

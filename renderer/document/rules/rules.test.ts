@@ -6,7 +6,6 @@ import {
   activeApprovedEntries,
   getAvailableActions,
   isBookableAgain,
-  isReplaceable,
   leafCapability,
   type PieceFacts,
 } from "./capabilities";
@@ -104,8 +103,19 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       [0, 0, 0],
       "reclassify delete_document",
     ],
-    ["an approved invoice", { isLocked: true }, [1, 1, 1], "reverse_entry"],
+    [
+      "an approved invoice",
+      { nature: "FACTURE_CLIENT", isGenerated: true, isLocked: true },
+      [1, 1, 1],
+      "reverse_entry",
+    ],
     ["a reversed one", { stage: "reversed" }, [1, 0, 1], "reclassify"],
+    [
+      "an own invoice that was taken back",
+      { nature: "FACTURE_CLIENT", isGenerated: true, stage: "reversed" },
+      [1, 0, 1],
+      "replace_invoice",
+    ],
     ["one with an entry to approve", { isLocked: true }, [2, 1, 1], ""],
     [
       "an approved statement",
@@ -131,9 +141,6 @@ test.each<[string, Partial<PieceFacts>, boolean]>([
 });
 
 test("an invoice that was taken back leads to the one that says it replaces it", () => {
-  const own = { nature: "FACTURE_CLIENT", isGenerated: true } as const;
-  expect(isReplaceable(facts(own))).toBe(false);
-  expect(isReplaceable(facts({ ...own, stage: "reversed" }))).toBe(true);
   const facture = {
     client: { nom: "Mairie", address: { city: "Nantes" } },
     metadata: { notes: "Livré le 22" },
