@@ -23,7 +23,8 @@ export function MovementMenu(props: {
   const task = createTask();
   const title = () => {
     if (!props.isEditable) return "Action verrouillée";
-    return props.isLocked ? "Ligne validée" : "Actions sur l'opération";
+    if (!props.isLocked) return "Actions sur l'opération";
+    return "Ligne validée\u00a0: à contrepasser sous «\u00a0Comptabilisation\u00a0»";
   };
   const { id: txn_id, amount, label } = props.movement;
   const wait = () =>
