@@ -157,7 +157,7 @@ class Press {
       (_, index) => margin + widths.slice(0, index).reduce((sum, one) => sum + one + gap, 0),
     );
 
-    const draw = (cells: readonly string[], row?: TableRow) => {
+    const draw = (cells: readonly string[], row?: TableRow, next?: TableRow) => {
       const isHeading = row?.style === "heading";
       const lines = cells.map((text, index) => {
         const room = isHeading && index === 0 ? width : (widths[index] ?? 0);
@@ -167,7 +167,9 @@ class Press {
         );
       });
       const height = Math.max(...lines.map(({ length }) => length)) * leading + 3;
-      if (row && this.y - height < bottom) {
+      // A total is never alone on a page.
+      const kept = next?.style === "total" ? leading + 3 : 0;
+      if (row && this.y - height - kept < bottom) {
         this.turnPage();
         draw(columns.map(({ label }) => label));
       }
@@ -189,7 +191,7 @@ class Press {
     const hasNames = columns.some(({ label }) => label !== "");
     this.need(leading * 4);
     if (hasNames) draw(columns.map(({ label }) => label));
-    for (const row of rows) draw(row.cells, row);
+    for (const [index, row] of rows.entries()) draw(row.cells, row, rows[index + 1]);
     this.y -= 10;
   }
 
