@@ -24,7 +24,7 @@ export function MovementMenu(props: {
   const title = () => {
     if (!props.isEditable) return "Action verrouillée";
     if (!props.isLocked) return "Actions sur l'opération";
-    return "Ligne validée\u00a0: à contrepasser sous «\u00a0Comptabilisation\u00a0»";
+    return "Ligne validée";
   };
   const { id: txn_id, amount, label } = props.movement;
   const wait = () =>
