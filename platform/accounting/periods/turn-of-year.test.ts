@@ -12,6 +12,17 @@ afterAll(() => desk.books.close());
 
 const inYear = (day: string) => `${desk.year}-${day}`;
 
+/** Books of their own, whose year in work began months ago, and the last day of the one before. */
+async function openWithinYear() {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
+  const regime = { ...monthlyRegime, closing_month, closing_day };
+  const { exercises } = await own.books.done("init_fiscal_config", regime);
+  const [{ end_date }] = exercises as [{ end_date: string }];
+  return { own, end_date };
+}
+
 test("payments of what was owed before the books began go to the opening balances", async () => {
   const owed = (compte: string, tiers_name: string, side: object) => ({
     compte,
@@ -250,13 +261,7 @@ test("a mistake of a closed year is put right where it was taken back, and count
 });
 
 test("a purchase that was booked in the wrong year comes into its own", async () => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
-  // The year that today is in began months ago.
-  const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
-  const regime = { ...monthlyRegime, closing_month, closing_day };
-  const { exercises } = await own.books.done("init_fiscal_config", regime);
-  const [{ end_date }] = exercises as [{ end_date: string }];
+  const { own, end_date } = await openWithinYear();
   const montants = { ttc: 60, has_taxes: false };
   const document_id = await own.invoice({ date_facture: addDays(end_date, 12), montants });
   await own.approve(document_id);
@@ -274,12 +279,7 @@ test("a purchase that was booked in the wrong year comes into its own", async ()
 });
 
 test("what is learnt of purchases after their month was declared leaves its return as it was", async () => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
-  const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
-  const regime = { ...monthlyRegime, closing_month, closing_day };
-  const { exercises } = await own.books.done("init_fiscal_config", regime);
-  const [{ end_date }] = exercises as [{ end_date: string }];
+  const { own, end_date } = await openWithinYear();
   const day = addDays(end_date, 1);
   const document_id = await own.invoice({ date_facture: day });
   const { txn_id } = await own.movement(day.slice(5, 7), -120, undefined, day.slice(0, 4));
