@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { closedPeriod, refuseClosed } from "../periods/locks";
+import { closedPeriod, isFiled, refuseClosed } from "../periods/locks";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
@@ -89,8 +89,8 @@ export async function dayWithinReach(
   if (!hasVat) return day;
   const declared = await tx.first(
     `SELECT 1 FROM period exercise
-     JOIN period ON period.type = 'TVA' AND $1 BETWEEN period.start_date AND period.end_date
-     JOIN fiscal_declaration ON period_id = period.id AND submitted_at IS NOT NULL
+     JOIN period vat ON vat.type = 'TVA' AND $1 BETWEEN vat.start_date AND vat.end_date
+       AND ${isFiled("vat.id")}
      WHERE exercise.type = 'EXERCICE' AND $1 BETWEEN exercise.start_date AND exercise.end_date
        AND $2 <= exercise.end_date LIMIT 1`,
     [day, later],

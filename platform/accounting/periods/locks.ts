@@ -22,7 +22,7 @@ export function closedPeriod(
 }
 
 /** In SQL: the return of a VAT period was filed, whether anybody closed the period or not. */
-const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
+export const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
   WHERE period_id = ${period} AND form_code IN ('CA3', 'CA12') AND submitted_at IS NOT NULL)`;
 
 /** Whether VAT of this day comes too late for its own return. */
