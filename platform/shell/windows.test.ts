@@ -252,12 +252,15 @@ test("what nobody saved leaves with its window only when the user says so", asyn
   const answer = async (accept: boolean) => {
     // Unseen ones have nobody to ask.
     if (!screen) return;
-    await vi.waitFor(() => page.send("Page.handleJavaScriptDialog", { accept }));
+    await vi.waitFor(async () => {
+      // So soon after its last question the browser may pass over the window's button.
+      if (accept) page.send("Page.close").catch(() => {});
+      await page.send("Page.handleJavaScriptDialog", { accept });
+    });
   };
   const left = second.leave();
   await answer(false);
   expect(await left).toBe(!screen);
-  if (screen) void page.send("Page.close");
   await answer(true);
   await vi.waitFor(() => expect(second.closed).toBe(true));
   expect(await window.leave()).toBe(true);
