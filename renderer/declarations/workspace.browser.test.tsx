@@ -73,9 +73,12 @@ test("a form follows the period on show, and a return is filed once the user say
 });
 
 test("a return that waits for entries says so, and they are approved there", async () => {
+  let look = async () => {};
   function Screen(props: ParentProps) {
     const { review } = useSessionDesk();
-    void useDatabase().loadInventory("november");
+    const database = useDatabase();
+    look = () => database.loadInventory("november");
+    void look();
     return (
       <>
         <DeclarationWorkspace periodId="november" desk={review.declarations} openTab={() => {}} />
@@ -117,7 +120,13 @@ test("a return that waits for entries says so, and they are approved there", asy
             : { status: "OK", rows: [], contexts: [] },
     },
   });
-  await page.getByRole("button", { name: "Préparer" }).click();
+  const button = page.getByRole("button", { name: "Préparer" });
+  // The application looks again, too, when its first look came too early.
+  await vi.waitFor(async () => {
+    await look();
+    expect(button.query()).not.toBeNull();
+  });
+  await button.click();
   await expect.element(page.getByText("2 écritures attendent votre validation.")).toBeVisible();
   await page.getByRole("button", { name: "Valider 2 écritures" }).click();
   await vi.waitFor(() =>
