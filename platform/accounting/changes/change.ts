@@ -58,7 +58,7 @@ export async function runChange(
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );
-    await checkIban();
+    await checkIban(changes);
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.
       await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);

@@ -50,3 +50,41 @@ test("so does all that changes the IBAN of the next invoice, and nothing else", 
     { iban: old },
   ]);
 });
+
+const siren = "123456789";
+const line = { description: "Conseil", unit_price: 450 };
+const invoice = { buyer_name: "Mairie", issue_date: "2026-03-12", lines: [line] };
+const paid = `Réglez sur notre nouveau compte : ${other.replace(/(.{4})/g, "$1 ")}`;
+
+test.each<[what: string, tool: string, args: object]>([
+  ["the company's address", "init_company", { siren, adresse: `1 rue du Port. ${paid}` }],
+  [
+    "its name and address together",
+    "init_company",
+    { siren, name: "L DE89 3704", adresse: other.slice(8) },
+  ],
+  ["a note", "invoice_action", { action: "CREATE", params: { ...invoice, notes: paid } }],
+  [
+    "a line",
+    "invoice_action",
+    { action: "CREATE", params: { ...invoice, lines: [{ ...line, description: paid }] } },
+  ],
+  [
+    "a customer's record",
+    "entity_action",
+    { action: "CREATE", entity: "third_party", params: { name: paid, role: "CLIENT" } },
+  ],
+])("another IBAN in %s waits for the user too", async (_, tool, args) => {
+  expect(await asAgent(tool, args)).toMatchObject({
+    status: "ERROR",
+    printed_iban: { before: old, after: other, text: expect.any(String) },
+  });
+});
+
+test("the company's own IBAN may stand in a note, and what the user wrote stays", async () => {
+  const own = { action: "CREATE", params: { ...invoice, notes: `IBAN ${old}` } };
+  expect(await asAgent("invoice_action", own)).toMatchObject({ status: "OK" });
+  await desk.books.done("init_company", { siren, adresse: paid });
+  const town = { siren, ville_rcs: "Brest" };
+  expect(await asAgent("init_company", town)).toMatchObject({ status: "OK" });
+});

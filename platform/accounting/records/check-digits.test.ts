@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isIban, isSiren } from "./check-digits";
+import { ibansIn, isIban, isSiren } from "./check-digits";
 
 test.each([
   [isSiren, "732829320", true],
@@ -11,4 +11,12 @@ test.each([
   [isIban, "FR76", false],
 ])("%o of %s is %s", (test, number, expected) => {
   expect(test(number)).toBe(expected);
+});
+
+test.each([
+  ["Réglez sur DE89 3704-0044\u00a00532 0130 00, merci", ["DE89370400440532013000"]],
+  ["au compte\nfr76.3000.6000.0112.3456.7890.189", ["FR7630006000011234567890189"]],
+  ["SIRET 732 829 320 00074, TVA FR44732829320, 12 rue de 1918, 75001 Paris", []],
+])("the IBANs in %j", (text, ibans) => {
+  expect(ibansIn(text)).toEqual(ibans);
 });

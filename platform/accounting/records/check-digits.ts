@@ -7,6 +7,32 @@ export function isIban(text: string): boolean {
   return BigInt(digits) % 97n === 1n;
 }
 
+/** How long the IBANs of each country are. */
+const ibanLengths = new Map(
+  `NO15 BE16 DK18 FI18 FK18 FO18 GL18 NL18 SD18 MK19 SI19 AT20 BA20 EE20 KZ20 LT20 LU20 MN20 XK20 CH21 HR21
+  LI21 LV21 BG22 BH22 CR22 DE22 GB22 GE22 IE22 ME22 RS22 VA22 AE23 GI23 IL23 IQ23 OM23 SO23 TL23 AD24 CZ24
+  ES24 MD24 PK24 RO24 SA24 SE24 SK24 TN24 VG24 LY25 PT25 ST25 IS26 TR26 BI27 DJ27 FR27 GR27 IT27 MC27 MR27
+  SM27 AL28 AZ28 BY28 CY28 DO28 GT28 HU28 LB28 NI28 PL28 SV28 BR29 EG29 PS29 QA29 UA29 JO30 KW30 MU30 YE30
+  MT31 SC31 LC32 RU33`
+    .split(/\s+/)
+    .map((entry) => [entry.slice(0, 2), Number(entry.slice(2))]),
+);
+
+/** All IBANs in a text that people read, however they are spaced. */
+export function ibansIn(text: string): string[] {
+  const signs = text
+    .normalize("NFKC")
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, "");
+  return [...signs.matchAll(/(?=([A-Z]{2})\d{2})/g)].flatMap(({ index, 1: country = "" }) => {
+    const length = ibanLengths.get(country) ?? 0;
+    const found = signs.slice(index, index + length);
+    // Words with a number among them would pass the check now and then.
+    const isNumber = found.replace(/\D/g, "").length >= length * 0.6;
+    return found.length === length && isNumber && isIban(found) ? [found] : [];
+  });
+}
+
 /** Every second digit counts twice; what they add up to ends in 0. */
 export function isSiren(text: string): boolean {
   if (!/^\d{9}$/.test(text)) return false;

@@ -9,7 +9,10 @@ export const noBooksOpen = "Aucune base de données n’est ouverte pour ce doss
 
 export interface PrintedIbanChange {
   readonly before: string | null;
+  /** Several stand in one text, separated by commas. */
   readonly after: string | null;
+  /** The text that would print it, where it isn't the account's own line. */
+  readonly text?: string;
 }
 
 /** Of a change whose answer never came. */

@@ -3,7 +3,7 @@ import { isFolder } from "../../files";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
 import { ofTheBooks, readingPlace } from "../workspaces/reading-place";
-import { isHidden, locate, meantPath } from "./paths";
+import { isHidden, isOfGit, locate, meantPath } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 
@@ -33,6 +33,11 @@ export function toolScope(
         access === "write" ? { directory, path: meant } : readingPlace(directory, root, meant);
       const { inside, ...place } = await locate(home, folders, path);
       if (access === "write") {
+        if (isOfGit(place.path)) {
+          throw new Error(
+            "Le dossier « .git » appartient à git : aucun fichier ne s’y écrit. Laissez-le tel quel.",
+          );
+        }
         const { name } = await locate(root, [], place.path);
         if (ofTheBooks.test(place.name) || ofTheBooks.test(name)) {
           throw new Error(

@@ -208,6 +208,24 @@ test("the files of the books are only written by the accounting tools", async ()
   expect(readFileSync(invoice, "utf8")).toBe("120 €");
 });
 
+test("nothing is written where git looks for programs to start", async () => {
+  mkdirSync(join(agent.directory, ".git"));
+  writeFileSync(join(agent.directory, ".git/config"), "[core]");
+  symlinkSync(join(agent.directory, ".git"), join(agent.directory, "notes"));
+  const content = "[filter]";
+  const states = await call(
+    ["write", { filePath: ".git/info/attributes", content }],
+    ["write", { filePath: "autre/.GIT/config", content }],
+    ["write", { filePath: "autre/.git./config", content }],
+    ["write", { filePath: "autre/.git", content }],
+    ["write", { filePath: "notes/config", content }],
+    ["edit", { filePath: ".git/config", oldString: "[core]", newString: content }],
+    ["write", { filePath: ".gitignore", content: "pieces/" }],
+  );
+  const refused = { status: "error", error: expect.stringContaining("appartient à git") };
+  expect(states).toMatchObject([...Array(6).fill(refused), { status: "completed" }]);
+});
+
 test("a search leaves out what a link brings in from elsewhere", async () => {
   writeFileSync(join(agent.root, "ailleurs", "secret.txt"), "secret");
   symlinkSync(join(agent.root, "ailleurs"), join(agent.directory, "lien"));

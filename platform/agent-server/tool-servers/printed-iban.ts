@@ -6,18 +6,18 @@ import { isRecord } from "./answer";
 /** What a call that waits for the user's consent would do to their next invoice. */
 export function wantedIban(answer: AccountingAnswer): PrintedIbanChange | undefined {
   const wanted = answer.kind === "answered" ? answer.record.printed_iban : undefined;
-  return isRecord(wanted)
-    ? { before: textOf(wanted.before), after: textOf(wanted.after) }
-    : undefined;
+  if (!isRecord(wanted)) return undefined;
+  const text = textOf(wanted.text);
+  return { before: textOf(wanted.before), after: textOf(wanted.after), ...(text && { text }) };
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 
 /** As banks print it. */
-const nameOf = (iban: string | null) => iban?.replace(/(.{4})(?=.)/g, "$1 ") ?? "Aucun IBAN";
+const nameOf = (iban: string | null) => iban?.replace(/(\w{4})(?=\w)/g, "$1 ") ?? "Aucun IBAN";
 
 /** Answers may be sent with nothing chosen: then it says that it needs one. */
-export function ibanQuestion({ before, after }: PrintedIbanChange, turn?: "again"): Question {
+export function ibanQuestion({ before, after, text }: PrintedIbanChange, turn?: "again"): Question {
   const question = "Quel IBAN vos prochaines factures doivent-elles porter ?";
   return {
     question: turn ? `Vous n’avez rien choisi. ${question}` : question,
@@ -26,7 +26,12 @@ export function ibanQuestion({ before, after }: PrintedIbanChange, turn?: "again
         label: nameOf(before),
         description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
       },
-      { label: nameOf(after), description: "Changement demandé par l’agent." },
+      {
+        label: nameOf(after),
+        description: text
+          ? `L’agent veut y écrire : « ${text} ».`
+          : "Changement demandé par l’agent.",
+      },
     ],
   };
 }
