@@ -1,0 +1,57 @@
+import { expect, onTestFinished, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
+import { monthlyRegime } from "./testing/books";
+import { takeOver } from "./testing/former-books";
+
+/** A company that came here in July of last year, the first months of which somebody else kept. */
+async function openInJuly(created: string, regime: object = {}): Promise<Bookkeeping> {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const { books, year } = desk;
+  await books.done("init_company", { siren: monthlyRegime.siren, date_creation: created });
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
+  await books.prepare("UPDATE company SET created_at = $1", [`${year}-07-06`]);
+  return desk;
+}
+
+const lastYear = new Date().getFullYear() - 1;
+
+async function declaredElsewhere({ books, done, year }: Bookkeeping) {
+  const periods = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date BETWEEN $1 AND $2",
+    [`${year}-01-01`, `${year}-06-30`],
+  );
+  for (const { id } of periods) {
+    await done("period_action", "SET_MANAGED_EXTERNALLY", { period_id: id, value: true });
+  }
+}
+
+const missing = async ({ books }: Bookkeeping) =>
+  (
+    await books.rows<{ month: string }>(
+      "SELECT to_char(first_day, 'MM-DD') AS month FROM missing_months() ORDER BY first_day",
+    )
+  ).map(({ month }) => month);
+
+test("months that somebody else kept are missing until they were brought along", async () => {
+  const desk = await openInJuly(`${lastYear}-03-02`);
+  expect(await missing(desk)).toEqual([]);
+  await declaredElsewhere(desk);
+  expect(await missing(desk)).toEqual(["03-02", "04-01", "05-01", "06-01"]);
+  // Whoever brings their papers along keeps them here.
+  await desk.invoice({ date_facture: `${desk.year}-03-12` });
+  expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+});
+
+test("what another program had booked covers the days until its last payment", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await declaredElsewhere(desk);
+  await takeOver(desk, [
+    ["0101 AN", "512 8000", "101 -8000"],
+    ["0612 BQ", "512 -100", "627 100"],
+    ["0620 AC", "627 100", "401 Banque -100"],
+  ]);
+  const [day] = await desk.books.rows("SELECT movements_begin()");
+  expect(day).toEqual({ movements_begin: `${desk.year}-06-13` });
+  expect(await missing(desk)).toEqual([]);
+});

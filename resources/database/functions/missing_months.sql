@@ -1,0 +1,42 @@
+-- Whole months that the books of an exercise lack, a row each. Somebody else kept them and they weren't brought
+-- along; or they lie before the first statement of an account, which opens with money that the books don't know.
+-- An exercise whose annual return was filed lacks nothing any more.
+CREATE FUNCTION missing_months()
+RETURNS TABLE (exercise_id text, first_day date, last_day date, bank_account_id text)
+LANGUAGE sql STABLE AS $$
+  WITH begun AS MATERIALIZED (
+    SELECT public.work_begins() AS work,
+      (date_trunc('month', public.movements_begin() - 1) + interval '1 month')::date AS movements
+  ), month AS MATERIALIZED (
+    SELECT exercise.id, greatest(day::date, start_date) AS first_day,
+      (day + interval '1 month')::date - 1 AS last_day
+    FROM begun CROSS JOIN public.period exercise
+    CROSS JOIN generate_series(date_trunc('month', start_date), least(end_date, current_date), '1 month') AS day
+    WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date >= work
+      AND day >= movements AND day + interval '1 month' <= current_date
+      AND NOT EXISTS (
+        SELECT FROM public.fiscal_declaration JOIN public.ref_fiscal_form form ON form.code = form_code
+        WHERE period_id = exercise.id AND form_type = 'LIASSE' AND submitted_at IS NOT NULL)
+  ), elsewhere AS MATERIALIZED (
+    SELECT id, first_day, last_day FROM month
+    WHERE EXISTS (
+        SELECT FROM public.period vat
+        WHERE vat.type = 'TVA' AND managed_externally AND month.last_day BETWEEN start_date AND end_date)
+      AND NOT EXISTS (
+        SELECT FROM public.journal_entry_header
+        WHERE entry_date BETWEEN month.first_day AND month.last_day
+          AND journal_code <> 'AN' AND decision <> 'REJECTED')
+  )
+  SELECT id, first_day, last_day, NULL FROM elsewhere
+  UNION ALL
+  SELECT month.id, first_day, last_day, account.id
+  FROM public.bank_account account
+  CROSS JOIN LATERAL (
+    SELECT statement.id, coalesce(operation_date, value_date) AS day
+    FROM public.bank_transaction t JOIN public.document statement ON statement.id = t.document_id
+    WHERE t.bank_account_id = account.id AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+    ORDER BY value_date LIMIT 1) AS first
+  JOIN month ON month.last_day < date_trunc('month', first.day)
+  WHERE is_active AND month.id NOT IN (SELECT id FROM elsewhere)
+    AND public.opens_unknown(account, first.id, first.day)
+$$;

@@ -1,0 +1,21 @@
+-- Movements before this day are in the books without their statement: in the opening balances, or in what another
+-- program had booked up to its last payment. What founders paid before the company's first day is in neither.
+CREATE FUNCTION movements_begin() RETURNS date LANGUAGE sql STABLE AS $$
+  SELECT greatest(
+    CASE WHEN (SELECT creation_date FROM public.company) >= public.books_begin() AND NOT EXISTS (
+      SELECT FROM public.document
+      WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled'))
+    THEN '-infinity' ELSE public.books_begin() END,
+    (SELECT max(last.entry_date) + 1
+     FROM public.document file
+     JOIN public.period exercise ON exercise.type = 'EXERCICE' AND exercise.end_date = file.doc_date
+     CROSS JOIN LATERAL (
+       SELECT entry_date FROM public.journal_entry_header h
+       WHERE entry_date BETWEEN exercise.start_date AND least(exercise.end_date, file.created_at::date)
+         AND created_at <= file.created_at AND source_doc_id IS NULL AND source_txn_id IS NULL
+         AND journal_code <> 'AN' AND EXISTS (
+           SELECT FROM public.journal_entry_line WHERE header_id = h.id AND account_code LIKE '512%')
+       ORDER BY entry_date DESC LIMIT 1) last
+     WHERE file.nature = 'FEC_IMPORT_MANIFEST'
+       AND file.stage NOT IN ('rejected', 'reversed', 'cancelled')))
+$$;

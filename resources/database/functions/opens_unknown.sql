@@ -1,0 +1,26 @@
+-- An account's first statement, whose movements begin on this day, opens with other money than the books tell:
+-- months of the account came before it. One that opens with nothing is new.
+CREATE FUNCTION opens_unknown(account bank_account, statement_id text, day date) RETURNS boolean
+LANGUAGE sql STABLE AS $$
+  SELECT told <> 0 AND told <> (
+    SELECT coalesce(sum(debit - credit), 0)
+    FROM public.journal_entry_header h JOIN public.journal_entry_line l ON header_id = h.id
+    LEFT JOIN public.document d ON d.id = source_doc_id
+    WHERE decision <> 'REJECTED' AND account_code LIKE '512%' AND (bank_account_id = $1.id
+        -- Opening balances name an account of the books alone.
+        OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce($1.fec_account, '512')
+          OR (SELECT count(*) FROM public.bank_account) = 1))
+      AND (entry_date < $3 OR entry_date = $3 AND (journal_code = 'AN' OR d.nature = 'OPENING_BALANCES'))
+      AND h.id NOT IN (SELECT public.repeated_balances()))
+  FROM (
+    SELECT sum(amount) AS told FROM (
+      -- The postes of one statement share its account.
+      SELECT DISTINCT ON (poste) amount - (
+        SELECT coalesce(sum(amount), 0) FROM public.bank_transaction t
+        WHERE document_id = $2 AND extract_index < place - 1
+          AND coalesce(metadata ->> 'poste', 'PRINCIPAL') = poste) AS amount
+      FROM public.v_printed_balance
+      WHERE document_id = $2 AND currency = 'EUR'
+      ORDER BY poste, place) opening
+  ) printed
+$$;
