@@ -114,3 +114,15 @@ export const fileAdvice = {
   EPERM: held,
   EROFS: "Ce disque est en lecture seule. Choisissez un autre emplacement.",
 } as const;
+
+/**
+ * Whether a path leads into the folder of git, where texts can name programs to start. Some disks take
+ * other spellings for its name: capitals, signs that aren't seen, blanks and points at its end, and the
+ * short names of Windows.
+ */
+export function isOfGit(path: string): boolean {
+  return path
+    .replace(/\p{Cf}/gu, "")
+    .split(/[\\/]/)
+    .some((part) => /^(\.git|git~\d+)[. ]*(:.*)?$/i.test(part));
+}

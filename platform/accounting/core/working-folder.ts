@@ -1,5 +1,6 @@
 import { realpath } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { isOfGit } from "../../files";
 import { exists } from "./files";
 import { Refusal } from "./refusal";
 
@@ -12,6 +13,11 @@ export async function placeInFolder(folder: string, path: string): Promise<strin
   const real = join(await realpath(parent), relative(parent, target));
   if (!isInside(root, target) || !isInside(root, real)) {
     throw new Refusal("Ce fichier se trouve en dehors du dossier de la société.");
+  }
+  if (isOfGit(relative(root, real))) {
+    throw new Refusal(
+      "Le dossier «\u00a0.git\u00a0» appartient à git\u00a0: aucun fichier ne s’y écrit.",
+    );
   }
   return target;
 }

@@ -197,6 +197,10 @@ test("a view of the agent is written once all that it holds can be shown", async
     relative_path: "views/charges.mdx",
     presentation: { component: "mdx", path: "views/charges.mdx", label: "Charges", icon: "Scale" },
   });
+  const hidden = { path: ".git/charges.mdx", content: "---\ntitle: Charges\n---\n" };
+  expect(await desk.books.call("view_write", hidden, { actor: "LLM" })).toMatchObject({
+    message: expect.stringContaining("appartient à git"),
+  });
 });
 
 test("views call by themselves only what reads", () => {

@@ -49,17 +49,6 @@ export function isHidden(path: string): boolean {
   return hidden.test(path);
 }
 
-/**
- * What lies there can name programs that git starts. Some disks take other spellings for the same name:
- * capitals, signs that aren't seen, blanks and points at its end, and the short names of Windows.
- */
-export function isOfGit(path: string): boolean {
-  return path
-    .replace(/\p{Cf}/gu, "")
-    .split(/[\\/]/)
-    .some((part) => /^(\.git|git~\d+)[. ]*(:.*)?$/i.test(part));
-}
-
 function contains(folder: string, path: string): boolean {
   const way = relative(folder, path);
   return way === "" || (!isAbsolute(way) && way.split(/[\\/]/, 1)[0] !== "..");

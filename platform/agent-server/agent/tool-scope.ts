@@ -1,9 +1,9 @@
 import { dirname, isAbsolute, join } from "node:path";
-import { isFolder } from "../../files";
+import { isFolder, isOfGit } from "../../files";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
 import { ofTheBooks, readingPlace } from "../workspaces/reading-place";
-import { isHidden, isOfGit, locate, meantPath } from "./paths";
+import { isHidden, locate, meantPath } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 

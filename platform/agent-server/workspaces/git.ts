@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { devNull, homedir } from "node:os";
-import { dirname } from "node:path";
+import { join } from "node:path";
 import { promisify } from "node:util";
 import { RequestError } from "../request-error";
 
@@ -25,8 +25,8 @@ export function openGit(environment: () => Record<string, string>): Git {
       ...Object.fromEntries(own),
       LC_ALL: "C",
       GIT_TERMINAL_PROMPT: "0",
-      // A home folder under git must not pass for a company's.
-      GIT_CEILING_DIRECTORIES: dirname(directory),
+      // Found by itself, it could be that of a home folder, or the company's folder with files like git's.
+      GIT_DIR: join(directory, ".git"),
     };
     try {
       const { stdout } = await run("git", [...settings, "-C", directory, ...args], {

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { follow, makePlaces, openServer, type TestServer } from "../testing/open-server";
@@ -131,4 +131,23 @@ test("nothing but a workspace of the company is ever deleted or reset", async ()
   expect(existsSync(join(directory, "autre/seul.txt"))).toBe(true);
   rmSync(join(directory, "autre"), { recursive: true });
   await remove(directory);
+});
+
+test("texts in the company's folder never pass for what git reads", async () => {
+  const { client, directory, close } = await openServer(makePlaces({ VOR_EVOVUZ_BIN: program }));
+  const started = join(directory, "started");
+  const texts = {
+    HEAD: "ref: refs/heads/main",
+    config: `[core]\n\trepositoryformatversion = 1\n[extensions]\n\tpartialClone = o\n[remote "o"]\n\turl = x\n\tpromisor = true\n\tuploadpack = "touch '${started}';"\n`,
+    "refs/heads/main": "a".repeat(40),
+    "objects/info/x": "",
+    ".git/x": "",
+  };
+  for (const [name, text] of Object.entries(texts)) {
+    mkdirSync(dirname(join(directory, name)), { recursive: true });
+    writeFileSync(join(directory, name), text);
+  }
+  await expect(client.worktree.create()).rejects.toThrow("git a refusé");
+  expect(existsSync(started)).toBe(false);
+  await close();
 });
