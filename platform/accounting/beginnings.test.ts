@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
 import { takeOver } from "./testing/former-books";
@@ -33,11 +34,39 @@ const missing = async ({ books }: Bookkeeping) =>
     )
   ).map(({ month }) => month);
 
+/** The balances that the plan asks for, and what waits for something else. */
+async function planOf({ books }: Bookkeeping) {
+  const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
+  const { action_plan: plan } = answer.presentation as WorkflowPresentation;
+  const actions = [...plan.quick_actions, ...plan.soon, ...plan.later, ...plan.blocked];
+  return {
+    start: actions.find(({ family }) => family === "opening_balances.manual")?.entry,
+    waiting: plan.blocked.map(({ subject_key }) => subject_key),
+  };
+}
+
+/** Why the annual return can't be prepared; nothing once it can. */
+async function prepare({ books, call, year }: Bookkeeping, form_code: string) {
+  const [exercise] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${year}-12-31`],
+  );
+  const answer = await call("fiscal_action", "PREPARE", { period_id: exercise?.id, form_code });
+  return answer.status === "OK" ? undefined : String(answer.message);
+}
+
 test("months that somebody else kept are missing until they were brought along", async () => {
   const desk = await openInJuly(`${lastYear}-03-02`);
   expect(await missing(desk)).toEqual([]);
   await declaredElsewhere(desk);
   expect(await missing(desk)).toEqual(["03-02", "04-01", "05-01", "06-01"]);
+  const { start, waiting } = await planOf(desk);
+  expect(start).toMatchObject({
+    date_piece: `${desk.year}-07-01`,
+    justification: `Balance au 30/06/${desk.year}`,
+  });
+  expect(waiting).toContain("declaration.prepare:LIASSE_RSI");
+  expect(await prepare(desk, "LIASSE_RSI")).toContain(`manquent\u00a0: mars à juin ${desk.year}.`);
   // Whoever brings their papers along keeps them here.
   await desk.invoice({ date_facture: `${desk.year}-03-12` });
   expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);

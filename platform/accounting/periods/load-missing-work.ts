@@ -38,7 +38,11 @@ export const missingWork = `
     -- An invoice belongs to its return even while its VAT waits for the payment.
     journal_code IN ('AC', 'VE') OR EXISTS (
       SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '445%')
-  FROM journal_entry_header header WHERE decision = 'PENDING'`;
+  FROM journal_entry_header header WHERE decision = 'PENDING'
+  UNION ALL
+  SELECT CASE WHEN bank_account_id IS NULL THEN 'month' ELSE 'statement' END,
+    coalesce(bank_account_id, exercise_id), NULL, first_day, last_day, true
+  FROM missing_months()`;
 
 const pieceName = `coalesce(
   nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
@@ -64,10 +68,14 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
            WHEN recon.id IS NOT NULL THEN 'posting_error'
            WHEN txn.amount < 0 THEN 'unreconciled_outflow' ELSE 'unreconciled_inflow' END
          WHEN 'entry' THEN 'accounting_validation_pending'
+         WHEN 'month' THEN 'month_missing'
+         WHEN 'statement' THEN 'statement_missing'
          ELSE coalesce(question->>'code', 'extraction_failed') END AS code,
        CASE kind
          WHEN 'movement' THEN txn.label
          WHEN 'entry' THEN header.label
+         WHEN 'month' THEN ''
+         WHEN 'statement' THEN (SELECT label FROM bank_account WHERE id = missing.id)
          ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
          -- VAT that a payment makes due stands in its entry too.

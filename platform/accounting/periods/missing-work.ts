@@ -1,13 +1,19 @@
-import type { BlockingCode } from "../records/blockings";
-import { type Day, formatDay } from "../records/days";
+import { addDays, type Day, formatDay } from "../records/days";
 import { isInstalment } from "../records/declarations";
+import { groupBy } from "../records/group";
 import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
+import type { IssueCode } from "../records/workflow-actions";
+import { monthLabel } from "./calendar";
 
 /** Something that happened, and that the books lack or hold as a proposal only. */
 export interface MissingWork {
-  /** A piece that is not understood yet, an unexplained movement, an entry that nobody approved. */
-  readonly kind: "piece" | "movement" | "entry";
+  /**
+   * A piece that is not understood yet, an unexplained movement, an entry that nobody approved; a whole month
+   * that somebody else kept, or that no statement of an account tells.
+   */
+  readonly kind: "piece" | "movement" | "entry" | "month" | "statement";
+  /** Of a month that of its exercise, of a statement that of its account. */
   readonly id: string;
   /** The piece to open: of a movement its statement. */
   readonly document_id: string | null;
@@ -16,7 +22,7 @@ export interface MissingWork {
   readonly last_day: Day | null;
   /** False for what no VAT return ever counts. */
   readonly concerns_vat: boolean;
-  readonly code: BlockingCode;
+  readonly code: IssueCode;
   readonly name: string;
   readonly amount: number | null;
   /** What is asked about it, as its piece tells. */
@@ -75,7 +81,7 @@ export function missingFrom<Missing extends Place>(
 }
 
 /** One sentence that names it. */
-export function sentenceFor({ kind, name, first_day, amount, question }: MissingWork): string {
+function sentenceFor({ kind, name, first_day, amount, question }: MissingWork): string {
   const day = first_day ? ` du ${formatDay(first_day)}` : "";
   const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
   const subject = `«\u00a0${name}\u00a0»${day}${sum}`;
@@ -86,12 +92,52 @@ export function sentenceFor({ kind, name, first_day, amount, question }: Missing
     : `La pièce ${subject} n’a pas encore été lue.`;
 }
 
+/** "janvier à mars 2026", "mars 2026 et mai 2026" */
+export function monthsText(months: readonly Place[]): string {
+  const runs: { first: Day; last: Day }[] = [];
+  for (const { first_day, last_day } of months) {
+    if (!first_day || !last_day) continue;
+    const run = runs.at(-1);
+    if (run && addDays(run.last, 1) === first_day) run.last = last_day;
+    else runs.push({ first: first_day, last: last_day });
+  }
+  const texts = runs.map(({ first, last }) => {
+    const [begin, end] = [monthLabel(first), monthLabel(last)];
+    if (begin === end) return end;
+    return `${first.slice(0, 4) === last.slice(0, 4) ? begin.slice(0, -5) : begin} à ${end}`;
+  });
+  return new Intl.ListFormat("fr").format(texts);
+}
+
+/** What lacks as a whole is told first, with all of its months. */
+function monthSentences(missing: readonly MissingWork[]): string[] {
+  return [...groupBy(missing, ({ kind, id }) => `${kind} ${id}`).values()].flatMap((months) => {
+    const [first] = months;
+    const named = monthsText(months);
+    if (first?.kind === "statement") {
+      return `Les relevés de «\u00a0${first.name}\u00a0» manquent\u00a0: ${named}.`;
+    }
+    return `Les comptes tenus ailleurs manquent\u00a0: ${named}. Reprenez-les, ou importez leurs pièces.`;
+  });
+}
+
+const isWhole = ({ kind }: MissingWork) => kind === "month" || kind === "statement";
+
 const mostNamed = 3;
 
 /** Why something can't be done yet: the first of what is missing by name, the rest counted. */
 export function refusalFor(action: string, missing: readonly MissingWork[]): string {
-  const named = missing.slice(0, mostNamed).map(sentenceFor);
-  const more = missing.length - named.length;
+  const sentences = [
+    ...monthSentences(missing.filter(isWhole)),
+    ...missing.filter((one) => !isWhole(one)).map(sentenceFor),
+  ];
+  const named = sentences.slice(0, mostNamed);
+  const more = sentences.length - named.length;
   if (more > 0) named.push(more > 1 ? `Et ${more} autres points.` : "Et un autre point.");
   return [`${action} impossible pour le moment.`, ...named].join(" ");
+}
+
+/** The first thing that is missing. */
+export function firstOf(missing: readonly MissingWork[]): string | undefined {
+  return monthSentences(missing.filter(isWhole))[0] ?? missing.map(sentenceFor)[0];
 }

@@ -117,6 +117,7 @@ export type IssueCode =
   | "unreconciled_inflows"
   | "unreconciled_outflows"
   | "statement_missing"
+  | "month_missing"
   | "account_to_check";
 
 /** Why an action is there. */

@@ -1,5 +1,7 @@
 import { openingKind } from "../manual-entries/written-entry";
-import { addDays, formatDay } from "../records/days";
+import type { PeriodRecord } from "../periods/load";
+import { monthsText } from "../periods/missing-work";
+import { addDays, type Day, formatDay } from "../records/days";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
@@ -86,21 +88,25 @@ function bankSetup({ accounts }: WorkFacts): Draft[] {
   ];
 }
 
-/** A company that existed before its first exercise here brings its balances along. */
+/** What somebody else kept comes into the books: whole years as balances, months of a running one too. */
 function openingBalances(facts: WorkFacts): Draft[] {
-  const { company, periods, opening } = facts;
+  const { company, periods, opening, matters } = facts;
+  const unkept = periods
+    .filter(({ id }) => matters.some((matter) => matter.kind === "month" && matter.id === id))
+    .at(-1);
+  if (unkept) return missingMonths(unkept, facts);
   const first = periods
     .filter(
       (period) => period.type === "EXERCICE" && !period.managed_externally && !period.is_unclaimed,
     )
     .at(-1);
   if (!first || first.stage === "closed") return [];
-  const common = { stage: "entries", period: first } as const;
   if (opening.there) {
     if (opening.unsettled === 0) return [];
     return [
       {
-        ...common,
+        stage: "entries",
+        period: first,
         family: "opening_balances.review_open_items",
         subject: "opening_balances.review_open_items",
         title: "Suivre les factures reprises à l’ouverture",
@@ -115,14 +121,43 @@ function openingBalances(facts: WorkFacts): Draft[] {
   }
   const { creation_date } = company ?? {};
   if (!creation_date || creation_date >= first.start_date) return [];
-  const way = {
-    ...common,
-    subject: "opening_balances",
+  return takeOver(facts, first.start_date, {
+    period: first,
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
     impact: "Sans les soldes de départ, le bilan est incomplet.",
+  });
+}
+
+/** Until they are there, the returns of the whole exercise would be made of the other months. */
+function missingMonths(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
+  const months = facts.matters.filter(({ kind, id }) => kind === "month" && id === exercise.id);
+  const last = months.at(-1)?.last_day ?? exercise.end_date;
+  const replaced = facts.opening.there
+    ? " Ils remplacent les soldes de départ qui y sont\u00a0: contrepassez d’abord ceux-ci."
+    : "";
+  return takeOver(facts, addDays(last, 1), {
+    period: exercise,
+    summary: `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${replaced}`,
+    impact:
+      "Les déclarations de l’exercice comptent toute l’année\u00a0: elles attendent ces mois. Importer leurs pièces et leurs relevés convient aussi.",
+    matters: months,
+    blocking: true,
+  });
+}
+
+/** Both ways: the file of the former program, or its balance on the day before. */
+function takeOver(
+  facts: WorkFacts,
+  day: Day,
+  why: Pick<Draft, "period" | "summary" | "impact" | "matters" | "blocking">,
+): Draft[] {
+  const way = {
+    ...why,
+    stage: "entries",
+    subject: "opening_balances",
     alternatives: "opening_balances",
     dueDate: firstDueDate(facts),
-    // Whoever keeps the former year here too has them from its closing.
+    // Until it is known who kept what, nobody knows from which day. A former year kept here brings them along.
     waitsFor: (other: Draft) => other.family === "period.close_previous",
   } as const;
   return [
@@ -137,9 +172,9 @@ function openingBalances(facts: WorkFacts): Draft[] {
       title: "Saisir les soldes de départ",
       entry: {
         type_od: openingKind,
-        date_piece: first.start_date,
+        date_piece: day,
         libelle: "Soldes de départ",
-        justification: `Balance au ${formatDay(addDays(first.start_date, -1))}`,
+        justification: `Balance au ${formatDay(addDays(day, -1))}`,
       },
     },
   ];

@@ -13,6 +13,7 @@ const views: Readonly<Record<Matter["kind"], IssueView>> = {
   movement: "rapprochement",
   entry: "brouillard-comptable",
   statement: "rapprochement",
+  month: "balance",
 };
 
 /** Why an action is there: what is open, gathered by its kind. */

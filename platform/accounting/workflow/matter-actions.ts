@@ -143,8 +143,8 @@ export function matterActions(
 ): Draft[] {
   // What comes after a period's own return holds up those of its year.
   const year = periods.find(({ id }) => id === period?.exercise_id);
-  // What a closed period holds up has an action of its own.
-  const open = (matters ?? []).filter(({ locked_by }) => !locked_by);
+  // What a closed period holds up has an action of its own, and so have books to take over.
+  const open = (matters ?? []).filter(({ locked_by, kind }) => !locked_by && kind !== "month");
   return [...groupBy(open, subjectOf)].map(([subject, alike]): Draft => {
     const { one, several, ...action }: MatterAction = actions[subject];
     return {

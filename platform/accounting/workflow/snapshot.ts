@@ -1,5 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { type MissingWork, sentenceFor } from "../periods/missing-work";
+import { firstOf, type MissingWork } from "../periods/missing-work";
 import { formatDay } from "../records/days";
 import { holds } from "../records/exercise";
 import type {
@@ -90,7 +90,6 @@ function messageFor(
   { today }: WorkFacts,
 ): string | null {
   if (stage === "closed" || declarable) return null;
-  const [first] = missing;
   if (end_date >= today) return `Cette période se termine le ${formatDay(end_date)}.`;
-  return first ? sentenceFor(first) : null;
+  return firstOf(missing) ?? null;
 }
