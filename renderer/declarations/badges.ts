@@ -60,7 +60,7 @@ export function missingDocument({ code, standing }: DeclarationRow): string {
   }
 }
 
-/** What the company pays or gets back with a return; of a correction to file, less what was paid before. */
+/** What the company pays or gets back with a return; of a correction, less what was paid before. */
 export function balanceOf({
   standing,
   declaration,
@@ -69,7 +69,7 @@ export function balanceOf({
   if (payable === null || standing === "not_due") return undefined;
   const told = (amount: number) => `${formatAmount(amount)}\u00a0€`;
   if (payable === 0 && carried) return { direction: "Crédit", amount: told(carried) };
-  const left = standing === "to_file" ? (left_to_pay ?? payable) : payable;
+  const left = left_to_pay ?? payable;
   const direction = left > 0 ? "À payer" : left < 0 ? "À recevoir" : "Solde nul";
   return { direction, amount: told(Math.abs(left)) };
 }

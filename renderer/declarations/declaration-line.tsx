@@ -129,7 +129,7 @@ function FirstStep(props: LineProps) {
           disabled={props.desk.stepOf(props.row)?.kind === "running"}
           onClick={() => void props.desk.take(props.row, step())}
         >
-          {stepLabel(step(), props.row.code)}
+          {stepLabel(step(), props.row)}
         </button>
       )}
     </Show>
@@ -183,7 +183,7 @@ function Menu(props: LineProps) {
           <For each={steps()}>
             {(step) => (
               <DropdownMenu.Item onSelect={() => void props.desk.take(props.row, step)}>
-                {stepLabel(step, props.row.code)}
+                {stepLabel(step, props.row)}
               </DropdownMenu.Item>
             )}
           </For>

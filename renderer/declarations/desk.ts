@@ -64,6 +64,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
             ),
         });
       case "submit":
+      case "submit_as_sent":
       case "file_away":
         return database.declarationSubmit(
           declaration?.id ?? "",
@@ -114,12 +115,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;
       let day: string | undefined;
-      if (step === "submit") {
+      const isSent = step === "submit_as_sent";
+      if (step === "submit" || isSent) {
         const { label, periodId, declaration } = row;
         const payable = declaration?.left_to_pay ?? null;
-        const isIncomplete = row.obstacles !== undefined;
+        const isIncomplete = !isSent && row.obstacles !== undefined;
         const declarationId = declaration?.id ?? "";
-        day = await askFiling({ label, periodId, declarationId, payable, isIncomplete });
+        day = await askFiling({ label, periodId, declarationId, payable, isIncomplete, isSent });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });
@@ -133,13 +135,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       }
       const { correlationId } = outcome;
       // What was filed is corrected, not taken back.
-      const isFinal = step === "submit" || step === "file_away";
+      const isFinal = step === "submit" || isSent || step === "file_away";
       const takeBack = correlationId && !isFinal && (() => void undo(correlationId, row));
       // By then one may look at another period.
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const missing = step === "submit" ? [] : missingStatements(row);
+      const missing = step === "submit" || isSent ? [] : missingStatements(row);
       const notes = [...outcome.toCheck, ...missing];
       if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
       else steps.delete(row.key);

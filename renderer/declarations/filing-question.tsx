@@ -25,6 +25,8 @@ interface ToFile {
   readonly payable: number | null;
   /** Something of its period waits to be booked. */
   readonly isIncomplete?: boolean;
+  /** Before the books changed: only its day is asked. */
+  readonly isSent?: boolean;
 }
 
 interface FilingDialogProps extends ToFile {
@@ -48,19 +50,31 @@ function FilingDialog(props: FilingDialogProps) {
       fit
     >
       <TolvoDialogQuestion>
-        <p>
-          Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
-          déclaration
-          {payable() > 0 ? `, payez ${formatAmount(payable())}\u00a0€,` : ""} puis notez ici son
-          dépôt. Il ne s’annule plus ensuite.
-        </p>
+        <Show
+          when={props.isSent}
+          fallback={
+            <p>
+              Tolvo n’envoie rien à l’administration&nbsp;: transmettez d’abord vous-même cette
+              déclaration
+              {payable() > 0 ? `, payez ${formatAmount(payable())}\u00a0€,` : ""} puis notez ici son
+              dépôt. Il ne s’annule plus ensuite.
+            </p>
+          }
+        >
+          <p>
+            Les comptes ont changé depuis sa préparation. Elle est notée avec les chiffres envoyés
+            {payable() > 0 ? `, ${formatAmount(payable())}\u00a0€ à payer` : ""}&nbsp;: ce qui a été
+            validé depuis ira dans la déclaration suivante, ou dans une rectificative. Le dépôt ne
+            s’annule plus ensuite.
+          </p>
+        </Show>
         <Show when={props.isIncomplete}>
           <p class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             Les comptes de cette période ne sont pas complets&nbsp;: la déclaration peut encore
             changer.
           </p>
         </Show>
-        <Show when={toCheck().length > 0}>
+        <Show when={!props.isSent && toCheck().length > 0}>
           <div class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
               <For each={toCheck()}>{(note) => <p>{note}</p>}</For>

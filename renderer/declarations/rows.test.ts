@@ -91,10 +91,10 @@ test.each([
   [
     "books changed since",
     { declaration_status: null },
-    { state: "NEEDS_REVISION" },
+    { state: "NEEDS_REVISION", payable: 1444 },
     null,
     "À réviser",
-    ["Préparer à nouveau"],
+    ["Préparer à nouveau", "Déjà déposée\u00a0: 1\u202f444,00\u00a0€"],
   ],
   [
     "books changed since it was filed",
@@ -146,7 +146,7 @@ test.each([
   };
   const [row] = declarationRows(inventory, plan, "2026-12-03");
   if (!row) throw new Error("no row");
-  expect([statusBadge(row).label, stepsFor(row).map((step) => stepLabel(step, row.code))]).toEqual([
+  expect([statusBadge(row).label, stepsFor(row).map((step) => stepLabel(step, row))]).toEqual([
     label,
     steps,
   ]);
@@ -205,7 +205,7 @@ test.each([
   [{ payable: 900, left_to_pay: 200 }, "À payer", "200,00\u00a0€"],
   [{ payable: 700, left_to_pay: 0 }, "Solde nul"],
 ])("a return with %j reads %s", (fields, direction, amount?: string) => {
-  const told = balanceOf({ standing: "to_file", declaration: declaration(fields) });
+  const told = balanceOf({ standing: "filed", declaration: declaration(fields) });
   expect(told?.direction).toBe(direction);
   if (amount) expect(told?.amount).toBe(amount);
 });

@@ -1,4 +1,5 @@
 import { isFormality, isInstalment } from "../../platform/accounting/records/declarations";
+import { balanceOf } from "./badges";
 import type { DeclarationRow } from "./rows";
 
 /** What the user can do for a return; nothing leaves this machine by it. */
@@ -8,6 +9,8 @@ export type Step =
   | "prepare_again"
   | "correct"
   | "submit"
+  /** It was sent before the books changed. */
+  | "submit_as_sent"
   /** Nothing is to be paid or sent: it is only noted. */
   | "file_away"
   /** A formality that was done elsewhere. */
@@ -26,7 +29,7 @@ export function stepsFor(row: DeclarationRow): readonly Step[] {
     case "unplanned":
       return ["prepare", "kept_elsewhere"];
     case "to_revise":
-      return [declaration?.submitted_at ? "correct" : "prepare_again"];
+      return declaration?.submitted_at ? ["correct"] : ["prepare_again", "submit_as_sent"];
     case "to_file":
       // What was missing for its amount may be known by now.
       return isInstalment(code) && declaration?.payable === null
@@ -47,12 +50,21 @@ const labels: Readonly<Record<Step, string>> = {
   prepare_again: "Préparer à nouveau",
   correct: "Préparer la rectificative",
   submit: "Déposer",
+  submit_as_sent: "Déjà déposée",
   file_away: "Classer",
   tell_filed: "J'ai déposé",
   kept_elsewhere: "Géré hors Tolvo",
 };
 
-export function stepLabel(step: Step, code: string): string {
+export function stepLabel(
+  step: Step,
+  { code, declaration }: Pick<DeclarationRow, "code" | "declaration">,
+): string {
+  if (step === "submit_as_sent") {
+    const { direction, amount } = balanceOf({ standing: "to_revise", declaration }) ?? {};
+    if (!amount || !declaration?.payable) return labels[step];
+    return `${labels[step]}\u00a0: ${amount}${direction === "À payer" ? "" : " à recevoir"}`;
+  }
   if (step !== "prepare" || !isFormality(code)) return labels[step];
   return code === "DEPOT_COMPTES" ? "Préparer le dossier" : "Générer la preuve";
 }
@@ -64,6 +76,7 @@ export const stepDone: Readonly<Record<Step, string>> = {
   prepare_again: "Déclaration préparée",
   correct: "Rectificative préparée",
   submit: "Déclaration déposée",
+  submit_as_sent: "Déclaration déposée",
   file_away: "Déclaration classée",
   tell_filed: "Dépôt enregistré",
   kept_elsewhere: "Géré hors Tolvo",

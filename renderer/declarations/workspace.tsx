@@ -139,7 +139,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                       disabled={props.desk.stepOf(row())?.kind === "running"}
                       onClick={() => void take(row(), step())}
                     >
-                      {stepLabel(step(), row().code)}
+                      {stepLabel(step(), row())}
                     </TolvoButton>
                   )}
                 </Show>

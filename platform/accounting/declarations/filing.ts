@@ -98,6 +98,9 @@ export async function instalmentsPaid(tx: Reader, periodId: string) {
   );
 }
 
+/** VAT that returns count: neither what waits for a payment nor what other returns left. */
+export const isCountedVat = (account: string) => /^445(?!67|68|78)[267]/.test(account);
+
 /** The VAT accounts as a return of the period counts them: debits count up. */
 export async function vatAccounts(tx: Reader, periodId: string) {
   return tx.all<{ account: string; amount: number }>(

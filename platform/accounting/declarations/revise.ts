@@ -57,6 +57,10 @@ export async function reviseDeclarations(
     }
     if (change.table !== "fiscal_declaration" || change.op === "delete") continue;
     const { form_code, period_id } = change.after;
+    // Sent before the books changed, it may have to be corrected from its first day on.
+    if (change.op === "update" && change.before.state === "NEEDS_REVISION" && isNoted(change)) {
+      touched.push(...(await tx.all<StoredReturn>(storedReturn, [change.id])));
+    }
     if (isFiled(change.after) && handsOn.test(String(form_code))) {
       touched.push(...(await returnsAfter(tx, String(period_id))));
     }
@@ -72,6 +76,12 @@ export async function reviseDeclarations(
     }
   }
 }
+
+/** Somebody has just told that it was sent. */
+const isNoted = ({ before, after }: RowChange & { readonly op: "update" }) =>
+  before.submitted_at === null && after.submitted_at !== null;
+
+const storedReturn = "SELECT * FROM fiscal_declaration WHERE id = $1";
 
 const isFiled = ({ state }: Row) => state === "SUBMITTED" || state === "RECTIFIED";
 

@@ -2,15 +2,16 @@ import type { Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
-import { findEntries } from "../entries/approve";
+import { approveEntries, findEntries } from "../entries/approve";
 import { saveGeneratedPiece } from "../entries/generated-piece";
+import { deferDeductions } from "../entries/late-deduction";
 import { onOpenDay } from "../entries/ledger";
 import { mergeLines } from "../entries/rules/entry";
-import { savePending } from "../entries/store";
+import { readLine, type StoredEntry, savePending } from "../entries/store";
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
-import { instalmentsPaid, placeToFile, vatAccounts } from "./filing";
+import { instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 
@@ -22,9 +23,13 @@ interface SubmittedDeclaration {
   readonly replaces_id: string | null;
   readonly payable: number | null;
   readonly payload_json: Payload;
-  readonly end_date: string;
+  readonly submitted_at: string | null;
+  readonly start_date: Day;
+  readonly end_date: Day;
   readonly label: string;
   readonly ready_on: Day;
+  /** When its figures were computed: each preparation prints its own paper. */
+  readonly prepared_at: string | null;
   readonly left_to_pay: number | null;
 }
 
@@ -38,18 +43,32 @@ interface Receipt {
 export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const { tx, detail } = call;
   const declaration = await tx.first<SubmittedDeclaration>(
-    `SELECT declaration.*, end_date, period.metadata->>'label' AS label,
-       end_date + prep_offset_days AS ready_on, left_to_pay(declaration)
+    `SELECT declaration.*, start_date, end_date, period.metadata->>'label' AS label,
+       end_date + prep_offset_days AS ready_on, left_to_pay(declaration),
+       paper.created_at AS prepared_at
      FROM fiscal_declaration declaration JOIN period ON period.id = period_id
      JOIN ref_fiscal_form form ON form.code = form_code
+     LEFT JOIN source_file paper ON paper.id = source_file_id
      WHERE declaration.id = $1`,
     [id],
   );
   if (!declaration) throw notFound("Cette déclaration n’existe pas.");
-  if (declaration.state === "NEEDS_REVISION") {
-    throw new Refusal("Les comptes ont changé depuis\u00a0: préparez à nouveau cette déclaration.");
+  const isOutdated = declaration.state === "NEEDS_REVISION";
+  // Whoever knows the day on which it was sent did send it, with the figures that it had.
+  if (isOutdated && (declaration.submitted_at || !receipt.submitted_at)) {
+    throw new Refusal(
+      "Les comptes ont changé depuis\u00a0: préparez à nouveau cette déclaration.",
+      declaration.submitted_at
+        ? {}
+        : {
+            suggested_alternative:
+              "Si l’utilisateur l’a déjà envoyée telle quelle, indiquez le jour de son dépôt (submitted_at)\u00a0: elle sera notée avec les chiffres envoyés.",
+          },
+    );
   }
-  if (declaration.state !== "PREPARED") throw new Refusal("Cette déclaration est déjà déposée");
+  if (!isOutdated && declaration.state !== "PREPARED") {
+    throw new Refusal("Cette déclaration est déjà déposée");
+  }
   const { replaces_id, period_id, form_code, ready_on } = declaration;
   // A filing can't be taken back, nor its day mended.
   if (receipt.submitted_at && receipt.submitted_at.slice(0, 10) < ready_on) {
@@ -86,14 +105,21 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
     [period_id, form_code],
   );
   detail(declaration.label);
-  const settled =
-    form_code === "CA3" || form_code === "CA12" ? await settle(tx, declaration) : true;
+  const isOfVat = form_code === "CA3" || form_code === "CA12";
+  const since = isOfVat && isOutdated ? await approvedSince(tx, declaration) : [];
+  const settled = isOfVat ? await settle(tx, declaration, since) : true;
+  const deferred = await deferDeductions(tx, since);
+  if (call.caller.actor === "USER") {
+    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
+  }
   const owed = (declaration.left_to_pay ?? 0) > 0;
   return {
     message:
       isInstalment(form_code) && declaration.payable === 0
         ? "Rien n’est à payer ni à envoyer."
-        : `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${owed ? "déposez et payez" : "déposez"} sur ${placeToFile(form_code)}.`,
+        : isOutdated
+          ? `Le dépôt est noté, avec les chiffres envoyés.${deferred.length > 0 ? " La TVA des achats validés depuis se déduira dans la déclaration suivante." : ""}`
+          : `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${owed ? "déposez et payez" : "déposez"} sur ${placeToFile(form_code)}.`,
     to_check: settled
       ? []
       : [
@@ -102,8 +128,31 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   };
 }
 
-/** The entry that empties the VAT accounts; a corrected return adds the difference only. */
-async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promise<boolean> {
+/** What the books learnt of a period after its return was prepared. */
+function approvedSince(
+  tx: Transaction,
+  { start_date, end_date, prepared_at }: SubmittedDeclaration,
+): Promise<StoredEntry[]> {
+  return findEntries(
+    tx,
+    `approved_at > $3 AND entry_date BETWEEN $1 AND $2 AND journal_code <> 'AN'
+     AND NOT EXISTS (SELECT 1 FROM document
+       WHERE document.id = source_doc_id AND metadata ? 'settles')
+     AND NOT EXISTS (SELECT 1 FROM journal_entry_line
+       WHERE header_id = header.id AND account_code ~ '^445(51|67)')`,
+    [start_date, end_date, prepared_at],
+  );
+}
+
+/**
+ * The entry that empties the VAT accounts, but for what was approved since the return was prepared; a
+ * corrected return adds the difference only.
+ */
+async function settle(
+  tx: Transaction,
+  declaration: SubmittedDeclaration,
+  since: readonly StoredEntry[],
+): Promise<boolean> {
   const { period_id, form_code, payload_json, end_date, label } = declaration;
   const at = (line: string) => toCents(payload_json[form_code]?.[`${line}_TAXE`]?.amount ?? 0);
   const [broughtForward, toPay, carriedOn, askedBack, instalments] =
@@ -126,7 +175,11 @@ async function settle(tx: Transaction, declaration: SubmittedDeclaration): Promi
   );
   const inCents = (held: readonly { account: string; amount: number }[]) =>
     held.map(({ account, amount }) => ({ account, amount: toCents(amount) }));
-  const accounts = inCents(await vatAccounts(tx, period_id));
+  const later = since
+    .flatMap(({ lines }) => lines.map(readLine))
+    .filter(({ account }) => isCountedVat(account))
+    .map(({ account, amount }) => ({ account, amount: negate(amount) }));
+  const accounts = [...inCents(await vatAccounts(tx, period_id)), ...later];
   const paid = instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [];
   const entry = settleVat(
     { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid },

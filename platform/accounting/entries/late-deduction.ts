@@ -1,5 +1,5 @@
 import { accounts } from "../core/accounts";
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import {
   closedPeriod,
   firstOpenDay,
@@ -7,9 +7,36 @@ import {
   isVatDeclared,
   laterDeduction,
 } from "../periods/locks";
+import type { Day } from "../records/days";
 import { bearsVat, type Entry, type Line, mirrored } from "./rules/entry";
+import { readLine, type StoredEntry, savePending } from "./store";
 
 const deductible: ReadonlySet<string> = new Set([accounts.vatOnAssets, accounts.vatOnPurchases]);
+
+const isDeducted = ({ account }: Line) => deductible.has(account);
+
+const markedAs = (line: Line, type_operation_tva: string): Line => ({
+  ...line,
+  categories: { ...line.categories, type_operation_tva },
+});
+
+/** A return tells VAT apart that an earlier one lacks. */
+const apart = (line: Line): Line => (isDeducted(line) ? markedAs(line, "deduction_omise") : line);
+
+const waiting = ({ amount }: Line): Line => ({ account: accounts.vatWaiting, amount });
+
+/** What the buyer owes himself was due then: that return has to be corrected. */
+const isDeductedLater = (journal: string, lines: readonly Line[]) =>
+  journal === "AC" && !lines.some(({ vatBase }) => vatBase) && bearsVat(lines);
+
+/** By which a later return deducts what waited until then. */
+const deduction = (entry: Entry, date: Day, vat: readonly Line[]): Entry => ({
+  ...entry,
+  journal: "OD",
+  date,
+  label: `TVA déduite plus tard ${entry.label}`,
+  lines: [...vat.map(apart), ...vat.map(waiting).map(mirrored)],
+});
 
 /**
  * A purchase that comes to light after the VAT of its day was declared is booked in the next period
@@ -23,32 +50,56 @@ export async function deductedLater(
   isCountedLater: boolean,
 ): Promise<readonly [Entry, ...Entry[]]> {
   const { journal, date, lines } = entry;
-  const isDeducted = ({ account }: Line) => deductible.has(account);
-  const apart = (line: Line): Line =>
-    isDeducted(line)
-      ? { ...line, categories: { ...line.categories, type_operation_tva: "deduction_omise" } }
-      : line;
   if (isCountedLater && (await isInClosedExercise(tx, date))) {
     return [{ ...entry, date: (await firstOpenDay(tx)) ?? date, lines: lines.map(apart) }];
   }
-  // What the buyer owes himself was due then: that return has to be corrected.
-  const isPurchase = journal === "AC" && !lines.some(({ vatBase }) => vatBase);
-  if (!isPurchase || !bearsVat(lines)) return [entry];
+  if (!isDeductedLater(journal, lines)) return [entry];
   const isLate = (await isVatDeclared(tx, date)) || (await closedPeriod(tx, date, true));
   if (!isLate) return [entry];
   const later = await laterDeduction(tx, date);
   if (!later) return [entry];
   if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];
-  const waiting = ({ amount }: Line): Line => ({ account: accounts.vatWaiting, amount });
-  const vat = lines.filter(isDeducted);
   return [
     { ...entry, lines: lines.map((line) => (isDeducted(line) ? waiting(line) : line)) },
-    {
-      ...entry,
-      journal: "OD",
-      date: later.day,
-      label: `TVA déduite plus tard ${entry.label}`,
-      lines: [...vat.map(apart), ...vat.map(waiting).map(mirrored)],
-    },
+    deduction(entry, later.day, lines.filter(isDeducted)),
   ];
+}
+
+/**
+ * The same for purchases that were approved after their return had been sent, and before anybody noted
+ * that: approved entries stay, so another one takes their VAT out of that return. Gives the new entries.
+ */
+export async function deferDeductions(
+  tx: Transaction,
+  approved: readonly StoredEntry[],
+): Promise<string[]> {
+  const written: string[] = [];
+  for (const { source_doc_id, ...purchase } of approved) {
+    const lines = purchase.lines.map(readLine);
+    const vat = lines.filter(isDeducted);
+    if (purchase.reversed || vat.length === 0) continue;
+    if (!isDeductedLater(purchase.journal_code, lines)) continue;
+    const later = await laterDeduction(tx, purchase.entry_date);
+    if (!later) continue;
+    const entry: Entry = {
+      journal: "OD",
+      date: purchase.entry_date,
+      label: purchase.label,
+      reference: purchase.piece_ref ?? "",
+      voucherDate: purchase.piece_date,
+      lines: [],
+    };
+    const postponed = {
+      ...entry,
+      label: `TVA à déduire plus tard ${entry.label}`,
+      lines: [
+        ...vat.map(waiting),
+        ...vat.map((line) => markedAs(mirrored(line), "deduction_reportee")),
+      ],
+    };
+    for (const own of [postponed, deduction(entry, later.day, vat)]) {
+      written.push(await savePending(tx, own, { source_doc_id, source_txn_id: null }));
+    }
+  }
+  return written;
 }

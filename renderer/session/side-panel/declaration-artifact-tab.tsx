@@ -1,4 +1,4 @@
-import { createEffect, createSignal, on, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { toldOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
@@ -16,7 +16,7 @@ import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import {
   type Artifact,
   type ArtifactStep,
-  nextStep,
+  nextSteps,
   readArtifact,
   stateBadge,
 } from "./declaration-artifact";
@@ -70,9 +70,11 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
     const current = artifact();
     if (!current || isBusy()) return;
     const { declarationId, periodId, formLabel: label } = current;
-    const asked = { label, periodId, declarationId, payable: null };
-    const submittedAt = step === "submit" ? await askFiling(asked) : undefined;
-    if (step === "submit" && !submittedAt) return;
+    const isSent = step === "submit_as_sent";
+    const isFiling = step === "submit" || isSent;
+    const asked = { label, periodId, declarationId, payable: null, isSent };
+    const submittedAt = isFiling ? await askFiling(asked) : undefined;
+    if (isFiling && !submittedAt) return;
     setBusy(true);
     const call = submittedAt
       ? database.declarationSubmit(declarationId, { submittedAt }, periodId)
@@ -110,26 +112,28 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
                 {stateBadge(shown().state)[0]}
               </TolvoTag>
               <Show when={shown().path}>{(path) => <PrintButton path={path()} />}</Show>
-              <Show when={nextStep(shown())}>
-                {(step) => (
-                  <DropdownMenu placement="bottom-end" gutter={4}>
-                    <DropdownMenu.Trigger
-                      as={TolvoIconButton}
-                      icon="ellipsis"
-                      aria-label="Actions"
-                      disabled={isBusy()}
-                    />
-                    <DropdownMenu.Portal>
-                      <DropdownMenu.Content>
-                        <DropdownMenu.Item onSelect={() => void run(step())}>
-                          {step() === "submit"
-                            ? "Déposer la déclaration"
-                            : stepLabel(step(), shown().formCode)}
-                        </DropdownMenu.Item>
-                      </DropdownMenu.Content>
-                    </DropdownMenu.Portal>
-                  </DropdownMenu>
-                )}
+              <Show when={nextSteps(shown()).length > 0}>
+                <DropdownMenu placement="bottom-end" gutter={4}>
+                  <DropdownMenu.Trigger
+                    as={TolvoIconButton}
+                    icon="ellipsis"
+                    aria-label="Actions"
+                    disabled={isBusy()}
+                  />
+                  <DropdownMenu.Portal>
+                    <DropdownMenu.Content>
+                      <For each={nextSteps(shown())}>
+                        {(step) => (
+                          <DropdownMenu.Item onSelect={() => void run(step)}>
+                            {step === "submit"
+                              ? "Déposer la déclaration"
+                              : stepLabel(step, { code: shown().formCode, declaration: undefined })}
+                          </DropdownMenu.Item>
+                        )}
+                      </For>
+                    </DropdownMenu.Content>
+                  </DropdownMenu.Portal>
+                </DropdownMenu>
               </Show>
             </>
           )}

@@ -26,14 +26,14 @@ export function readArtifact(row: Fields) {
   };
 }
 export type Artifact = ReturnType<typeof readArtifact>;
-export type ArtifactStep = Extract<Step, "submit" | "correct" | "prepare_again">;
+export type ArtifactStep = Extract<Step, "submit" | "submit_as_sent" | "correct" | "prepare_again">;
 
 export const stateBadge = (state: string | undefined): readonly [label: string, tone: Tone] =>
   state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
 
-/** The one step that the declaration's state allows. */
-export function nextStep({ state, isSubmitted }: Artifact): ArtifactStep | undefined {
-  if (state === "PREPARED" || state === "READY") return "submit";
-  if (state !== "NEEDS_REVISION") return undefined;
-  return isSubmitted ? "correct" : "prepare_again";
+/** The steps that the declaration's state allows. */
+export function nextSteps({ state, isSubmitted }: Artifact): readonly ArtifactStep[] {
+  if (state === "PREPARED" || state === "READY") return ["submit"];
+  if (state !== "NEEDS_REVISION") return [];
+  return isSubmitted ? ["correct"] : ["prepare_again", "submit_as_sent"];
 }

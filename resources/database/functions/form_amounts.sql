@@ -40,11 +40,15 @@ LANGUAGE sql STABLE AS $$
     FROM (
       SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
-        sum(movement) FILTER (WHERE movement > 0 AND opening = 0) AS debits,
-        -sum(movement) FILTER (WHERE movement < 0 AND opening = 0) AS credits,
+        -- What a later return deducts was never deducted here: nothing is given back.
+        sum(movement) FILTER (WHERE (movement > 0 OR is_deferred) AND opening = 0) AS debits,
+        -sum(movement) FILTER (WHERE movement < 0 AND NOT is_deferred AND opening = 0) AS credits,
         sum(movement) FILTER (WHERE movement > 0
           AND fiscal_metadata ->> 'type_operation_tva' = 'deduction_omise') AS omitted
       FROM line CROSS JOIN bank LEFT JOIN parted ON code = account_code
+      CROSS JOIN LATERAL (SELECT
+        coalesce(fiscal_metadata ->> 'type_operation_tva' = 'deduction_reportee', false)
+          AS is_deferred) AS told
       GROUP BY third_party_id, CASE WHEN NOT is_unnamed THEN bank_account_id END,
         -- Other programs fill up their accounts: 445670 is 44567, and all their banks are our 512.
         -- Loans, funds and taxes that they part further go on in ours: what is paid back here was owed

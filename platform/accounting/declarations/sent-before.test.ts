@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+const quarters = new Map<string, string>();
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+  const found = await desk.books.rows<{ id: string; end: string }>(
+    `SELECT id, to_char(end_date, 'MM') AS "end" FROM period
+     WHERE type = 'TVA' AND extract(year FROM end_date) = $1`,
+    [Number(desk.year)],
+  );
+  for (const { id, end } of found) quarters.set(end, id);
+});
+afterAll(() => desk.books.close());
+
+const taxed = (net: number) => ({
+  ttc: net * 1.2,
+  has_taxes: true,
+  detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
+});
+const buy = async (day: string, net: number) =>
+  desk.approve(
+    await desk.invoice({
+      date_facture: `${desk.year}-${day}`,
+      accounting_category: "achat_marchandises",
+      montants: taxed(net),
+    }),
+  );
+const sell = async (day: string, net: number) =>
+  desk.approve(
+    await desk.bring("FACTURE_CLIENT", {
+      numero_facture: day,
+      date_facture: `${desk.year}-${day}`,
+      accounting_category: "vente_marchandises",
+      montants: taxed(net),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Hôtel Bellevue" },
+    }),
+  );
+
+const prepare = async (quarter: string, regenerate = false) => {
+  const params = { period_id: quarters.get(quarter), form_code: "CA3", regenerate };
+  return String((await desk.done("fiscal_action", "PREPARE", params)).declaration_id);
+};
+const stored = async (id: string) => {
+  const [row] = await desk.books.rows<{ state: string; payable: number }>(
+    "SELECT state, payable FROM fiscal_declaration WHERE id = $1",
+    [id],
+  );
+  return row;
+};
+const settled = (quarter: string) =>
+  desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     JOIN document ON document.id = source_doc_id WHERE metadata->>'settles' = $1
+     GROUP BY account_code ORDER BY 1`,
+    [quarters.get(quarter)],
+  );
+const box = async (quarter: string, ref: string) => {
+  const [cell] = await desk.books.rows<{ amount: number }>(
+    "SELECT amount FROM form_cell_values($1, 'CA3') WHERE cell_ref = $2",
+    [quarters.get(quarter), `${ref}_TAXE`],
+  );
+  return cell?.amount;
+};
+
+test("a return that was sent is noted with its figures; a purchase approved since goes into the next one", async () => {
+  await sell("02-10", 8000);
+  await buy("02-11", 500);
+  const declaration_id = await prepare("03");
+  await buy("02-12", 1000);
+  expect(await stored(declaration_id)).toEqual({ state: "NEEDS_REVISION", payable: 1500 });
+  // Nobody has said that it was sent.
+  expect(await desk.call("fiscal_action", "SUBMIT", { declaration_id })).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("préparez à nouveau"),
+  });
+  const submitted_at = `${desk.year}-04-12`;
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id, submitted_at });
+  expect(await stored(declaration_id)).toEqual({ state: "SUBMITTED", payable: 1500 });
+  expect((await settled("03")).map(({ line }) => line)).toEqual([
+    ...["44551 -1500", "44566 -100", "44571 1600"],
+  ]);
+  await desk.approveAll();
+  expect(await stored(declaration_id)).toEqual({ state: "SUBMITTED", payable: 1500 });
+  expect([await box("06", "21"), await box("06", "25")]).toEqual([200, 200]);
+});
+
+test("a sale approved since asks for a correction, which settles the difference", async () => {
+  await sell("08-10", 3000);
+  const declaration_id = await prepare("09");
+  await sell("08-11", 400);
+  const submitted_at = `${desk.year}-10-12`;
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id, submitted_at }, "LLM");
+  expect(await stored(declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
+  expect((await settled("09")).map(({ line }) => line)).toEqual([
+    "44551 -400",
+    "44567 -200",
+    "44571 600",
+  ]);
+  await desk.approveAll();
+  const correction = await prepare("09", true);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id: correction });
+  expect((await settled("09")).map(({ line }) => line)).toEqual([
+    "44551 -480",
+    "44567 -200",
+    "44571 680",
+  ]);
+});
