@@ -30,6 +30,9 @@ import { postgresHome } from "../../scripts/postgres.mjs";
 interface TestDatabase {
   /** Connection URI, as the application hands it out. */
   readonly address: string;
+  /** Remembers the books as they are. Nobody may be connected to them, here nor in `restore`. */
+  keep(): Promise<void>;
+  restore(): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -49,13 +52,26 @@ const idle: Server[] = [];
 export async function startPostgres(): Promise<TestDatabase> {
   const server = idle.pop() ?? (await startServer());
   const { address, administrator } = server;
-  await administrator.query(
-    `CREATE DATABASE books OWNER ${owner} TEMPLATE ${databaseName} STRATEGY file_copy`,
-  );
+  const copy = (name: string, template: string) =>
+    administrator.query(
+      `CREATE DATABASE ${name} OWNER ${owner} TEMPLATE ${template} STRATEGY file_copy`,
+    );
+  const drop = (name: string) =>
+    administrator.query(`DROP DATABASE IF EXISTS ${name} WITH (FORCE)`);
+  await copy("books", databaseName);
   return {
     address: Object.assign(new URL(address), { pathname: "books" }).href,
+    async keep() {
+      await drop("kept");
+      await copy("kept", "books");
+    },
+    async restore() {
+      await drop("books");
+      await copy("books", "kept");
+    },
     async stop() {
-      await administrator.query("DROP DATABASE books WITH (FORCE)");
+      await drop("books");
+      await drop("kept");
       idle.push(server);
     },
   };

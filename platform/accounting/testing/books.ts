@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
@@ -34,6 +34,9 @@ export interface TestBooks {
   rows<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
   /** Writes rows that no tool would leave in this state; the history does not see it. */
   prepare(sql: string, values?: readonly unknown[]): Promise<void>;
+  /** Remembers the company as it is, with its files, for `restore`. */
+  keep(): Promise<void>;
+  restore(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -59,7 +62,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   const client = new Client({ name: "test", version: "1.0.0" });
   const [ours, theirs] = InMemoryTransport.createLinkedPair();
   await Promise.all([server.connect(theirs), client.connect(ours)]);
-  const database = new Database(postgres.address);
+  let database = new Database(postgres.address);
 
   const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
     const { actor = "USER", session, folder, agreed = true } = options;
@@ -77,7 +80,20 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     if (answer.status !== "OK") throw new Error(`${name}: ${JSON.stringify(answer)}`);
     return answer;
   };
-  await done("set_database", { dsn: postgres.address });
+  const open = () => done("set_database", { dsn: postgres.address });
+  const letGo = () => Promise.all([company.disconnect(), database.close()]);
+  async function whileClosed(work: () => Promise<void>) {
+    await letGo();
+    await work();
+    database = new Database(postgres.address);
+    await open();
+  }
+  const kept = join(home, "kept");
+  async function replace(files: string, by: string) {
+    await rm(files, { recursive: true, force: true });
+    await cp(by, files, { recursive: true });
+  }
+  await open();
   return {
     folder,
     address: postgres.address,
@@ -87,9 +103,19 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     prepare: async (sql, values) => {
       await database.write((tx) => tx.run(sql, values));
     },
+    keep: () =>
+      whileClosed(async () => {
+        await postgres.keep();
+        await replace(kept, folder);
+      }),
+    restore: () =>
+      whileClosed(async () => {
+        await postgres.restore();
+        await replace(folder, kept);
+      }),
     close: async () => {
       await client.close();
-      await Promise.all([company.disconnect(), database.close()]);
+      await letGo();
       await postgres.stop();
       await rm(home, { recursive: true, force: true });
     },

@@ -1,0 +1,149 @@
+import { isRecord } from "../entities/known";
+import { mergeData } from "../entities/source-file";
+import type { Data } from "../pieces/data";
+import type { Blocking } from "../records/blockings";
+import { openBookkeeping } from "./bookkeeper";
+import { linesOf } from "./books-lines";
+import { type MonthlyPaper, type PaperName, papers, printed, type Told } from "./monthly-papers";
+
+/** Which paper, what was read wrong of it, and what its owner answered meanwhile. */
+export type Misreading = readonly [paper: PaperName, wrong: Data, answered?: Told];
+
+/** When it is put right: before the next paper of the same party comes, or after it. */
+export const moments = ["at once", "later"] as const;
+type Moment = (typeof moments)[number];
+
+/** "deposit, read with ttc 1200, answered advance_to_deduct deduct" */
+export function inWords([name, wrong, answered = {}]: Misreading): string {
+  const right = leaves(papers[name].data);
+  const read = leaves(wrong).filter((leaf) => !right.includes(leaf));
+  return [
+    name,
+    ...(read.length > 0 ? [`read with ${read.join(", ")}`] : []),
+    ...leaves(answered).map((leaf) => `answered ${leaf}`),
+  ].join(", ");
+}
+
+function leaves(value: unknown, name = ""): string[] {
+  if (typeof value !== "object" || value === null) return [`${name} ${value}`];
+  const isList = Array.isArray(value);
+  return Object.entries(value).flatMap(([key, part]) => leaves(part, isList ? name : key));
+}
+
+/** The fields that a misreading changed, as they are printed. */
+function rightFields(data: Data, wrong: Data): Data {
+  const fields = Object.entries(wrong).map(([key, value]) => {
+    const right = data[key];
+    return [key, isRecord(value) && isRecord(right) ? rightFields(right, value) : (right ?? null)];
+  });
+  return Object.fromEntries(fields);
+}
+
+export async function openDetours() {
+  const desk = await openBookkeeping();
+  const { books, done } = desk;
+  await books.keep();
+
+  /** Equipment is recorded as its question proposes it. */
+  async function recordAsset(source_doc_id: string, { details }: Blocking) {
+    const params = { ...details?.context, useful_life_months: 36, source_doc_id };
+    await books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  }
+
+  async function answer(document_id: string, question: Blocking, told: Told) {
+    const { code } = question;
+    const own = told[code];
+    if (own !== undefined) {
+      const resolution = typeof own === "string" ? { action: own } : own;
+      await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
+    } else if (code === "immobilisation_pending") await recordAsset(document_id, question);
+    else if (code === "no_match") await desk.skipPayment(document_id);
+  }
+
+  /** Answers what is asked about any piece; what nobody can answer stays open. */
+  async function settle(told: Told = {}) {
+    const asked = new Set<string>();
+    const next = async () => {
+      const open = await books.rows<{ id: string; questions: readonly Blocking[] }>(
+        `SELECT id, blocking_reasons AS questions FROM document
+         WHERE blocking_reasons IS NOT NULL ORDER BY created_at, id`,
+      );
+      return open
+        .flatMap(({ id, questions }) => questions.map((question) => ({ id, question })))
+        .find(({ id, question }) => !asked.has(id + question.code));
+    };
+    for (let found = await next(); found; found = await next()) {
+      asked.add(found.id + found.question.code);
+      await answer(found.id, found.question, told);
+    }
+  }
+
+  async function bring(paper: MonthlyPaper, later = 0, wrong: Data = {}) {
+    const data = mergeData(paper.data, wrong);
+    return desk.bring(paper.nature, printed(data, desk.year, later));
+  }
+
+  /** As the screens do it: the data field by field, a share in its row. */
+  async function putRight(id: string, { data, told }: MonthlyPaper, wrong: Data) {
+    if (Object.keys(wrong).length > 0) {
+      return desk.correct(id, printed(rightFields(data, wrong), desk.year));
+    }
+    const { memo: _, ...share } = Object(told?.qualification_pending);
+    return done("qualification_action", "SET_RATE", { doc_id: id, ...share });
+  }
+
+  const straight = new Map<PaperName, readonly string[]>();
+
+  /** The books when a paper was read right, and the next one of its party came. */
+  async function straightLine(name: PaperName): Promise<readonly string[]> {
+    const paper: MonthlyPaper = papers[name];
+    await books.restore();
+    await bring(paper);
+    await settle(paper.told);
+    await bring(paper.next ?? paper, 1);
+    await settle(paper.told);
+    const lines = await linesOf(books);
+    straight.set(name, lines);
+    return lines;
+  }
+
+  return {
+    close: books.close,
+    /** What stays behind of a misreading once it was put right, and the next paper of its party came. */
+    async leftBy([name, wrong, answered]: Misreading, when: Moment): Promise<string[]> {
+      const expected = straight.get(name) ?? (await straightLine(name));
+      const paper: MonthlyPaper = papers[name];
+      const next = paper.next ?? paper;
+      const told = { ...paper.told, ...answered };
+      await books.restore();
+      const id = await bring(paper, 0, wrong);
+      await settle(told);
+      if (when === "later") {
+        await bring(next, 1);
+        await settle(told);
+      }
+      await putRight(id, paper, wrong);
+      await settle(paper.told);
+      if (when === "at once") {
+        await bring(next, 1);
+        await settle(paper.told);
+      }
+      return differences(expected, await linesOf(books));
+    },
+  };
+}
+
+export type Detours = Awaited<ReturnType<typeof openDetours>>;
+
+/** What one list has more than the other, line by line. */
+function differences(expected: readonly string[], found: readonly string[]): string[] {
+  const more = (one: readonly string[], other: readonly string[], sign: string) => {
+    const left = [...other];
+    return one.flatMap((line) => {
+      const place = left.indexOf(line);
+      if (place >= 0) left.splice(place, 1);
+      return place < 0 ? [`${sign} ${line}`] : [];
+    });
+  };
+  return [...more(expected, found, "−"), ...more(found, expected, "+")];
+}
