@@ -22,15 +22,15 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
   const { tx } = call;
   const year = await tx.first<TaxedYear>(
     `SELECT end_date AS "end", period.metadata->>'label' AS label,
-       (SELECT amount FROM form_cell_values(period.id, '2572') WHERE cell_ref = '108') AS tax,
+       (SELECT amount FROM form_cell_values(period.id, '2572') WHERE cell_ref = '119') AS tax,
        coalesce(profit, 0) AS profit,
        coalesce(booked, 0) AS booked, last.id AS last_id,
        (last.metadata->>'taxed')::numeric AS taxed
      FROM period
      CROSS JOIN LATERAL (
        SELECT sum(credit - debit) FILTER (
-           WHERE account_code NOT LIKE '695%' AND decision = 'APPROVED') AS profit,
-         sum(debit - credit) FILTER (WHERE account_code LIKE '695%') AS booked
+           WHERE account_code !~ '^69[59]' AND decision = 'APPROVED') AS profit,
+         sum(debit - credit) FILTER (WHERE account_code ~ '^69[59]') AS booked
        FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
        WHERE exercise_id = period.id AND decision <> 'REJECTED' AND account_code ~ '^[67]'
      ) AS told
