@@ -78,7 +78,9 @@ async function runFile(books: Client, path: string): Promise<void> {
   try {
     await books.query(await readFile(path, "utf8"));
   } catch (error) {
-    throw new Error(`${basename(path)}\u00a0: ${error instanceof Error ? error.message : error}`);
+    // The detail names the row that the message leaves out.
+    const { message = error, detail } = Object(error);
+    throw new Error(`${basename(path)}\u00a0: ${[message, detail].filter(Boolean).join(" ")}`);
   }
 }
 

@@ -1,4 +1,6 @@
+import { readdir, readFile } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { copyReferenceTables } from "../../../main/companies/postgres/schema-steps";
 import { isUnplaced } from "../declarations/load-facts";
 import {
   approve,
@@ -310,16 +312,36 @@ test.each([[["2033A", "2033B"]], [["2050", "2051", "2052", "2053"]]])(
   },
 );
 
-test("every sum names cells that exist", async () => {
-  const lost = await ledger.rows(
-    `SELECT cell.form_code, cell.cell_ref, term
-     FROM ref_fiscal_form_cell cell,
-       jsonb_path_query(cell.rule, 'strict $.** ? (exists (@.ref))') AS term
-     WHERE NOT EXISTS (SELECT FROM ref_fiscal_form_cell other
-       WHERE other.form_code = coalesce(term ->> 'form', cell.form_code)
-         AND other.cell_ref = term ->> 'ref')`,
+test.each([
+  ["an operation", "base livres", "livres"],
+  ["an operation left out", "D 44566 !importations lines", "!importations"],
+  ["a rate", "tax 19.60", "19.60"],
+  ["a basis", "D 512 closed", " 512 closed"],
+  ["a kind of company", "SARL: D 644 | ?", "SARL"],
+  ["a rule of one kind", "IR: D 644 | E 645", "E"],
+  ["a cell", "= 32_TAXE + 33_TAXE", "33_TAXE"],
+])("%s that nobody knows is refused with the cell's name: %s", async (_, rule, wrong) => {
+  const folder = new URL("../../../resources/database/reference/", import.meta.url);
+  const read = (name: string) => readFile(new URL(name, folder), "utf8");
+  const files = await Promise.all(
+    ["categories.sql", ...(await readdir(new URL("forms/", folder))).map((name) => `forms/${name}`)]
+      .toSorted()
+      .map(read),
   );
-  expect(lost).toEqual([]);
+  const last = files.pop() ?? "";
+  const made = ledger.write(async (tx) => {
+    await tx.run(copyReferenceTables);
+    for (const file of files) await tx.run(file);
+    await tx.run(
+      "INSERT INTO printed_cell VALUES ('CA3', 999, 1, 'Essai', 'TAXE', 'Q1_TAXE', $1)",
+      [rule],
+    );
+    await tx.run(last);
+  });
+  await expect(made).rejects.toThrow(
+    expect.objectContaining({ message: expect.stringMatching(/Q1_TAXE.*CA3/) }),
+  );
+  await expect(made).rejects.toThrow(wrong);
 });
 
 test.each([

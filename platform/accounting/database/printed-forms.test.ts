@@ -84,7 +84,11 @@ test("screen and PDF show each box of each form once, with the same line, code a
     const cells = await ledger.write((tx) => loadCells(tx, "per_2026", [code]));
     const printed = printForm(
       code,
-      cells.map((cell) => ({ ...cell, amount: amounts.get(cell.cell_ref) ?? null })),
+      cells.map((cell) => ({
+        ...cell,
+        amount: amounts.get(cell.cell_ref) ?? null,
+        text_value: null,
+      })),
     );
     const drawn = drawnBoxes(rows.map((row) => ({ ...row, amount: amounts.get(row.cell_ref) })));
     expect({ code, boxes: drawn.toSorted() }).toEqual({

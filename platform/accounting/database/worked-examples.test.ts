@@ -116,12 +116,12 @@ describe("a quarter with sales, imports, credit notes and a machine", () => {
   });
 
   test("stands in other boxes on the yearly return", async () => {
-    // Goods from abroad have no line there: a quarterly return is due for them.
+    // Goods from abroad have no line there, owed or deducted: what is left to pay is the same.
     expect(await boxes("per_q2", "CA12")).toEqual({
       ...{ "04_BASE_HT": 2500, "5A_BASE_HT": 5000, "5A": 1000, "6C_BASE_HT": 1000, "6C": 100 },
       ...{ AC_BASE_HT: 300, AC: 60, "11_BASE_HT": 500, 11: 100, 16: 1260, 18: 20, 19: 1280 },
-      ...{ 20: 740, 22: 740, 23: 800, 24: 12, 25: 80, 26: 1632, 29: 352, 35: 352, 49: 352 },
-      ...{ 51: 352, 57: 420 },
+      ...{ 20: 260, 22: 260, 23: 800, 24: 12, 25: 80, 26: 1152, 28: 128, 33: 128, 54: 128 },
+      ...{ 56: 128, 57: 900 },
     });
   });
 

@@ -22,15 +22,19 @@ export async function saveInputs(
   const code = formCode.trim().toUpperCase();
   const cells = await tx.all<{ cell_ref: string; kind: string | null; of_vat: boolean }>(
     `SELECT cell_ref, rule->>'kind' AS kind, form_type = 'TVA' AS of_vat
-     FROM ref_fiscal_form_cell JOIN period ON end_date BETWEEN valid_from AND valid_to
-     JOIN ref_fiscal_form form ON form.code = form_code
-     WHERE period.id = $1 AND form_code = $2 AND row_type <> 'SECTION'`,
+     FROM form_cells($1, ARRAY[$2]) JOIN ref_fiscal_form form ON form.code = form_code
+     WHERE row_type <> 'SECTION'`,
     [periodId, code],
   );
   for (const input of inputs) {
     const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
     if (!cell) {
       throw new Refusal(`Le formulaire ${code} n’a pas de case «\u00a0${input.cell_ref}\u00a0».`);
+    }
+    if (cell.kind === null && input.amount) {
+      throw new Refusal(
+        `La case «\u00a0${input.cell_ref}\u00a0» du formulaire ${code} ne concerne pas votre société, d’après son impôt.`,
+      );
     }
     if (cell.of_vat && (input.amount ?? 0) < 0) {
       throw new Refusal(

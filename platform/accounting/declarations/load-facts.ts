@@ -51,8 +51,8 @@ export async function loadFacts(
                 AND submitted_at IS NOT NULL) THEN 'outdated'
             ELSE 'missing' END)
         FROM former_return($1, ARRAY(
-          SELECT source->>'form' FROM ref_fiscal_form_cell, jsonb_array_elements(rule->'sources') AS source
-          WHERE form_code = ANY ($2))) AS former
+          SELECT source->>'form'
+          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source)) AS former
         JOIN period ON period.id = former.period_id) AS former,
        CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
        -- Each correction tells the whole sum again.

@@ -34,9 +34,6 @@ const ownersMoney = [
   "versement_cca",
 ];
 
-/** No charges where the whole profit is taxed as his income. */
-const ownersIncome = ["impot_benefice", "remuneration_gerant"];
-
 /** Accounts of categories that mean something else in this company, by category. */
 function meaningsFor(
   employer: Employer | undefined,
@@ -46,8 +43,10 @@ function meaningsFor(
   if (employer?.selfEmployed && !employer.since) {
     meanings.set("urssaf", accounts.managerContributions);
   }
+  // The company owes no tax on a profit that is taxed as its owners' income.
+  if (company?.paysIncomeTax) meanings.set("impot_benefice", ownerAccount(company));
   if (company?.soleTrader) {
-    const own = company.paysIncomeTax ? [...ownersMoney, ...ownersIncome] : ownersMoney;
+    const own = company.paysIncomeTax ? [...ownersMoney, "remuneration_gerant"] : ownersMoney;
     for (const category of own) meanings.set(category, ownerAccount(company));
     // What health insurance pays him is income as his profit is; for staff the company only passes it on.
     if (employer && !employer.since) {

@@ -1,9 +1,9 @@
 -- What the entries give to the cells of forms, in exact cents. "rule" of a cell, by "kind":
 --   accounts  balance of the accounts with these "prefixes", without "except", on "side" D or C;
 --             "basis" period (movements), closing, opening, lines (only what was entered on that
---             side, line by line) or timely (lines without deductions that an earlier return
---             missed); "positive_only": what stands on that side, by account, third
---             party and bank account
+--             side, line by line, without deductions whose operation "except" names) or entries
+--             (what each entry brought to these accounts in all); "positive_only": what stands on
+--             that side, by account, third party and bank account
 --   vat       "measure" base or tax of the lines on collected VAT (or on "prefixes") whose
 --             fiscal_metadata has this "rate" and one of the "zones" and "operations" ('' = no
 --             special one) and none of "except"; "taken_back": credit notes instead of sales; measure
@@ -12,9 +12,7 @@ CREATE FUNCTION form_amounts(period_id text, form_codes text[])
 RETURNS TABLE (form_code text, cell_ref text, amount numeric)
 LANGUAGE sql STABLE AS $$
   WITH cell AS MATERIALIZED (
-    SELECT c.* FROM public.ref_fiscal_form_cell c JOIN public.period p
-      ON p.id = $1 AND p.end_date BETWEEN valid_from AND valid_to
-    WHERE c.form_code = ANY ($2)
+    SELECT * FROM public.form_cells($1, $2)
   ),
   line AS MATERIALIZED (
     SELECT * FROM public.form_lines($1, EXISTS (
@@ -35,16 +33,14 @@ LANGUAGE sql STABLE AS $$
     UNION ALL SELECT '4551', '455'
   ),
   held AS MATERIALIZED (
-    SELECT account_code, movement, opening, balance, debits, credits, omitted,
+    SELECT account_code, movement, opening, balance, debits, credits,
       account_code ~ '^445([27]|6[26])' AND account_code !~ '^44578' AS is_undeclared
     FROM (
       SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
         -- What a later return deducts was never deducted here: nothing is given back.
         sum(movement) FILTER (WHERE (movement > 0 OR is_deferred) AND opening = 0) AS debits,
-        -sum(movement) FILTER (WHERE movement < 0 AND NOT is_deferred AND opening = 0) AS credits,
-        sum(movement) FILTER (WHERE movement > 0
-          AND fiscal_metadata ->> 'type_operation_tva' = 'deduction_omise') AS omitted
+        -sum(movement) FILTER (WHERE movement < 0 AND NOT is_deferred AND opening = 0) AS credits
       FROM line CROSS JOIN bank LEFT JOIN parted ON code = account_code
       CROSS JOIN LATERAL (SELECT
         coalesce(fiscal_metadata ->> 'type_operation_tva' = 'deduction_reportee', false)
@@ -61,15 +57,33 @@ LANGUAGE sql STABLE AS $$
     SELECT account_code, sum(movement) AS movement, sum(opening) AS opening, sum(balance) AS balance,
       -- What one client is owed never makes another's debt smaller.
       sum(greatest(balance, 0)) AS on_debit, sum(greatest(-balance, 0)) AS on_credit,
-      sum(debits) AS debits, sum(credits) AS credits, sum(omitted) AS omitted
+      sum(debits) AS debits, sum(credits) AS credits
     FROM held GROUP BY account_code
     UNION ALL
     -- VAT that no return has settled yet will be one debt or one claim with what was paid and carried:
     -- the balance sheet tells it so already, and goes off both sides by what stands on both.
     SELECT '445', 0, 0, 0, greatest(sum(balance), 0) - sum(greatest(balance, 0)),
-      greatest(-sum(balance), 0) - sum(greatest(-balance, 0)), 0, 0, 0
+      greatest(-sum(balance), 0) - sum(greatest(-balance, 0)), 0, 0
     FROM held WHERE is_undeclared OR account_code ~ '^445(51|67|81)'
     HAVING sum(abs(balance)) FILTER (WHERE is_undeclared) <> 0
+  ),
+  -- Deductions by operation. What a buyer owes himself is deducted by the entry that tells why he owes it.
+  deduction AS MATERIALIZED (
+    SELECT account_code, operation, sum(greatest(movement, 0) * share) AS debits,
+      sum(greatest(-movement, 0) * share) AS credits
+    FROM line, LATERAL (
+      SELECT fiscal_metadata ->> 'type_operation_tva' AS operation, 1 AS share
+      UNION ALL
+      SELECT owed.fiscal_metadata ->> 'type_operation_tva',
+        sum(abs(debit - credit)) / nullif(sum(sum(abs(debit - credit))) OVER (), 0)
+      FROM public.journal_entry_line owed
+      WHERE owed.header_id = line.header_id AND owed.account_code ~ '^445[27]'
+        AND owed.fiscal_metadata ? 'type_operation_tva'
+        AND line.fiscal_metadata ->> 'type_operation_tva' IS NULL
+      GROUP BY 1
+    ) AS told
+    WHERE account_code LIKE '4456%' AND movement <> 0 AND operation IS NOT NULL
+    GROUP BY account_code, operation
   ),
   vat AS MATERIALIZED (
     SELECT account_code, movement > 0 AS taken_back, rate, zone, operation,
@@ -106,18 +120,27 @@ LANGUAGE sql STABLE AS $$
     FROM cell
     WHERE rule ->> 'kind' IN ('accounts', 'vat')
   )
-  SELECT form_code, cell_ref, (
+  SELECT form_code, cell_ref, CASE WHEN basis = 'entries' THEN (
+    SELECT sum(greatest(brought, 0))
+    FROM (SELECT sum(movement) * CASE WHEN is_debit THEN 1 ELSE -1 END AS brought FROM line
+      WHERE opening = 0 AND account_code LIKE ANY (prefixes)
+        AND NOT account_code LIKE ANY (SELECT unnest(except_values) || '%')
+      GROUP BY header_id) AS entry
+  ) ELSE (
     SELECT sum(CASE
       WHEN rule ? 'positive_only' THEN CASE WHEN is_debit THEN on_debit ELSE on_credit END
       WHEN basis = 'lines' THEN CASE WHEN is_debit THEN debits ELSE credits END
-      WHEN basis = 'timely' THEN debits - coalesce(omitted, 0)
       ELSE CASE basis WHEN 'closing' THEN balance WHEN 'opening' THEN opening ELSE movement END
         * CASE WHEN is_debit THEN 1 ELSE -1 END
     END)
     FROM account
     WHERE account_code LIKE ANY (prefixes)
       AND NOT account_code LIKE ANY (SELECT unnest(except_values) || '%')
-  ) AS amount
+  ) - coalesce((
+    SELECT sum(CASE WHEN is_debit THEN debits ELSE credits END) FROM deduction
+    WHERE operation = ANY (except_values) AND account_code LIKE ANY (prefixes)
+      AND NOT account_code LIKE ANY (SELECT unnest(except_values) || '%')
+  ), 0) END AS amount
   FROM ruled WHERE rule ->> 'kind' <> 'vat'
   UNION ALL
   SELECT form_code, cell_ref, (

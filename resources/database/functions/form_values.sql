@@ -11,6 +11,7 @@
 --             to a million, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
+--   text      the words of "text"
 --   due_day   no value: takes the day of the month on which VAT is due, see vat_due_day
 --   nothing   1 when no other cell of the form has an amount, and no entry with VAT waits for approval
 --   input     given by the user; such a value also replaces what any other rule would give. "kept": it
@@ -23,13 +24,10 @@ DECLARE
   target public.period := (SELECT p FROM public.period p WHERE id = $1);
   exercise public.period := (SELECT p FROM public.period p
     WHERE type = 'EXERCICE' AND target.end_date BETWEEN start_date AND end_date);
-  regime text := coalesce(exercise.metadata ->> 'regime_fiscal',
-    (SELECT regime_fiscal FROM public.fiscal_settings), 'RSI');
-  forms text[] := public.needed_forms(target.end_date, regime, $2);
+  forms text[] := public.needed_forms($1, $2);
   cells public.ref_fiscal_form_cell[] := (
     SELECT array_agg(c ORDER BY calc_order, c.form_code, display_order)
-    FROM public.ref_fiscal_form_cell c
-    WHERE c.form_code = ANY (forms) AND target.end_date BETWEEN valid_from AND valid_to);
+    FROM public.form_cells($1, forms) AS c);
   exact jsonb;
   printed jsonb;
   unknown text[] := '{}';
@@ -67,8 +65,7 @@ BEGIN
         value := (
           SELECT sum((t ->> 'sign')::integer
             * coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0))
-          FROM jsonb_array_elements(cell.rule -> 'terms') AS t
-          WHERE coalesce(t ->> 'regime', regime) = regime);
+          FROM jsonb_array_elements(cell.rule -> 'terms') AS t);
         value := greatest(coalesce(value, 0), (cell.rule -> 'min')::numeric);
       WHEN 'rate' THEN
         SELECT round(sum(share)) - round(coalesce(sum(share) FILTER (WHERE NOT is_own), 0)) INTO value
@@ -83,7 +80,7 @@ BEGIN
       WHEN 'instalment' THEN
         value := public.instalment_value($1, cell.form_code, cell.rule, exact, printed);
       WHEN 'losses' THEN
-        SELECT round(least(sum(amount) FILTER (WHERE place > 1),
+        SELECT round(least(greatest(sum(amount) FILTER (WHERE place > 1), 0),
             max(least(amount, 500000 + amount / 2)) FILTER (WHERE place = 1)))
         INTO value FROM (
           SELECT place, coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0) AS amount
@@ -104,6 +101,8 @@ BEGIN
           WHERE h.decision = 'PENDING' AND h.entry_date BETWEEN target.start_date AND target.end_date
             AND l.account_code LIKE '445%'
         ) THEN 0 ELSE 1 END;
+      WHEN 'text' THEN
+        value := NULL;
       WHEN 'accounts', 'vat', 'input' THEN
         value := (exact ->> cell.key)::numeric;
         -- What is all of its line has the euros that the line was fitted to.
@@ -121,6 +120,7 @@ BEGIN
       unknown := unknown || cell.key;
     END IF;
     printed := printed || jsonb_build_object(cell.key, value);
-    RETURN QUERY SELECT cell.form_code, cell.cell_ref, value, cell.text_value;
+    RETURN QUERY SELECT cell.form_code, cell.cell_ref, value,
+      coalesce(cell.text_value, cell.rule ->> 'text');
   END LOOP;
 END $$;

@@ -3,8 +3,8 @@
 CREATE FUNCTION taken_over(period_id text, rule jsonb) RETURNS numeric
 LANGUAGE sql STABLE AS $$
   SELECT coalesce(
-    (SELECT coalesce((public.return_cells(former.period_id, form) -> ref ->> 'amount')::numeric, 0)
-     FROM jsonb_to_recordset(rule -> 'sources') AS source (form text, ref text)
+    (SELECT coalesce((public.return_cells(former.period_id, form) -> cell ->> 'amount')::numeric, 0)
+     FROM jsonb_to_recordset(rule -> 'sources') AS source (form text, cell text)
      JOIN public.former_return($1,
        ARRAY(SELECT source ->> 'form' FROM jsonb_array_elements(rule -> 'sources') AS source)
      ) AS former ON former.form_code = form),

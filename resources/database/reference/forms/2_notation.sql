@@ -2,14 +2,14 @@
 --   D 601 602 !6021     accounts on the debit side (C: credit), without those after "!"
 --   D+ 40               only what stands on that side
 --   D 44581 closing     balance at the end of the period; "opening": at its beginning;
---                       "lines": what was entered on that side, whatever was taken back; "timely":
---                       the same without deductions that an earlier return missed
+--                       "lines": what was entered on that side, whatever was taken back;
+--                       "entries": what each entry brought in all, without what it only moved
+--   D 44566 !x lines    without the deductions of operation x
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
 --                       credit notes, "base …" leaves them out, "net …" takes them off
 --   == 044 + 096        total of exact cents, whose lines are made to fit it
---   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR) or for one regime
---                       only (2058A:XN@RN); "min 0"
+--   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR); "min 0"
 --   25% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once
 --   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
 --                       where the books begin, this account
@@ -17,6 +17,9 @@
 --                       first one may take them
 --   instalment due, reduced_rate, paid_before, nothing, due_day    see form_values
 --   ?                   given by the user; "kept": for the next years too
+--   "Oui"               always this text
+--   IR: D 644 | ?       by the company's tax (IS, IR) and annual return (RN, RSI): the first rule whose
+--                       words fit counts. Where none does, the cell isn't for this company
 --   > …                 computed by one of these rules, yet reported: the tax office's own form only adds
 --                       up what is written on it
 -- "years": "until 2024" or "since 2025" for cells that changed, by the year in which the period ends.
@@ -31,7 +34,46 @@ CREATE TEMPORARY TABLE gross_and_net (
   loss text, years text
 ) ON COMMIT DROP;
 
-CREATE FUNCTION pg_temp.read_rule(form text, rule text, basis text) RETURNS jsonb
+CREATE FUNCTION pg_temp.refuse(form text, ref text, rule text, wrong text) RETURNS void
+LANGUAGE plpgsql AS $$
+BEGIN
+  RAISE EXCEPTION 'Cell % of form %: "%" is wrong in its rule "%"', ref, form, wrong, rule;
+END $$;
+
+-- A word that nobody knows would leave its cell empty for ever.
+CREATE FUNCTION pg_temp.check_rule(form text, ref text, rule text) RETURNS void
+LANGUAGE plpgsql AS $$
+DECLARE
+  head text := split_part(rule, ' ', 1);
+  rest text := substr(rule, length(head) + 1);
+  shape text := CASE
+    WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?'
+    WHEN head ~ '^(base|tax|net)-?$' THEN '( \d+\.\d\d| -| [@!]?[a-z]\w+| /\d+)*'
+    WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
+    WHEN head ~ '^\d+%$' THEN ' \w+( after \d+% \w+)?'
+    WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
+    WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+)?'
+    WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|paid|vat)'
+    WHEN head = 'reduced_rate' THEN '( \w+)?'
+    WHEN head = '?' THEN '( kept)?'
+    WHEN head IN ('paid_before', 'nothing', 'due_day') THEN ''
+  END;
+  wrong text;
+BEGIN
+  IF rule ~ '^".+"$' THEN RETURN; END IF;
+  IF shape IS NULL THEN PERFORM pg_temp.refuse(form, ref, rule, head); END IF;
+  IF rest !~ ('^(' || shape || ')$') THEN PERFORM pg_temp.refuse(form, ref, rule, rest); END IF;
+  SELECT word INTO wrong
+  FROM regexp_split_to_table(rest, ' ') AS word, LATERAL (SELECT CASE
+    WHEN word ~ '^\d+\.' THEN 'taux_tva' WHEN word ~ '^@' THEN 'zone_geo'
+    WHEN word ~ '^![a-z]' OR word ~ '^[a-z]' AND head ~ '^(base|tax|net)' THEN 'type_operation_tva'
+    END AS kind) AS told
+  WHERE kind IS NOT NULL AND NOT EXISTS (
+    SELECT FROM ref_fiscal_category WHERE category_type = kind AND code = ltrim(word, '!@'));
+  IF FOUND THEN PERFORM pg_temp.refuse(form, ref, rule, wrong); END IF;
+END $$;
+
+CREATE FUNCTION pg_temp.read_rule(form text, ref text, rule text, basis text) RETURNS jsonb
 LANGUAGE plpgsql STRICT AS $$
 DECLARE
   head text := split_part(rule, ' ', 1);
@@ -39,12 +81,22 @@ DECLARE
   words text[] := string_to_array(rest, ' ');
   plain jsonb := (SELECT jsonb_agg(word) FROM unnest(words) word WHERE word ~ '^[0-9]');
   excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
+  wrong text;
 BEGIN
-  IF head !~ '^([DC]\+?|==?|<|\?|[\d.]+%|(base|tax|net)-?|losses|instalment|reduced_rate|paid_before|nothing|due_day)$'
-  THEN
-    RAISE EXCEPTION 'Form % has an unknown rule: %', form, rule;
+  IF rule ~ '^[A-Z ]+: ' OR rule ~ ' \| ' THEN
+    SELECT word INTO wrong
+    FROM regexp_matches(rule, '(?:^|\| )([A-Z ]+): ', 'g') AS told, regexp_split_to_table(told[1], ' ') AS word
+    WHERE word NOT IN ('IS', 'IR', 'RN', 'RSI');
+    IF FOUND THEN PERFORM pg_temp.refuse(form, ref, rule, wrong); END IF;
+    RETURN jsonb_build_object('cases', (
+      SELECT jsonb_agg(jsonb_build_object(
+        'for', to_jsonb(string_to_array(coalesce(substring(one FROM '^([A-Z ]+): '), ''), ' ')),
+        'rule', pg_temp.read_rule(form, ref, regexp_replace(one, '^[A-Z ]+: ', ''), basis)) ORDER BY place)
+      FROM regexp_split_to_table(rule, ' \| ') WITH ORDINALITY AS choice (one, place)));
   END IF;
+  PERFORM pg_temp.check_rule(form, ref, rule);
   RETURN jsonb_strip_nulls(CASE
+    WHEN rule ~ '^"' THEN jsonb_build_object('kind', 'text', 'text', trim(rule, '"'))
     WHEN head = '?' THEN jsonb_build_object('kind', 'input',
       'kept', CASE rest WHEN 'kept' THEN true END)
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN jsonb_build_object('kind', head)
@@ -54,7 +106,7 @@ BEGIN
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
       'sources', (
         SELECT jsonb_agg(jsonb_build_object(
-          'form', coalesce(substring(word FROM '(\w+):'), $1), 'ref', split_part(word, ':', -1)))
+          'form', coalesce(substring(word FROM '(\w+):'), $1), 'cell', split_part(word, ':', -1)))
         FROM unnest(string_to_array(split_part(rest, ' opening', 1), ' ')) AS word),
       'opening', substring(rest FROM ' opening (\w+)'))
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
@@ -66,10 +118,10 @@ BEGIN
       'min', substring(rest FROM 'min (\d+)')::numeric,
       'terms', (
         SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer,
-          'form', coalesce(part[2], $1), 'ref', part[3], 'regime', part[4]))
+          'form', coalesce(part[2], $1), 'ref', part[3]))
         FROM regexp_matches('+ ' || CASE head WHEN 'losses' THEN replace(rest, ' ', ' + ')
             ELSE regexp_replace(rest, ' min .*', '') END,
-          '([+-]) (?:(\w+):)?(\w+)(?:@(\w+))?', 'g') AS part))
+          '([+-]) (?:(\w+):)?(\w+)', 'g') AS part))
     WHEN head ~ '^(base|tax|net)' THEN jsonb_build_object('kind', 'vat', 'measure', rtrim(head, '-'),
       'taken_back', CASE WHEN head ~ '-$' THEN true END,
       'rate', plain -> 0, 'except', excepted,
@@ -79,7 +131,7 @@ BEGIN
         FROM unnest(words) word WHERE word ~ '^[a-z-]'))
     ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
       'basis', coalesce(
-        (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'timely', 'period')), basis),
+        (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'entries', 'period')), basis),
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
   END);
 END $$;

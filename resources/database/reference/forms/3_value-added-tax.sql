@@ -19,10 +19,10 @@ INSERT INTO printed_cell VALUES
 INSERT INTO printed_cell
 SELECT form, place, 1, label, 'BASE_HT', box || '_BASE_HT', rule
 FROM (VALUES
-  ('CA3', 30, 'A1', 'Ventes, prestations de services', 'base -'),
+  ('CA3', 30, 'A1', 'Ventes, prestations de services', 'base - monaco'),
   ('CA3', 40, 'A2', 'Autres opérations imposables',
     'base cession_immobilisation lasm_immo lasm_stock lasm_services sous_traitance_btp '
-    'dechets_recuperation telecom_autoliq quotas_ges retenue_auteur monaco'),
+    'dechets_recuperation telecom_autoliq quotas_ges retenue_auteur'),
   ('CA3', 50, 'A3',
     'Achats de prestations de services réalisés auprès d’un assujetti non établi en '
     'France (article 283-2 du code général des impôts)',
@@ -165,8 +165,9 @@ FROM (VALUES
     '+ I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE + 15_TAXE + 5B_TAXE'),
   ('CA3', 570, '17', 'Dont TVA sur acquisitions intracommunautaires', 'tax acquisition_intracom'),
   ('CA3', 580, '18', 'Dont TVA sur opérations à destination de Monaco', 'tax monaco'),
-  ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562 timely'),
-  ('CA3', 620, '20', 'Autres biens et services', 'D 4456 !44562 !44567 !44568 timely'),
+  ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562 !deduction_omise lines'),
+  ('CA3', 620, '20', 'Autres biens et services',
+    'D 4456 !44562 !44567 !44568 !deduction_omise lines'),
   ('CA3', 630, '21', 'Autre TVA à déduire', 'tax- /4452 /4457 /4456'),
   ('CA3', 640, '22', 'Report du crédit apparaissant ligne 27 de la précédente déclaration',
     '> < 27_TAXE CA12:51_TAXE opening 44567'),
@@ -192,17 +193,21 @@ FROM (VALUES
     '= 5A_TAXE + 5B_TAXE + 06_TAXE + 6C_TAXE + 07_TAXE + 08_TAXE + 09_TAXE + 9A_TAXE + 10_TAXE '
     '+ AA_TAXE + AB_TAXE + AC_TAXE + 11_TAXE + 12_TAXE + 13_TAXE'),
   ('CA12', 310, '17', 'Remboursements provisionnels obtenus en cours d’année ou d’exercice', '?'),
-  ('CA12', 320, '18', 'TVA antérieurement déduite à reverser', 'C 4456 !44567 !44568 lines'),
+  -- Goods from abroad have no line here, so their deduction has none either.
+  ('CA12', 320, '18', 'TVA antérieurement déduite à reverser',
+    'C 4456 !44567 !44568 !acquisition_intracom !importation lines'),
   ('CA12', 330, 'AD', 'Sommes à ajouter', '?'),
   ('CA12', 340, '19', 'Total de la TVA brute due (lignes 16 + 17 + 18 + AD)',
     '= 16_TAXE + 17_TAXE + 18_TAXE + AD_TAXE'),
-  ('CA12', 410, '20', 'Déductions sur factures', 'D 4456 !44562 !44567 !44568 timely'),
+  ('CA12', 410, '20', 'Déductions sur factures',
+    'D 4456 !44562 !44567 !44568 !deduction_omise !acquisition_intracom !importation lines'),
   ('CA12', 420, '21', 'Déductions forfaitaires', '?'),
   ('CA12', 430, '22', 'Total (lignes 20 + 21)', '= 20_TAXE + 21_TAXE'),
-  ('CA12', 440, '23', 'TVA déductible sur immobilisations', 'D 44562 timely'),
+  ('CA12', 440, '23', 'TVA déductible sur immobilisations',
+    'D 44562 !deduction_omise !acquisition_intracom !importation lines'),
   ('CA12', 450, '24', 'Crédit antérieur non imputé et non remboursé', '> < 51_TAXE CA3:27_TAXE opening 44567'),
   ('CA12', 460, '25', 'Omissions ou compléments de déductions',
-    'tax- /4452 /4457 /4456'),
+    'tax- !acquisition_intracom !importation /4452 /4457 /4456'),
   ('CA12', 480, 'AE', 'Sommes à imputer', '?'),
   ('CA12', 490, '26', 'Total de la TVA déductible (lignes 22 + 23 + 24 + 25 + AE)',
     '= 22_TAXE + 23_TAXE + 24_TAXE + 25_TAXE + AE_TAXE'),

@@ -36,7 +36,7 @@ FROM (VALUES
   ('2571', 200, '10', '10', 'Montant IS et contributions assimilées à payer '
     '(case 03 + case 07 + case 08 + case 11)', '= 03 + 07 + 08 + 11'),
   ('2571', 210, '12', '12', 'Montant total à payer', '= 10'),
-  ('2572', 20, 'benefice', NULL, 'Résultat fiscal imposable', '= 2058A:XN@RN + 2033B:370@RSI'),
+  ('2572', 20, 'benefice', NULL, 'Résultat fiscal imposable', 'RN: = 2058A:XN | = 2033B:370'),
   ('2572', 30, 'base_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : base',
     '> = benefice - 103'),
   ('2572', 40, 'impot_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : impôt',
@@ -79,7 +79,7 @@ FROM (VALUES
   ('2065', 30, 'benefice_25', NULL, 'Bénéfice imposable au taux normal',
     '> = benefice - benefice_15'),
   ('2065', 40, 'benefice_15', NULL, 'Bénéfice imposable à 15 %', '> reduced_rate benefice'),
-  ('2065', 50, 'deficit', NULL, 'Déficit', '> = 2058A:XO@RN + 2033B:372@RSI'),
+  ('2065', 50, 'deficit', NULL, 'Déficit', '> RN: = 2058A:XO | = 2033B:372'),
   ('2065', 60, 'brevets_10', NULL,
     'Résultat net de cession, de concession ou de sous-concession des '
     'brevets et droits assimilés imposable au taux de 10 %', '?'),
@@ -96,7 +96,7 @@ FROM (VALUES
     'convention fiscale, un crédit d’impôt représentatif de l’impôt étranger', '?'),
   ('2065', 410, 'recettes_locatives', NULL,
     'Recettes nettes soumises à la contribution de 2,5 %', '?'),
-  ('2065BIS', 20, 'dividendes', NULL, 'Dividendes décidés par les assemblées', '?'),
+  ('2065BIS', 20, 'dividendes', NULL, 'Dividendes décidés par les assemblées', 'C 457 lines'),
   ('2065BIS', 30, 'interets_comptes_courants', NULL, 'Intérêts des comptes courants d’associés',
     '?'),
   ('2065BIS', 110, 'remunerations', NULL, 'Rémunérations nettes versées aux associés et gérants',
@@ -115,14 +115,14 @@ INSERT INTO printed_cell VALUES
     'instalment late'),
   ('2572', 903, 1, 'Versé avec la déclaration que celle-ci corrige', 'EDI', 'deja_verse',
     'paid_before'),
-  ('2065', 900, 1, 'Résultat fiscal imposable', 'EDI', 'benefice', '= 2058A:XN@RN + 2033B:370@RSI'),
+  ('2065', 900, 1, 'Résultat fiscal imposable', 'EDI', 'benefice', 'RN: = 2058A:XN | = 2033B:370'),
   ('2572', 25, 1,
     'Droit au taux réduit de 15 % (capital entièrement versé et détenu à 75 % par des '
     'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
   ('2065', 70, 1,
     'Droit au taux réduit de 15 % (capital entièrement versé et détenu à 75 % par des '
     'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
-  ('2065', 510, 1, 'Comptabilité informatisée : logiciel utilisé', 'TEXT', 'logiciel', '?');
+  ('2065', 510, 1, 'Comptabilité informatisée : logiciel utilisé', 'TEXT', 'logiciel', '"Oui, Tolvo"');
 INSERT INTO printed_cell VALUES
   ('2571', 60, 1, 'Minoration (art. 1668 du CGI) : cochez la case 04 si vous versez moins que '
     'l’acompte calculé', 'CHECKBOX', 'minoration', '?', NULL, '04');

@@ -29,7 +29,7 @@ INSERT INTO gross_and_net VALUES
   ('2050', 210, 2, 'Prêts', 'BF', 'BG', 'D 274 27684', 'C 2974'),
   ('2050', 220, 2, 'Autres immobilisations financières', 'BH', 'BI',
     'D 26 27 !261 !262 !266 !267 !268 !269 !271 !272 !273 !274 !277 !279 !27682 !27684',
-    'C 296 297 !2961 !2962 !2966 !2967 !2968 !2971 !2972 !2973 !2974 !2977'),
+    'C 297 !2971 !2972 !2973 !2974 !2977'),
   ('2050', 230, 2, 'TOTAL (II)', 'BJ', 'BK',
     '== AB + CX + AF + AH + AJ + AL + AN + AP + AR + AT + AV + AX + CS + CU + BB + BD + BF + BH',
     '== AC + CQ + AG + AI + AK + AM + AO + AQ + AS + AU + AW + AY + CT + CV + BC + BE + BG + BI'),
@@ -63,7 +63,8 @@ INSERT INTO gross_and_net VALUES
     'D 232 237', 'C 2932 2937', 'since 2025'),
   ('2050', 150, 2, 'Immobilisations corporelles en cours, avances et acomptes', 'AV', 'AW',
     'D 23 !232 !237', 'C 293 !2932 !2937', 'since 2025'),
-  ('2050', 170, 2, 'Participations', 'CS', 'CT', 'D 261 262 266', 'C 2961 2962 2966', 'since 2025'),
+  ('2050', 170, 2, 'Participations', 'CS', 'CT', 'D 261 262 266', 'C 296 !2967 !2968',
+    'since 2025'),
   ('2050', 180, 2, 'Titres immobilisés de l’activité de portefeuille', 'CU', 'CV', 'D 273',
     'C 2973', 'since 2025'),
   ('2050', 200, 2, 'Autres titres immobilisés', 'BD', 'BE', 'D 271 272 277 27682',
@@ -256,28 +257,29 @@ INSERT INTO gross_and_net VALUES
   ('2050', 155, 2, 'Avances et acomptes', 'AX', 'AY', 'D 238', 'C 2938', 'until 2024'),
   ('2050', 170, 2, 'Participations évaluées selon la méthode de mise en équivalence', 'CS', 'CT',
     'D 262', 'C 2962', 'until 2024'),
-  ('2050', 180, 2, 'Autres participations', 'CU', 'CV', 'D 261 266', 'C 2961 2966', 'until 2024'),
+  ('2050', 180, 2, 'Autres participations', 'CU', 'CV', 'D 261 266',
+    'C 296 !2962 !2967 !2968', 'until 2024'),
   ('2050', 200, 2, 'Autres titres immobilisés', 'BD', 'BE', 'D 271 272 273 277 27682',
     'C 2971 2972 2973 2977', 'until 2024');
 
 INSERT INTO printed_cell VALUES
-  ('2052', 110, 1, 'Autres produits (1) (11)', 'N', 'FQ', 'C 75 !755', 'until 2024'),
-  ('2052', 280, 1, 'Autres charges (12)', 'N', 'GE', 'D 65 !655', 'until 2024'),
+  ('2052', 110, 1, 'Autres produits (1) (11)', 'N', 'FQ', 'C 75 !755 !757', 'until 2024'),
+  ('2052', 280, 1, 'Autres charges (12)', 'N', 'GE', 'D 65 !655 !657', 'until 2024'),
   ('2052', 400, 1, 'Produits nets sur cessions de valeurs mobilières de placement', 'N', 'GO',
     'C 767', 'until 2024'),
   ('2052', 480, 1, 'Charges nettes sur cessions de valeurs mobilières de placement', 'N', 'GT',
     'D 667', 'until 2024'),
   ('2053', 2, 1, 'Produits exceptionnels sur opérations de gestion', 'N', 'HA',
     'C 77 !775 !777', 'until 2024'),
-  ('2053', 4, 1, 'Produits exceptionnels sur opérations en capital', 'N', 'HB', 'C 775 777',
-    'until 2024'),
+  ('2053', 4, 1, 'Produits exceptionnels sur opérations en capital', 'N', 'HB',
+    'C 757 775 777', 'until 2024'),
   ('2053', 6, 1, 'Reprises sur provisions et transferts de charges', 'N', 'HC', 'C 787 797',
     'until 2024'),
   ('2053', 10, 1, 'Total des produits exceptionnels (VII)', 'N', 'HD', '== HA + HB + HC',
     'until 2024'),
   ('2053', 12, 1, 'Charges exceptionnelles sur opérations de gestion', 'N', 'HE', 'D 67 !675',
     'until 2024'),
-  ('2053', 14, 1, 'Charges exceptionnelles sur opérations en capital', 'N', 'HF', 'D 675',
+  ('2053', 14, 1, 'Charges exceptionnelles sur opérations en capital', 'N', 'HF', 'D 657 675',
     'until 2024'),
   ('2053', 16, 1, 'Dotations exceptionnelles aux amortissements et provisions', 'N', 'HG', 'D 687',
     'until 2024'),
@@ -294,12 +296,13 @@ INSERT INTO printed_cell
 SELECT '2058A', place, 1, label, 'MONTANT', box, rule
 FROM (VALUES
   (10, 'WA', 'Bénéfice comptable de l’exercice', '> = 2053:HN min 0'),
-  (20, 'WB', 'Rémunération du travail de l’exploitant ou des associés (entreprises à l’IR)', '?'),
+  (20, 'WB', 'Rémunération du travail de l’exploitant ou des associés (entreprises à l’IR)',
+    'IR: D 644'),
   (30, 'WD', 'Avantages personnels non déductibles', '?'),
   (40, 'WE', 'Amortissements excédentaires (art. 39-4 du CGI) et autres amortissements non '
     'déductibles', '?'),
   (50, 'WF', 'Autres charges et dépenses somptuaires (art. 39-4 du CGI)', '?'),
-  (60, 'WG', 'Taxe sur les véhicules des sociétés (entreprises à l’IS)', 'D 63514'),
+  (60, 'WG', 'Taxe sur les véhicules des sociétés (entreprises à l’IS)', 'IS: D 63514'),
   (70, 'RA',
     'Fraction des loyers à réintégrer dans le cadre d’un crédit-bail immobilier et de levée '
     'd’option', '?'),
@@ -344,8 +347,10 @@ FROM (VALUES
   (470, 'XG', 'Déductions diverses à détailler sur feuillet séparé', '?'),
   (480, 'XH', 'Total II',
     '= WS + WT + WU + WV + WH + WP + WW + XB + I6 + WZ + XA + ZX + ZY + XD + XF + XS + XG'),
-  (620, 'ZL', 'Déficits de l’exercice reportés en arrière', '?'),
-  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice', '> losses XI deficits_anterieurs')
+  -- Under income tax the owners set a loss against their other income at once.
+  (620, 'ZL', 'Déficits de l’exercice reportés en arrière', 'IS: ?'),
+  (630, 'XL', 'Déficits antérieurs imputés sur les résultats de l’exercice',
+    '> IS: losses XI deficits_anterieurs')
 ) AS line (place, box, label, rule);
 
 INSERT INTO printed_cell VALUES
@@ -357,6 +362,6 @@ INSERT INTO printed_cell VALUES
   ('2058A', 641, 1, 'Résultat fiscal', 'DEFICIT', 'XO', '= XJ - ZL min 0'),
   -- The table of losses is filled in elsewhere; what it tells is needed here from year to year.
   ('2058A', 900, 1, 'Déficits restant à reporter de l’exercice précédent', 'EDI',
-    'deficits_anterieurs', '< deficits_restants 2033D:870'),
+    'deficits_anterieurs', 'IS: < deficits_restants 2033D:870'),
   ('2058A', 901, 1, 'Déficits restant à reporter', 'EDI', 'deficits_restants',
-    '= deficits_anterieurs - XL + XO');
+    'IS: = deficits_anterieurs - XL + XO min 0');

@@ -72,7 +72,6 @@ INSERT INTO printed_cell VALUES
     'cours de production)', 'N', '222', 'C 71'),
   ('2033B', 70, 2, 'Production immobilisée', 'N', '224', 'C 72'),
   ('2033B', 80, 2, 'Subventions d’exploitations reçues', 'N', '226', 'C 74'),
-  ('2033B', 90, 2, 'Autres produits', 'N', '230', 'C 75 781 791'),
   ('2033B', 100, 2, 'Total des produits d’exploitation hors TVA (I)', 'N', '232',
     '== 210 + 214 + 218 + 222 + 224 + 226 + 230'),
   ('2033B', 120, 2, 'Achats de marchandises (y compris droits de douane)', 'N', '234',
@@ -90,18 +89,26 @@ INSERT INTO printed_cell VALUES
   ('2033B', 190, 2, 'Cotisations sociales', 'N', '252', 'D 645 646 647'),
   ('2033B', 200, 2, 'Dotations aux amortissements', 'N', '254', 'D 6811 6812'),
   ('2033B', 210, 2, 'Dotations aux dépréciations', 'N', '256', 'D 681 !6811 !6812'),
-  ('2033B', 220, 2, 'Autres charges', 'N', '262', 'D 65'),
   ('2033B', 230, 2, 'Total des charges d’exploitation (II)', 'N', '264',
     '== 234 + 236 + 238 + 240 + 242 + 244 + 250 + 252 + 254 + 256 + 262'),
   ('2033B', 240, 2, '1 – RÉSULTAT D’EXPLOITATION (I – II)', 'N', '270', '== 232 - 264'),
   ('2033B', 250, 2, 'Produits financiers (III)', 'N', '280', 'C 76 786 796'),
   ('2033B', 260, 2, 'Charges financières (V)', 'N', '294', 'D 66 686'),
-  ('2033B', 270, 2, 'Produits exceptionnels (IV)', 'N', '290', 'C 77 787 797'),
-  ('2033B', 280, 2, 'Charges exceptionnelles (VI)', 'N', '300', 'D 67 687'),
   ('2033B', 290, 2, 'Impôt sur les bénéfices (VII)', 'N', '306', 'D 69'),
   ('2033B', 300, 2,
     '2 – BÉNÉFICES OU PERTES : Produits (I + III + IV) – Charges (II + V + VI + VII)', 'N', '310',
     '== 270 + 280 + 290 - 294 - 300 - 306');
+
+-- Equipment that was sold was exceptional until the chart of accounts changed.
+INSERT INTO printed_cell VALUES
+  ('2033B', 90, 2, 'Autres produits', 'N', '230', 'C 75 781 791', 'since 2025'),
+  ('2033B', 90, 2, 'Autres produits', 'N', '230', 'C 75 781 791 !757', 'until 2024'),
+  ('2033B', 220, 2, 'Autres charges', 'N', '262', 'D 65', 'since 2025'),
+  ('2033B', 220, 2, 'Autres charges', 'N', '262', 'D 65 !657', 'until 2024'),
+  ('2033B', 270, 2, 'Produits exceptionnels (IV)', 'N', '290', 'C 77 787 797', 'since 2025'),
+  ('2033B', 270, 2, 'Produits exceptionnels (IV)', 'N', '290', 'C 757 77 787 797', 'until 2024'),
+  ('2033B', 280, 2, 'Charges exceptionnelles (VI)', 'N', '300', 'D 67 687', 'since 2025'),
+  ('2033B', 280, 2, 'Charges exceptionnelles (VI)', 'N', '300', 'D 657 67 687', 'until 2024');
 
 -- From the result of the books to the taxed one: profits stand on the left, losses on the right.
 INSERT INTO printed_cell VALUES
@@ -115,12 +122,13 @@ SELECT '2033B', place, 2, label, column_type, box, rule
 FROM (VALUES
   (410, 'BENEFICE', '312', 'Report du bénéfice ou du déficit comptable', '> = 310 min 0'),
   (411, 'DEFICIT', '314', 'Report du bénéfice ou du déficit comptable', '> = 312 - 310'),
-  (430, 'BENEFICE', '316', 'Rémunérations et avantages personnels non déductibles', '?'),
+  (430, 'BENEFICE', '316', 'Rémunérations et avantages personnels non déductibles', 'IR: D 644 | ?'),
   (440, 'BENEFICE', '318',
     'Amortissements excédentaires (art. 39-4 du CGI) et autres amortissements '
     'non déductibles', '?'),
   (450, 'BENEFICE', '322', 'Provisions non déductibles', '> = 2033D:780'),
-  (460, 'BENEFICE', '324', 'Impôts et taxes non déductibles', 'D 63514 695 696 698 699'),
+  (460, 'BENEFICE', '324', 'Impôts et taxes non déductibles',
+    'IS: D 63514 695 696 698 699 | D 695 696 698 699'),
   (470, 'BENEFICE', '330', 'Divers, dont intérêts excédentaires des comptes courants d’associés et '
     'écarts de valeurs liquidatives sur OPC', '> = amendes + dons + 247 + 248 + divers'),
   (480, 'BENEFICE', '251',
@@ -144,9 +152,9 @@ FROM (VALUES
     '= 312 + 316 + 318 + 322 + 324 + 330 + 251 + 998 + 999 - 314 - 997 - 342 - 350 min 0'),
   (551, 'DEFICIT', '354', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 314 + 997 + 342 + 350 - 312 - 316 - 318 - 322 - 324 - 330 - 251 - 998 - 999 min 0'),
-  (560, 'BENEFICE', '356', 'Déficit de l’exercice reporté en arrière', '?'),
+  (560, 'BENEFICE', '356', 'Déficit de l’exercice reporté en arrière', 'IS: ?'),
   (570, 'DEFICIT', '360', 'Déficits antérieurs reportables imputés sur le résultat',
-    '> losses 352 2033D:982 2033D:982bis'),
+    '> IS: losses 352 2033D:982 2033D:982bis'),
   (580, 'BENEFICE', '370', 'Résultat fiscal après imputation des déficits', '= 352 - 360 min 0'),
   (581, 'DEFICIT', '372', 'Résultat fiscal après imputation des déficits', '= 354 - 356 min 0')
 ) AS line (place, column_type, box, label, rule);
@@ -217,7 +225,7 @@ INSERT INTO printed_cell VALUES
   ('2033A', 530, 1, '(3) Dont comptes courants d’associés débiteurs', 'N', '199', 'D+ 455'),
   ('2033A', 540, 1, '(4) Dont dettes à plus d’un an', 'N', '195', '?'),
   ('2033A', 550, 1, '(5) Coût de revient des immobilisations acquises ou créées au cours de '
-    'l’exercice', 'N', '182', 'D 2 !28 !29 lines'),
+    'l’exercice', 'N', '182', 'D 2 !28 !29 entries'),
   ('2033A', 560, 1,
     '(5) Prix de vente hors TVA des immobilisations cédées au cours de l’exercice', 'N',
     '184', 'C 757 7671 period');

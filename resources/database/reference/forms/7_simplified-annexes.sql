@@ -90,17 +90,18 @@ FROM (VALUES
   ('2033C', 440, '599', NULL, 'Total des plus et moins-values à long terme à 0 %', '?'),
   ('2033D', 210, '780', NULL, 'Total à reporter ligne 322 du tableau 2033-B', '?'),
   ('2033D', 310, '982', NULL, 'Déficits restant à reporter au titre de l’exercice précédent',
-    '> < 870 2058A:deficits_restants'),
-  ('2033D', 320, '982bis', '982 bis', 'Déficits transférés de plein droit', '?'),
-  ('2033D', 330, '983', NULL, 'Déficits imputés', '> = 2033B:360'),
-  ('2033D', 340, '984', NULL, 'Déficits reportables', '= 982 + 982bis - 983 min 0'),
-  ('2033D', 350, '860', NULL, 'Déficit de l’exercice', '> = 2033B:372'),
-  ('2033D', 360, '870', NULL, 'Total des déficits restant à reporter', '= 984 + 860'),
+    '> IS: < 870 2058A:deficits_restants'),
+  ('2033D', 320, '982bis', '982 bis', 'Déficits transférés de plein droit', 'IS: ?'),
+  ('2033D', 330, '983', NULL, 'Déficits imputés', '> IS: = 2033B:360'),
+  ('2033D', 340, '984', NULL, 'Déficits reportables', 'IS: = 982 + 982bis - 983 min 0'),
+  ('2033D', 350, '860', NULL, 'Déficit de l’exercice', '> IS: = 2033B:372'),
+  ('2033D', 360, '870', NULL, 'Total des déficits restant à reporter', 'IS: = 984 + 860'),
   ('2033D', 410, '381', NULL, 'Primes et cotisations complémentaires facultatives', '?'),
   ('2033D', 420, '374', NULL, 'Montant de la TVA collectée', 'C 4452 4457 !44578 lines'),
   ('2033D', 430, '378', NULL, 'Montant de la TVA déductible sur biens et services (sauf '
     'immobilisations)', 'D 44566 lines'),
-  ('2033D', 440, '399', NULL, 'Montant des prélèvements personnels de l’exploitant', '?'),
+  ('2033D', 440, '399', NULL, 'Montant des prélèvements personnels de l’exploitant',
+    'IR: D 108 lines | ?'),
   ('2033D', 450, '398', NULL, 'Aides perçues ayant donné droit à la réduction d’impôt', '?'),
   ('2033D', 460, '397', NULL, 'Montant de l’investissement reçu', '?')
 ) AS line (form, place, ref, code, label, rule);
@@ -151,7 +152,7 @@ FROM (VALUES
   ('2033E', 380, 'MONTANT', '135', 'Fraction déductible des dotations aux amortissements de biens '
     'donnés en location', '?'),
   ('2033E', 390, 'MONTANT', '150', 'Moins-values de cession rattachées à une activité normale et '
-    'courante', '?'),
+    'courante', '> = gains - cessions'),
   ('2033E', 395, 'MONTANT', '152', 'TOTAL 3',
     '= 121 + 145 + 125 + 310 + 133 + 148 + 128 + 135 + 150'),
   ('2033E', 410, 'MONTANT', '137', 'Valeur ajoutée (TOTAL 1 + TOTAL 2 – TOTAL 3)',

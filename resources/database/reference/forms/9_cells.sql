@@ -16,14 +16,30 @@ SELECT form, coalesce(ref, 'titre_' || place),
   coalesce(code, CASE WHEN ref ~ '^[0-9A-Z]{2,3}$' THEN ref END),
   column_type, label,
   CASE WHEN ref IS NULL THEN 'SECTION' WHEN column_type = 'EDI' THEN 'EDI_ONLY'
-    WHEN rule ~ '^(=|<|\d+%|losses)' THEN 'CALCULATION' ELSE 'DECLARATIVE' END,
-  place, depth, coalesce(rule ~ '^(=|<|\d+%|losses|instalment|reduced_rate)', false), links,
-  pg_temp.read_rule(form, ltrim(rule, '> '),
+    WHEN first_rule ~ '^(=|<|\d+%|losses)' THEN 'CALCULATION' ELSE 'DECLARATIVE' END,
+  place, depth, coalesce(first_rule ~ '^(=|<|\d+%|losses|instalment|reduced_rate)', false), links,
+  pg_temp.read_rule(form, ref, ltrim(rule, '> '),
     CASE WHEN form IN ('2050', '2051', '2033A') THEN 'closing' ELSE 'period' END),
   0,
   CASE WHEN years ~ '^since' THEN make_date(right(years, 4)::integer, 1, 1) ELSE '-infinity' END,
   CASE WHEN years ~ '^until' THEN make_date(right(years, 4)::integer, 12, 31) ELSE 'infinity' END
-FROM printed_cell;
+FROM printed_cell, LATERAL (SELECT regexp_replace(rule, '^[A-Z ]+: ', '') AS first_rule) AS told;
+
+DO $$
+DECLARE
+  lost record;
+BEGIN
+  FOR lost IN
+    SELECT cell.form_code, cell.cell_ref, coalesce(term ->> 'ref', term ->> 'cell') AS missing
+    FROM ref_fiscal_form_cell cell,
+      jsonb_path_query(cell.rule, 'strict $.** ? (exists (@.ref) || exists (@.cell))') AS term
+    WHERE NOT EXISTS (SELECT FROM ref_fiscal_form_cell other
+      WHERE other.form_code = coalesce(term ->> 'form', cell.form_code)
+        AND other.cell_ref = coalesce(term ->> 'ref', term ->> 'cell'))
+  LOOP
+    RAISE 'Cell % of form % draws on %, which no form has', lost.cell_ref, lost.form_code, lost.missing;
+  END LOOP;
+END $$;
 
 -- Every cell comes after those that it draws on.
 DO $$
@@ -34,7 +50,7 @@ BEGIN
       SELECT FROM jsonb_path_query(cell.rule, 'strict $.** ? (exists (@.ref))') AS term
       JOIN ref_fiscal_form_cell source ON source.cell_ref = term ->> 'ref'
         AND source.form_code = coalesce(term ->> 'form', cell.form_code)
-      WHERE cell.rule ->> 'kind' <> 'previous' AND source.calc_order = step - 1);
+      WHERE source.calc_order = step - 1);
     EXIT WHEN NOT FOUND;
   END LOOP;
   IF EXISTS (SELECT FROM ref_fiscal_form_cell WHERE calc_order = 40) THEN
