@@ -30,3 +30,79 @@ test("a rate remembered for a supplier holds for its other open bills, also unde
   await desk.books.done("entity_action", renaming);
   expect(await booked()).toEqual([["6132 40", "455 60", "401 -100"]]);
 });
+
+const lease = {
+  accounting_category: "credit_bail_vehicule",
+  rent_details: undefined,
+  montants: { ttc: 480, has_taxes: true, detail_ht: [{ montant_ht: 400, taux_tva: "20.00" }] },
+};
+const car = (sender: string, more: object = {}) =>
+  desk.invoice({ ...lease, sender: { nom: sender }, ...more });
+const answer = (document_id: string, rule_key: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", {
+    ...{ document_id, code: "qualification_pending" },
+    resolution: { rule_key, rate: 100, memo: true },
+  });
+const vatOf = async (id: string) =>
+  (await desk.entriesOf(id)).flatMap(({ lines }) => lines.filter((line) => /^445/.test(line)));
+const askedOf = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
+
+test.each([
+  ["the kind of car", { rule_key: "credit_bail_utilitaire", rate: 100 }, ["4458 80"], []],
+  [
+    "the kind of car, for this bill alone",
+    { rule_key: "credit_bail_utilitaire", rate: 100, memo: false },
+    [],
+    ["qualification_pending"],
+  ],
+])(
+  "what a corrected choice had left for the next bills goes with it: %s",
+  async (name, choice, vat, asked) => {
+    const bill = await car(`Loueur ${name}`);
+    await answer(bill, "credit_bail_tourisme");
+    await desk.done("qualification_action", "SET_RATE", { doc_id: bill, ...choice });
+    expect(await vatOf(bill)).toEqual(["4458 80"]);
+    const next = await car(`Loueur ${name}`);
+    expect(await vatOf(next)).toEqual(vat);
+    expect(await askedOf(next)).toEqual(expect.arrayContaining(asked));
+  },
+);
+
+test("a choice for one bill leaves what another one left for the next", async () => {
+  await answer(await car("Loueur Est"), "credit_bail_tourisme");
+  const special = {
+    doc_id: await car("Loueur Est"),
+    rule_key: "credit_bail_utilitaire",
+    rate: 100,
+  };
+  await desk.done("qualification_action", "SET_RATE", special);
+  expect(await vatOf(special.doc_id)).toEqual(["4458 80"]);
+  expect(await vatOf(await car("Loueur Est"))).toEqual([]);
+});
+
+test("what was chosen for a misread bill counts neither for what it is, nor for whom it named", async () => {
+  const bill = await car("Loueur Sud");
+  await answer(bill, "credit_bail_tourisme");
+  await desk.correct(bill, { sender: { nom: "Loueur Nord" } });
+  expect(await askedOf(await car("Loueur Sud"))).toContain("qualification_pending");
+  expect(await askedOf(await car("Loueur Nord"))).not.toContain("qualification_pending");
+
+  const repair = await car("Garage Ouest");
+  await answer(repair, "credit_bail_tourisme");
+  await desk.correct(repair, { accounting_category: "entretien_reparation" });
+  expect(await vatOf(repair)).toEqual(["4458 80"]);
+  expect(await askedOf(await car("Garage Ouest"))).toContain("qualification_pending");
+});
+
+test.each([
+  ["depense_personnelle", 100, ["455 120", "401 -120"]],
+  ["debours", 100, ["467 120", "401 -120"]],
+  ["amende", 0, ["6582 120", "401 -120"]],
+])(
+  "a rule for one kind of expense makes the bill one of that kind: %s",
+  async (rule_key, rate, lines) => {
+    const doc_id = await desk.invoice({ accounting_category: "fournitures_consommables" });
+    await desk.done("qualification_action", "SET_RATE", { doc_id, rule_key, rate });
+    expect((await desk.entriesOf(doc_id)).map((entry) => entry.lines)).toEqual([lines]);
+  },
+);

@@ -1,17 +1,24 @@
 import { z } from "zod";
+import type { Transaction } from "../core/database";
 import { boolean, choice, optional, parse, percentage, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { advanceCategory } from "../pieces/amount-lines";
 import { loadCompany } from "../pieces/company-facts";
+import type { Data } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { thirdPartyName } from "../pieces/third-parties";
 import { applyRule, qualify } from "./qualify";
 import { purchaseOf } from "./qualify-piece";
-import { loadRules } from "./rules";
+import { forgetRate, rememberedFrom, rememberRate } from "./remembered-rates";
+import { loadRules, type Rule } from "./rules";
 
 export const chosenRate = z.object({
   rule_key: text,
-  /** Whether the rate holds for this supplier's next expenses of the same kind. */
+  /**
+   * Whether the rate holds for this supplier's next expenses of the same kind. Left out, it does when the
+   * choice that it corrects did.
+   */
   memo: optional(boolean),
   /** Left out, the rule tells. */
   tva_deductible: optional(boolean),
@@ -26,11 +33,12 @@ export async function chooseRate(
   choice: unknown,
 ): Promise<void> {
   const { rule_key, memo, tva_deductible, deduction_mode, rate } = parse(chosenRate, choice);
-  const [piece] = await loadPieces(tx, [documentId]);
-  if (!piece) throw notFound("Cette pièce n’existe pas.");
   const book = await loadRules(tx);
   const rule = book.rules.find(({ key }) => key === rule_key);
   if (!rule) throw notFound("Cette règle n’existe pas.");
+  await takeKindOf(tx, documentId, rule);
+  const [piece] = await loadPieces(tx, [documentId]);
+  if (!piece) throw notFound("Cette pièce n’existe pas.");
   const supplier = await thirdPartyName(tx, piece.thirdPartyId);
   const purchase = purchaseOf(piece, supplier, await loadCompany(tx));
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
@@ -57,12 +65,54 @@ export async function chooseRate(
      WHERE id = $1`,
     [documentId, qualification],
   );
-  if (memo && !bracket && supplier && qualification.category) {
+  const remembered = await rememberedFrom(tx, piece.qualification);
+  if (remembered) await forgetRate(tx, remembered);
+  const isKept = memo ?? remembered !== undefined;
+  const { category: kind } = qualification;
+  if (isKept && rate !== undefined && !bracket && supplier && kind) {
+    await rememberRate(tx, { rule_key, supplier, category: kind, rate });
+  }
+}
+
+/**
+ * A rule that asks for a kind of expense alone, as that of a partner's own (455), says that the bill is of that
+ * kind, and its account follows from there. One that asks for more is chosen for its rate.
+ */
+async function takeKindOf(tx: Transaction, documentId: string, rule: Rule): Promise<void> {
+  const [{ field = "expense_category", op = "eq", value: kind } = {}, ...more] = rule.conditions;
+  if (field !== "expense_category" || op !== "eq" || more.length > 0) return;
+  const [piece] = await loadPieces(tx, [documentId]);
+  const { data, facts, qualification } = piece ?? {};
+  if (typeof kind !== "string" || !data || facts?.kind !== "invoice") return;
+  // Of a bill with several kinds maybe only one was asked about.
+  const asked = qualification?.category_only ? qualification.category : undefined;
+  const next = (category: unknown) =>
+    category === advanceCategory || (asked && asked !== category) ? category : kind;
+  const { expense_category, accounting_category, lignes_economiques: lines } = data;
+  const corrected = {
+    ...data,
+    ...(expense_category ? { expense_category: next(expense_category) } : {}),
+    ...(accounting_category || !expense_category
+      ? { accounting_category: next(accounting_category ?? facts.category) }
+      : {}),
+    ...(Array.isArray(lines) && {
+      lignes_economiques: lines.map((line: Data) =>
+        line.accounting_category
+          ? { ...line, accounting_category: next(line.accounting_category) }
+          : line,
+      ),
+    }),
+  };
+  await tx.run(
+    `UPDATE source_file SET extract_json = $2
+     WHERE id = (SELECT source_file_id FROM document WHERE id = $1) AND extract_json <> $2`,
+    [documentId, corrected],
+  );
+  if (asked) {
     await tx.run(
-      `INSERT INTO qualification_pattern (rule_key, supplier, category, rate)
-       VALUES ($1, $2, $3, $4)
-       ON CONFLICT (rule_key, supplier, category) DO UPDATE SET rate = excluded.rate`,
-      [rule_key, supplier, qualification.category, rate],
+      `UPDATE document SET metadata = jsonb_set(metadata, '{qualification,category}', to_jsonb($2::text))
+       WHERE id = $1`,
+      [documentId, kind],
     );
   }
 }

@@ -16,35 +16,43 @@ export function qualifyPiece(
 ): Qualification | undefined {
   const purchase = purchaseOf(piece, supplier, company);
   if (!purchase || piece.facts.kind !== "invoice") return undefined;
-  const chosen = isChosen(piece.qualification) ? piece.qualification : undefined;
-  const whole = chosen ? renewed(chosen, purchase, book) : qualify(purchase, book);
   const parts = partsOf(purchase, piece.facts);
+  const chosen = choiceFor(piece.qualification, purchase, parts);
+  const whole = chosen ? renewed(chosen, purchase, book) : qualify(purchase, book);
   return parts.length > 0 ? qualifyParts(whole, chosen !== undefined, parts, book) : whole;
 }
 
-/** What someone chose stays; its amounts follow the piece. */
+/** What someone chose stays; its amounts and its supplier follow the piece. */
 function renewed(
   { parts: _, ...chosen }: Qualification,
   purchase: Purchase,
   { rules }: RuleBook,
 ): Qualification {
+  const { supplier } = purchase;
   const rule = rules.find(({ key }) => key === chosen.rule_key);
-  if (!rule) return chosen;
+  if (!rule) return { ...chosen, supplier };
   const { rate, deductible_amount, non_deductible_amount } = applyRule(
     { ...rule, deduction_mode: chosen.deduction_mode },
     purchase.amount,
     chosen.deduction_mode === "rate" ? percentOf(chosen) : rule.default_rate,
     chosen.source,
   );
-  return { ...chosen, rate, deductible_amount, non_deductible_amount };
+  return { ...chosen, supplier, rate, deductible_amount, non_deductible_amount };
 }
 
-function isChosen(qualification: Qualification | undefined): boolean {
-  return (
-    qualification !== undefined &&
-    ["manual", "agent"].includes(qualification.source) &&
-    !qualification.needs_qualification
-  );
+/** What someone chose counts for the kind of expense that he was asked about. */
+function choiceFor(
+  stored: Qualification | undefined,
+  purchase: Purchase,
+  parts: readonly { readonly category: string }[],
+): Qualification | undefined {
+  if (!stored || !isChosen(stored)) return undefined;
+  const asked = stored.category_only ? parts : [purchase];
+  return asked.some(({ category }) => category === stored.category) ? stored : undefined;
+}
+
+export function isChosen({ source, needs_qualification }: Qualification): boolean {
+  return ["manual", "agent"].includes(source) && !needs_qualification;
 }
 
 export function purchaseOf(
