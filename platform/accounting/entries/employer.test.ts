@@ -76,3 +76,28 @@ test("wages that another program's entries still owe are paid without their pays
     await desk.books.close();
   }
 });
+
+test("a payment to URSSAF that was taken for the manager's own is told anew once it was reversed", async () => {
+  const desk = await openBookkeeping();
+  try {
+    const { siren } = monthlyRegime;
+    await desk.books.done("init_company", { siren, name: "Atelier", forme_juridique: "EURL" });
+    await desk.books.done("init_fiscal_config", { ...monthlyRegime, caisse_retraite: "SSI" });
+    const { statement, txn_id } = await desk.movement("02", -1240);
+    const booked = async () => (await desk.entriesOf(statement)).at(-1)?.lines;
+    const params = { txn_id, category: "urssaf", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+    expect(await booked()).toContain("646 1240");
+    await desk.approveAll();
+    await desk.bring("BULLETIN_PAIE", {
+      ...{ periode: `${desk.year}-01-31`, employe: "Léa Fournel", net_a_payer: 1620 },
+      ...{ salaire_brut: 2100, cotisations_salariales: 480, cotisations_patronales: 780 },
+    });
+    const [entry] = await desk.entriesOf(statement);
+    const date_piece = `${desk.year}-02-20`;
+    await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: entry?.id, date_piece });
+    expect(await booked()).toContain("431 1240");
+  } finally {
+    await desk.books.close();
+  }
+});

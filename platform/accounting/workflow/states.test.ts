@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
+import { todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -264,6 +265,15 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await plan()).toContain(elsewhere);
   // Nobody is late with what somebody else may have filed.
   expect(await due()).toEqual([false, false]);
+  // A misread year tells nothing, once it was taken back and put right.
+  const misread = await desk.invoice();
+  await desk.skipPayment(misread);
+  await desk.approve(misread);
+  expect(await plan()).not.toContain(elsewhere);
+  const reversal = { document_id: misread, date_piece: todayIso() };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.correct(misread, { date_facture: todayIso() });
+  expect(await plan()).toContain(elsewhere);
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
   const asked = await plan();
   expect(asked).not.toContain(elsewhere);

@@ -5,8 +5,14 @@ CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
   WHERE type = 'EXERCICE' AND NOT managed_externally AND (
     stage = 'closed' OR end_date >= current_date OR metadata ? 'kept_here'
     OR end_date >= (SELECT created_at::date FROM public.company)
-    OR EXISTS (SELECT 1 FROM public.journal_entry_header WHERE exercise_id = exercise.id)
-    OR EXISTS (SELECT 1 FROM public.document WHERE doc_date BETWEEN start_date AND end_date)
+    -- What was booked into a wrong year, and taken back, happened elsewhere.
+    OR EXISTS (SELECT 1 FROM public.journal_entry_header header
+      WHERE exercise_id = exercise.id AND reversal_of_header_id IS NULL AND NOT EXISTS (
+        SELECT 1 FROM public.journal_entry_header reversal
+        WHERE reversal.reversal_of_header_id = header.id AND reversal.decision = 'APPROVED'))
+    OR EXISTS (SELECT 1 FROM public.document WHERE doc_date BETWEEN start_date AND end_date
+      AND NOT EXISTS (SELECT 1 FROM public.document_link
+        WHERE child_id = document.id AND kind = 'REVERSAL'))
     OR EXISTS (SELECT 1 FROM public.fiscal_declaration
       JOIN public.period declared ON declared.id = period_id
       WHERE declared.end_date BETWEEN exercise.start_date AND exercise.end_date))
