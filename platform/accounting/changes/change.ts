@@ -5,7 +5,7 @@ import { netChanges, recordedChanges } from "../core/recorded";
 import { outdated, Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
-import { followPurchases } from "../evaluation/purchased-assets";
+import { followReadings } from "../evaluation/made-records";
 import { loadPeriods } from "../periods/load";
 import { lastChangeSql } from "../records/changes";
 import { renewClaims } from "../vehicles/claim";
@@ -53,8 +53,8 @@ export async function runChange(
     const checkIban = await keepPrintedIban(tx, call.caller);
     const answer = await run(changeCall);
     await renewClaims(changeCall);
-    // An undo puts equipment back itself.
-    if (!undoOf) await followPurchases(tx);
+    // An undo puts such records back itself.
+    if (!undoOf) await followReadings(tx);
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );

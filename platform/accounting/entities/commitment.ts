@@ -62,6 +62,8 @@ export const commitment = entityKind({
     const end = fields.end_date === undefined ? before.end_date : fields.end_date;
     refuseReversed(fields.start_date ?? before.start_date, end);
     await tx.update("commitment", id, fields);
+    // From now on it says what someone typed, whatever its paper does.
+    await tx.run("UPDATE commitment SET metadata = metadata - 'automatic' WHERE id = $1", [id]);
     const after = await termsOf(tx, id);
     const changed = JSON.stringify(before) !== JSON.stringify(after);
     // Where the terms told none, and still don't, the instalments that are there were listed.

@@ -67,16 +67,24 @@ export async function withdrawExit(tx: Transaction, id: string): Promise<void> {
   );
 }
 
-/** Condition in SQL on `asset`: the invoice that sold it came to nothing. */
+/** Condition in SQL on `asset`: the invoice that sold it came to nothing, or is one of these. */
 const isUnsold = `asset.metadata ? 'sold_by' AND NOT EXISTS (
   SELECT 1 FROM document sale
-  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages})`;
+  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages}
+    AND sale.id <> ALL ($1))`;
 
-/** What such invoices sold belongs to the company again; an approved exit is reversed first. */
-export async function takeBackSales(tx: Transaction): Promise<void> {
+/**
+ * What such invoices sold belongs to the company again; an approved exit is reversed first. `mistaken` are
+ * those that sell no equipment after all.
+ */
+export async function takeBackSales(
+  tx: Transaction,
+  mistaken: readonly string[] = [],
+): Promise<void> {
   await tx.run(
     `UPDATE document leaving SET stage = 'cancelled' FROM fixed_asset asset
      WHERE leaving.metadata->>'removes' = asset.id AND ${isUnsold} AND ${isWaitingExit}`,
+    [mistaken],
   );
   const kept = await tx.all<{ id: string }>(
     `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,
@@ -85,6 +93,7 @@ export async function takeBackSales(tx: Transaction): Promise<void> {
        SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
          AND stage NOT IN ${endedStages})
      RETURNING id`,
+    [mistaken],
   );
   for (const { id } of kept) await planDepreciation(tx, await findAsset(tx, id));
 }

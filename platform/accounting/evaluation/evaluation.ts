@@ -6,6 +6,7 @@ import { changesMovement } from "../pieces/movements";
 import { changesAdvance } from "../qualification/advances";
 import { settleInstalments } from "../reconciliation/instalments";
 import { evaluatePieces } from "./evaluate";
+import { clearLeftovers, leftovers } from "./made-records";
 import { touchedPieces } from "./touched-pieces";
 
 /**
@@ -19,12 +20,14 @@ export async function evaluate(
   const asked = await loadChanges();
   if (asked.length === 0) return asked;
   await evaluateTouched(tx, asked);
-  const changes = await loadChanges();
+  const found = await loadChanges();
+  const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   // Statements bring and take movements only when they are read, and other pieces rest on those.
   const moved = changes.filter(
     (change) =>
       (changesMovement(change) ||
         changesAdvance(change) ||
+        leftovers.includes(change.table) ||
         (change.table.startsWith("reconciliation_") && change.op === "delete")) &&
       !asked.some(({ id }) => id === change.id),
   );

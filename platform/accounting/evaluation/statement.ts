@@ -1,6 +1,8 @@
-import { json, type Transaction } from "../core/database";
+import { cameAlong, isUntouched } from "../core/came-along";
+import { json, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
+import type { Correction } from "../pieces/corrections";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, changesMovement, removeMovements } from "../pieces/movements";
 import { isIban } from "../records/check-digits";
@@ -55,13 +57,11 @@ async function accountOf(
   const { bank, iban } = facts;
   const known = accounts.find((account) => iban && account.iban === iban);
   if (known) return known.id;
+  const former = iban && (await formerAccount(tx, iban));
+  if (former) return former;
   // A slip of a key must not open an account.
   if (iban && isIban(iban)) {
-    return tx.insert("bank_account", {
-      label: bank ?? `Compte ${iban.slice(-4)}`,
-      bank_name: bank,
-      iban,
-    });
+    return tx.insert("bank_account", { label: usualLabel(facts), bank_name: bank, iban });
   }
   if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
   const meant = accounts.filter((account) => iban && account.iban && isSlip(iban, account.iban));
@@ -71,6 +71,60 @@ async function accountOf(
   const [only, ...others] = meant.length > 0 ? meant : named;
   return others.length === 0 ? only?.id : undefined;
 }
+
+const usualLabel = ({ bank, iban = "" }: StatementFacts) => bank ?? `Compte ${iban.slice(-4)}`;
+
+/** An account may bear another IBAN since its statements came: it is the same one. */
+async function formerAccount(tx: Reader, iban: string): Promise<string | undefined> {
+  const account = await tx.first<{ id: string }>(
+    `SELECT bank_account_id AS id FROM document JOIN source_file file ON file.id = source_file_id
+     JOIN bank_transaction txn ON document_id = document.id
+     WHERE nature = 'RELEVE_BANCAIRE' AND bank_account_id IS NOT NULL
+       AND upper(replace(extract_json->>'iban', ' ', '')) = $1
+     ORDER BY document.created_at DESC, txn.id LIMIT 1`,
+    [iban],
+  );
+  return account?.id;
+}
+
+/** An account that was opened by a misread statement bears the IBAN that this one prints. */
+export async function followIbans(
+  tx: Transaction,
+  corrections: readonly Correction[],
+): Promise<void> {
+  for (const { piece, former } of corrections) {
+    const { facts } = piece;
+    if (facts.kind !== "statement" || former.kind !== "statement") continue;
+    if (!facts.iban || facts.iban === former.iban || !isIban(facts.iban)) continue;
+    await tx.run(
+      `UPDATE bank_account account SET iban = $3,
+         label = CASE WHEN label = $4 THEN $5 ELSE label END
+       WHERE iban = $2 AND NOT EXISTS (SELECT FROM bank_account WHERE iban = $3)
+         AND ${cameAlong("bank_account", "account.id")}
+         AND NOT EXISTS (SELECT FROM bank_transaction
+           WHERE bank_account_id = account.id AND document_id IS DISTINCT FROM $1)
+         AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
+           WHERE nature = 'RELEVE_BANCAIRE' AND document.id <> $1
+             AND upper(replace(extract_json->>'iban', ' ', '')) = $2)`,
+      [piece.id, former.iban, facts.iban, usualLabel(former), usualLabel(facts)],
+    );
+  }
+}
+
+/** One that a misread paper has opened goes with its last movement. */
+export const clearAccounts = (tx: Transaction, ids: readonly unknown[]): Promise<number> =>
+  ids.length === 0
+    ? Promise.resolve(0)
+    : tx.run(
+        `DELETE FROM bank_account account
+     WHERE id = ANY ($1) AND ${isUntouched("bank_account", "account.id")}
+       AND NOT EXISTS (SELECT FROM bank_transaction WHERE bank_account_id = account.id)
+       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE bank_account_id = account.id)
+       AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
+         WHERE nature = 'RELEVE_BANCAIRE'
+           AND upper(replace(extract_json->>'iban', ' ', '')) = account.iban)`,
+        [ids],
+      );
 
 /** One key wrong, missing or too many, or two exchanged: accounts of one bank differ by more. */
 function isSlip(typed: string, meant: string): boolean {

@@ -56,16 +56,30 @@ function priceOf(line: AmountLine, facts: InvoiceFacts, recoverable: Recoverable
   return add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category))));
 }
 
-/** What each line of equipment on a purchase cost. */
-export function equipmentPrices(
+export interface Equipment {
+  readonly price: Cents;
+  readonly account: string;
+}
+
+/** What each line of equipment on a purchase cost, and where it belongs. */
+export function equipmentOn(
   facts: Facts,
-  rules: AssetRules,
+  { accounts }: AssetRules,
   recoverable: Recoverable,
-): Cents[] {
+): Equipment[] {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return [];
-  return facts.lines
-    .filter((line) => isAsset(line, rules))
-    .map((line) => priceOf(line, facts, recoverable));
+  return facts.lines.flatMap((line) => {
+    const account = accounts.get(line.category ?? "");
+    return account ? [{ price: priceOf(line, facts, recoverable), account }] : [];
+  });
+}
+
+/** The first line that is an asset of its own. */
+export function boughtAsset(facts: Facts, rules: AssetRules): AmountLine | undefined {
+  if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
+  // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
+  if (facts.variant === "advance" || facts.variant === "credit_note") return undefined;
+  return facts.lines.find((line) => isAsset(line, rules));
 }
 
 /** Equipment that waits for its depreciation plan. */
@@ -75,11 +89,8 @@ export function assetQuestions(
   hasAsset: boolean,
   recoverable: Recoverable,
 ): Raised[] {
-  if (hasAsset || facts.kind !== "invoice" || facts.side !== "purchase") return [];
-  // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
-  if (facts.variant === "advance" || facts.variant === "credit_note") return [];
-  const line = facts.lines.find((one) => isAsset(one, rules));
-  if (!line) return [];
+  const line = hasAsset ? undefined : boughtAsset(facts, rules);
+  if (!line || facts.kind !== "invoice") return [];
   const price = priceOf(line, facts, recoverable);
   return [
     raise(

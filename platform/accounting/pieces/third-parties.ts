@@ -10,13 +10,16 @@ import { hasSection } from "./progress";
 
 type Role = "CLIENT" | "SUPPLIER";
 
-interface Counterparty {
+export interface Counterparty {
   readonly party: Party;
   readonly role: Role;
 }
 
 /** Who stands on the other side of a piece. */
-function counterpartyOf(facts: Facts, company: CompanyFacts | undefined): Counterparty | undefined {
+export function counterpartyOf(
+  facts: Facts,
+  company: CompanyFacts | undefined,
+): Counterparty | undefined {
   const named = (name: string | undefined): Counterparty | undefined =>
     name ? { party: nobodyElse(name), role: "SUPPLIER" } : undefined;
   switch (facts.kind) {
@@ -152,27 +155,47 @@ function severalParties(parties: readonly StoredParty[]): Raised {
 type Found = { readonly id: string } | { readonly several: readonly StoredParty[] };
 
 /** The third party of this name or number; a new one when there is none. */
-export async function findOrCreate(tx: Transaction, { party, role }: Counterparty): Promise<Found> {
-  const load = (condition: string, ...values: unknown[]) =>
-    tx.all<StoredParty>(
-      `SELECT id, name, role, registration_number, vat_number FROM third_party
-       WHERE NOT (coalesce(metadata->>'fec_generic', 'false') = 'true'
-                  OR coalesce(metadata->>'identity_status', '') = 'generic_fec') AND ${condition}
-       ORDER BY created_at, id`,
-      values,
-    );
-  // Most invoices bear a number, which finds its third party among thousands.
-  const numbered = party.registrationNumber
-    ? await load("registration_number = $1", party.registrationNumber)
-    : [];
-  const fitting = matching(numbered.length > 0 ? numbered : await load("true"), party);
+export async function findOrCreate(tx: Transaction, counterparty: Counterparty): Promise<Found> {
+  const { role } = counterparty;
+  const fitting = await findFitting(tx, counterparty);
   const [found] = fitting;
-  if (!found) return { id: await create(tx, party, role) };
+  if (!found) return { id: await tx.insert("third_party", recordOf(counterparty)) };
   if (fitting.length > 1) return { several: fitting };
   if (found.role !== "BOTH" && found.role !== role) {
     await tx.update("third_party", found.id, { role: "BOTH" });
   }
   return { id: found.id };
+}
+
+/** Those that it may be, one left aside. */
+export async function findFitting(
+  tx: Reader,
+  counterparty: Counterparty,
+  aside = "",
+): Promise<readonly StoredParty[]> {
+  const { party } = counterparty;
+  const load = (condition: string, ...values: unknown[]) =>
+    tx.all<StoredParty>(
+      `SELECT id, name, role, registration_number, vat_number FROM third_party
+       WHERE NOT (coalesce(metadata->>'fec_generic', 'false') = 'true'
+                  OR coalesce(metadata->>'identity_status', '') = 'generic_fec')
+         AND id <> $1 AND ${condition}
+       ORDER BY created_at, id`,
+      [aside, ...values],
+    );
+  // Most invoices bear a number, which finds its third party among thousands.
+  const numbered = party.registrationNumber
+    ? await load("registration_number = $2", party.registrationNumber)
+    : [];
+  const fitting = matching(numbered.length > 0 ? numbered : await load("true"), party);
+  if (fitting.length > 0) return fitting;
+  // Whoever was renamed goes on printing his own name.
+  return load(
+    `id = (SELECT third_party_id FROM document
+       WHERE metadata->>'counterparty' = $2 AND third_party_id IS NOT NULL
+       ORDER BY created_at DESC, id DESC LIMIT 1)`,
+    counterpartyKey(counterparty),
+  );
 }
 
 /** Numbers identify; names only where one of the two has no number. */
@@ -192,16 +215,17 @@ function matching(stored: readonly StoredParty[], party: Party): readonly Stored
   return stored.filter((one) => plainName(one.name) === name && !(siren && sirenOf(one)));
 }
 
-function create(tx: Transaction, party: Party, role: Role): Promise<string> {
+/** What a piece tells of its third party. */
+export function recordOf({ party, role }: Counterparty) {
   const { line1, line2, postal_code, city } = party.address;
-  return tx.insert("third_party", {
+  return {
     name: party.name,
     role,
-    registration_number: party.registrationNumber,
-    vat_number: party.vatNumber,
+    registration_number: party.registrationNumber ?? null,
+    vat_number: party.vatNumber ?? null,
     address: { line1, line2, postal_code, city },
     country_code: countryOf(party),
-  });
+  };
 }
 
 type Place = Pick<Party, "country" | "vatNumber">;

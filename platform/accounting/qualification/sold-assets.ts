@@ -2,23 +2,28 @@ import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { AssetRules } from "../pieces/assets";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import type { AmountLine, Piece } from "../pieces/facts";
+import type { AmountLine, Facts, Piece } from "../pieces/facts";
 import { formatAmount, toCents } from "../records/money";
 
 /** Most assets to choose from; the others are marked as sold in their own list. */
 const mostChoices = 8;
 
+/** The lines that sell equipment. */
+export function soldLines(facts: Facts, { accounts }: AssetRules): readonly AmountLine[] {
+  if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant !== "invoice") return [];
+  return facts.lines.filter(
+    ({ category = "", net }) =>
+      net > 0 && (category === "vente_immobilisation" || accounts.has(category)),
+  );
+}
+
 /** The first line that sells equipment of which no recorded asset left for that price. */
 export async function unknownSale(
   tx: Reader,
   { facts }: Piece,
-  { accounts }: AssetRules,
+  rules: AssetRules,
 ): Promise<AmountLine | undefined> {
-  if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant !== "invoice") return;
-  const sold = facts.lines.filter(
-    ({ category = "", net }) =>
-      net > 0 && (category === "vente_immobilisation" || accounts.has(category)),
-  );
+  const sold = soldLines(facts, rules);
   if (sold.length === 0) return;
   const left = await tx.all<{ price: number }>(
     `SELECT disposal_amount AS price FROM fixed_asset

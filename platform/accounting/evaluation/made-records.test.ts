@@ -1,0 +1,212 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const entity = (name: string, action: string, params: object) =>
+  desk.books.done("entity_action", {
+    ...{ entity: name, action, params },
+    context: { reason: "Essai" },
+  });
+const remove = (id: string) => entity("document", "DELETE", { id });
+const priced = (net: number) => ({
+  montants: {
+    ttc: net * 1.2,
+    has_taxes: true,
+    detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
+  },
+});
+const parties = () =>
+  desk.books.rows(
+    `SELECT name, registration_number AS siren, count(document.id)::int AS pieces
+     FROM third_party party LEFT JOIN document ON third_party_id = party.id
+     GROUP BY party.id ORDER BY name`,
+  );
+
+test("equipment follows the kind that its bill tells, and goes when that is none", async () => {
+  const bill = await desk.invoice({
+    ...priced(6000),
+    accounting_category: "immo_corporelle_materiel",
+  });
+  const { id } = await entity("fixed_asset", "CREATE", {
+    ...{ label: "Four", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
+    ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+  });
+  const account = async () =>
+    (
+      await desk.books.rows<{ account_code: string }>(
+        "SELECT account_code FROM fixed_asset WHERE id = $1",
+        [id],
+      )
+    )[0]?.account_code;
+  await desk.correct(bill, { accounting_category: "immo_corporelle_mobilier" });
+  expect(await account()).toBe("2184");
+  await desk.correct(bill, { accounting_category: "honoraires" });
+  expect(await account()).toBeUndefined();
+  expect((await desk.entriesOf(bill))[0]?.lines).toContain("6226 6000");
+  await remove(bill);
+});
+
+test("equipment left as the invoice says that sold it, and is there when that one sold goods", async () => {
+  const { id } = await entity("fixed_asset", "CREATE", {
+    ...{ label: "Presse", account_code: "2154", useful_life_months: 60 },
+    ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
+  });
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "V-1", date_facture: `${desk.year}-02-28`, ...priced(2000) },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    receiver: { nom: "Atelier Voisin" },
+  });
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    ...{ document_id: sale, code: "asset_sold_pending", resolution: { action: id } },
+  });
+  const left = () =>
+    desk.books.rows(
+      "SELECT status, disposal_date AS day, disposal_amount AS price FROM fixed_asset WHERE id = $1",
+      [id],
+    );
+  await desk.correct(sale, { date_facture: `${desk.year}-06-30`, ...priced(2500) });
+  expect(await left()).toEqual([{ status: "DISPOSED", day: `${desk.year}-06-30`, price: 2500 }]);
+  await desk.correct(sale, { accounting_category: "vente_marchandises" });
+  expect(await left()).toEqual([{ status: "ACTIVE", day: null, price: null }]);
+  await remove(sale);
+});
+
+const wholesaler = { nom: "Grossiste", registration_number: "732829320" };
+
+test.each([
+  [
+    "its number is another one",
+    { nom: "SCI des Quais", registration_number: "552100554" },
+    "552100554",
+  ],
+  ["it bears none", { nom: "SCI des Quais", registration_number: null }, null],
+])(
+  "a supplier read with another's number leaves that one's bills alone: %s",
+  async (_, sender, siren) => {
+    const misread = { ...wholesaler, nom: "SCI des Quais" };
+    const bill = await desk.invoice({ sender: misread });
+    await desk.correct(bill, { sender });
+    const others = [await desk.invoice({ sender: wholesaler }), await desk.invoice({ sender })];
+    expect(await parties()).toEqual([
+      { name: "Grossiste", siren: "732829320", pieces: 1 },
+      { name: "SCI des Quais", siren, pieces: 2 },
+    ]);
+    for (const id of [bill, ...others]) await remove(id);
+    expect(await parties()).toEqual([]);
+  },
+);
+
+test("whom a misread bill has brought goes, unless he is known otherwise", async () => {
+  const known = await desk.invoice({ sender: wholesaler });
+  const bills = [await desk.invoice({ sender: { nom: "Grosiste" } })];
+  await desk.correct(bills[0] ?? "", { sender: wholesaler });
+  bills.push(await desk.invoice({ sender: { nom: "Papeterie" } }));
+  const [paper] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Papeterie'",
+  );
+  await entity("third_party", "PATCH", { id: paper?.id, patch: { phone: "0102030405" } });
+  await desk.correct(bills[1] ?? "", { sender: wholesaler });
+  expect(await parties()).toEqual([
+    { name: "Grossiste", siren: "732829320", pieces: 3 },
+    { name: "Papeterie", siren: null, pieces: 0 },
+  ]);
+  await entity("third_party", "DELETE", { id: paper?.id });
+  for (const id of [known, ...bills]) await remove(id);
+});
+
+test("a supplier who was renamed is known by the name that he prints", async () => {
+  const sender = { nom: "Papeterie Lambert" };
+  const bills = [await desk.invoice({ sender })];
+  const [party] = await desk.books.rows<{ id: string }>("SELECT id FROM third_party");
+  await entity("third_party", "PATCH", { id: party?.id, patch: { name: "Lambert" } });
+  bills.push(await desk.invoice({ sender }));
+  expect(await parties()).toEqual([{ name: "Lambert", siren: null, pieces: 2 }]);
+  for (const id of bills) await remove(id);
+});
+
+test("a customer's record says what the one invoice says that was written to him", async () => {
+  const order = {
+    ...{ buyer_name: "Licht AG", issue_date: `${desk.year}-03-10`, numbering_prefix: "L" },
+    lines: [{ description: "Lampe", unit_price: 10 }],
+  };
+  const german = { buyer_siret: "552 100 554 00013", buyer_vat_number: "DE111111111" };
+  const { id } = await desk.done("invoice_action", "CREATE", { ...order, ...german });
+  const swiss = { buyer_siret: "732 829 320 00074", buyer_vat_number: "CHE123456789" };
+  await desk.done("invoice_action", "UPDATE", { ...order, ...swiss, id, buyer_country_code: "CH" });
+  const sql = `SELECT registration_number AS siret, vat_number AS vat, country_code
+    FROM third_party WHERE name = 'Licht AG'`;
+  expect(await desk.books.rows(sql)).toEqual([
+    { siret: "73282932000074", vat: "CHE123456789", country_code: "CH" },
+  ]);
+  await remove(String(id));
+});
+
+const loan = (amount: number, months = ["04", "05", "06"]) => ({
+  ...{ type_engagement: "emprunt", organisme: "Banque du Port", objet: "Prêt" },
+  date_debut: `${desk.year}-03-01`,
+  echeances: months.map((month) => ({
+    ...{ date_echeance: `${desk.year}-${month}-05`, montant_total: amount },
+    ...{ montant_capital: amount - 10, montant_interets: 10 },
+  })),
+});
+const due = () =>
+  desk.books.rows(
+    `SELECT label, total_amount AS total, count(due_date)::int AS parts
+     FROM commitment LEFT JOIN commitment_schedule ON commitment_id = commitment.id
+     GROUP BY commitment.id ORDER BY label`,
+  );
+
+test("a contract makes due what its paper says, as long as it is one and nobody wrote otherwise", async () => {
+  const paper = await desk.bring("ENGAGEMENT", loan(10_000));
+  await desk.correct(paper, { ...loan(1000, ["04", "05"]), objet: "Prêt four" });
+  expect(await due()).toEqual([{ label: "Prêt four", total: 2000, parts: 2 }]);
+  await remove(paper);
+  expect(await due()).toEqual([]);
+
+  const again = await desk.bring("ENGAGEMENT", loan(1000));
+  const annotate = (nature: string, extract_json: object) =>
+    desk.done("document_action", "ANNOTATE", { document_id: again, nature, extract_json }, "LLM");
+  await annotate("AVIS_FISCAL", { type_impot: "CFE" });
+  expect(await due()).toEqual([]);
+  await annotate("ENGAGEMENT", loan(1000));
+  const [commitment] = await desk.books.rows<{ id: string }>("SELECT id FROM commitment");
+  await entity("commitment", "PATCH", { id: commitment?.id, patch: { label: "Four" } });
+  await desk.correct(again, loan(900));
+  expect(await due()).toEqual([{ label: "Four", total: 3000, parts: 3 }]);
+  await entity("commitment", "DELETE", { id: commitment?.id });
+  await remove(again);
+});
+
+const [own, slip] = ["FR7630006000011234567890189", "FR1420041010050500013M02606"];
+const accounts = () =>
+  desk.books.rows(
+    `SELECT account.label, iban, count(txn.id)::int AS movements
+     FROM bank_account account LEFT JOIN bank_transaction txn ON bank_account_id = account.id
+     GROUP BY account.id ORDER BY account.label`,
+  );
+
+test("an account bears the IBAN that its statement prints, and goes with a paper that is none", async () => {
+  const { statement } = await desk.movement("01", -10, slip);
+  await desk.correct(statement, { iban: own });
+  expect(await accounts()).toEqual([{ label: "Compte 0189", iban: own, movements: 1 }]);
+  const second = await desk.movement("02", -20, slip);
+  await desk.correct(second.statement, { iban: own });
+  expect(await accounts()).toEqual([{ label: "Compte 0189", iban: own, movements: 2 }]);
+  const paper = await desk.movement("03", -30, slip);
+  const bill = { nature: "AVIS_FISCAL", extract_json: { type_impot: "CFE" } };
+  await desk.done("document_action", "ANNOTATE", { document_id: paper.statement, ...bill }, "LLM");
+  expect(await accounts()).toHaveLength(1);
+});
+
+test("an account whose IBAN is changed keeps its statements, and may get the former one back", async () => {
+  const [account] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_account");
+  for (const iban of [slip, null, own]) {
+    await entity("bank_account", "PATCH", { id: account?.id, patch: { iban } });
+    expect(await accounts()).toEqual([{ label: "Compte 0189", iban, movements: 2 }]);
+  }
+});

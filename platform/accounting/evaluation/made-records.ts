@@ -1,0 +1,68 @@
+import type { Transaction } from "../core/database";
+import type { Row, RowChange } from "../core/recorded";
+import { loadAssetRules } from "../pieces/assets";
+import { loadCompany } from "../pieces/company-facts";
+import { loadCorrections } from "../pieces/corrections";
+import { clearParties, followParties } from "../pieces/renewed-parties";
+import { followBills } from "../qualification/remembered-rates";
+import { clearContracts } from "./contracts";
+import { followPurchases } from "./purchased-assets";
+import { followSales } from "./sold-equipment";
+import { clearAccounts, followIbans } from "./statement";
+
+/**
+ * What was made from a reading follows when that is corrected, as long as nothing else rests on it and nobody
+ * changed it. This is done before the pieces are examined, which would make it anew. Contracts and payments
+ * told by a piece itself follow as it is examined (`contracts.ts`, `outside-bank.ts`).
+ */
+export async function followReadings(tx: Transaction): Promise<void> {
+  const corrections = await loadCorrections(tx);
+  if (corrections.length === 0) return;
+  const rules = await loadAssetRules(tx);
+  const company = await loadCompany(tx);
+  await followPurchases(tx, corrections, company, rules);
+  await followSales(tx, corrections, rules);
+  await followParties(tx, corrections, company);
+  await followIbans(tx, corrections);
+}
+
+/** Where pieces rest on what may go with a reading. */
+export const leftovers: readonly string[] = [
+  "bank_account",
+  "commitment",
+  "qualification_pattern",
+  "third_party",
+];
+
+/** What a reading made goes with it: tells whether anything did. */
+export async function clearLeftovers(
+  tx: Transaction,
+  changes: readonly RowChange[],
+): Promise<boolean> {
+  /** What these rows no longer say. */
+  const left = (table: string, column: string) =>
+    changes.flatMap((change) => {
+      if (change.table !== table || change.op === "insert") return [];
+      const now: Row = change.op === "update" ? change.after : {};
+      return change.before[column] === now[column] ? [] : (change.before[column] ?? []);
+    });
+  const papers = changes.filter(({ table, op }) => table === "document" && op !== "insert");
+  const gone = papers.filter(({ op }) => op === "delete").map(({ id }) => id);
+  const contracts = changes.filter(
+    (change) =>
+      change.table === "commitment" &&
+      change.op === "update" &&
+      gone.some((id) => id === change.before.source_doc_id),
+  );
+  const cleared = [
+    await clearContracts(
+      tx,
+      contracts.map(({ id }) => id),
+      papers.map(({ id }) => id),
+    ),
+    await clearParties(tx, left("document", "third_party_id")),
+    await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
+  ];
+  const haveMoved = await followBills(tx, changes);
+  return haveMoved || cleared.some((count) => count > 0);
+}

@@ -1,0 +1,51 @@
+import type { Transaction } from "../core/database";
+import { findAsset, sellAsset, takeBackSales, withdrawExit } from "../entries/depreciation-plan";
+import type { AssetRules } from "../pieces/assets";
+import type { Correction } from "../pieces/corrections";
+import { soldLines } from "../qualification/sold-assets";
+import { toCents, toEuros } from "../records/money";
+import { endedStages } from "../records/stages";
+
+interface Sold {
+  readonly id: string;
+  readonly piece: string;
+  readonly price: number;
+}
+
+/**
+ * Equipment left on the day and for the price of the invoice that sold it, and is there again when that one
+ * sold something else. An exit that was approved is reversed first.
+ */
+export async function followSales(
+  tx: Transaction,
+  corrections: readonly Correction[],
+  rules: AssetRules,
+): Promise<void> {
+  const sold = await tx.all<Sold>(
+    `SELECT id, metadata->>'sold_by' AS piece, disposal_amount AS price FROM fixed_asset asset
+     WHERE metadata->>'sold_by' = ANY ($1) AND NOT EXISTS (
+       SELECT FROM document leaving JOIN journal_entry_header ON source_doc_id = leaving.id
+       WHERE leaving.metadata->>'removes' = asset.id AND leaving.stage NOT IN ${endedStages}
+         AND decision = 'APPROVED')
+     ORDER BY created_at, id`,
+    [corrections.map(({ piece }) => piece.id)],
+  );
+  const mistaken: string[] = [];
+  for (const { id, piece: invoice, price } of sold) {
+    const correction = corrections.find(({ piece }) => piece.id === invoice);
+    if (!correction) continue;
+    const { former, piece } = correction;
+    const place = soldLines(former, rules).findIndex(({ net }) => net === toCents(price));
+    const lines = soldLines(piece.facts, rules);
+    // Another price was typed by someone.
+    const net = place < 0 && lines.length > 0 ? toCents(price) : lines[place]?.net;
+    const { acquisition_date, disposal_date } = await findAsset(tx, id);
+    const day = disposal_date === former.date ? piece.facts.date : disposal_date;
+    if (net === undefined || !day || day < acquisition_date) mistaken.push(invoice);
+    else if (day !== disposal_date || net !== toCents(price)) {
+      await withdrawExit(tx, id);
+      await sellAsset(tx, id, { day, price: toEuros(net), piece: invoice });
+    }
+  }
+  if (mistaken.length > 0) await takeBackSales(tx, mistaken);
+}
