@@ -38,7 +38,7 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
       },
     });
   const pay = async (document: string, month: string, amount: number) => {
-    const { txn_id } = await desk.movement(month, -amount, undefined, year - 1);
+    const { txn_id } = await desk.movement(month, -amount, undefined, `${year - 1}-${month}-20`);
     const lignes = [{ type: "TXN", txn_id, amount }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document, lignes });
   };

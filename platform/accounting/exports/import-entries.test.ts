@@ -187,7 +187,8 @@ VE|Ventes|6|YYYY1129|445710|TVA|||V-10|YYYY1129|Lampes|0,00|200,00|||||`;
   // VAT on services is due with the payment of its own invoice.
   await desk.approve(String(answer.id));
   const iban = "FR7630006000011234567890189";
-  const paid = await desk.movement("01", 1200, iban, Number(desk.year) + 1);
+  // No later day of this year has come for sure.
+  const paid = await desk.movement("01", 1200, iban, `${Number(desk.year) + 1}-01-01`);
   const [client] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM third_party WHERE name = 'Galerie Nord'",
   );

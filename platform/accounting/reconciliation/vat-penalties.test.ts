@@ -22,7 +22,12 @@ afterAll(() => desk.books.close());
 
 /** A debit on the 20th, told as a payment of VAT. */
 async function payVat(month: string, amount: number) {
-  const { statement, txn_id } = await desk.movement(month, -amount, undefined, year);
+  const { statement, txn_id } = await desk.movement(
+    month,
+    -amount,
+    undefined,
+    `${year}-${month}-20`,
+  );
   const params = { txn_id, category: "tva_paiement", justification: "Relevé" };
   const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
   const field = `${year}-${month}-20_${group_id}`;

@@ -73,14 +73,14 @@ export async function openBookkeeping() {
       month: string,
       amount: number,
       iban = "FR7630006000011234567890189",
-      inYear: string | number = year,
+      on = `${year}-${month}-20`,
     ) {
       const statement = await bring("RELEVE_BANCAIRE", {
         iban,
         operations: [
           {
             type: "MOUVEMENT",
-            date_operation: `${inYear}-${month}-20`,
+            date_operation: on,
             libelle: `Mouvement ${month}`,
             sens: amount < 0 ? "DEBIT" : "CREDIT",
             montant: Math.abs(amount),
