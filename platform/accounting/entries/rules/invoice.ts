@@ -4,7 +4,7 @@ import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
 import { add, type Cents, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
-import { accountOwed, goods, isSelfAssessed, operationOf, waitsForPayment } from "./vat";
+import { accountOwed, goods, isSelfAssessed, operationOf, rateOwed, waitsForPayment } from "./vat";
 
 /** What an invoice's entry depends on beside the invoice. */
 export interface InvoiceTerms {
@@ -156,7 +156,7 @@ function bookPurchase(
   const { standardVat, ownerAccount } = terms;
   const professional = terms.professional(line.category);
   const selfAssessed = isSelfAssessed(facts);
-  const rate = line.vatRate || standardVat;
+  const rate = line.vatRate || rateOwed(facts, standardVat);
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
   const deducted = share(ownVat, terms.recoverable(line.category));

@@ -41,15 +41,27 @@ const owedByBuyer: ReadonlySet<string> = new Set([
   "telecom_autoliq",
   "quotas_ges",
   "importation",
+  "lasm_immo",
+  "lasm_stock",
+  "lasm_services",
+  "retenue_auteur",
 ]);
+
+const toldOperation = ({ fiscalCategories }: Pick<InvoiceFacts, "fiscalCategories">) =>
+  fiscalCategories.find(({ type }) => type === "type_operation_tva")?.value;
+
+/** In percent. A bill on which the buyer owes the VAT shows no rate: authors' rights have their own. */
+export const rateOwed = (facts: InvoiceFacts, standardVat: number) =>
+  toldOperation(facts) === "retenue_auteur" ? 10 : standardVat;
 
 /** The kind of operation that the VAT return wants to know; none for an ordinary one. */
 export function operationOf(
-  { side, intraEu, reverseCharge, fiscalCategories, sender }: InvoiceFacts,
+  facts: InvoiceFacts,
   account: string,
   taxed: boolean,
 ): string | undefined {
-  const told = fiscalCategories.find(({ type }) => type === "type_operation_tva")?.value;
+  const { side, intraEu, reverseCharge, sender } = facts;
+  const told = toldOperation(facts);
   if (told) return told;
   const isGoods = goods.test(account);
   if (side === "sale") {
@@ -74,9 +86,7 @@ export function accountOwed({ intraEu, sender }: InvoiceFacts): string {
 export function isSelfAssessed(facts: InvoiceFacts): boolean {
   if (facts.lines.some(({ vat }) => vat !== 0)) return false;
   if (facts.reverseCharge || facts.intraEu) return true;
-  return facts.fiscalCategories.some(
-    ({ type, value }) => type === "type_operation_tva" && owedByBuyer.has(value),
-  );
+  return owedByBuyer.has(toldOperation(facts) ?? "");
 }
 
 /**

@@ -85,7 +85,7 @@ FROM (VALUES ('BASE_HT', 'base', 0), ('TAXE', 'tax', 1)) AS column_of (column_ty
 (VALUES
   ('CA3', 320, '08', 'Taux normal 20 %', '20.00 !importation !mac_petrole !retenue_auteur'),
   ('CA3', 330, '09', 'Taux réduit 5,5 %', '5.50 !importation'),
-  ('CA3', 340, '9B', 'Taux réduit 10 %', '10.00 @france_continentale @dom !importation'),
+  ('CA3', 340, '9B', 'Taux réduit 10 %', '10.00 @france_continentale @dom !importation !retenue_auteur'),
   ('CA3', 350, '10', 'Taux normal 8,5 %', '8.50 !importation'),
   ('CA3', 360, '11', 'Taux réduit 2,1 %', '2.10 @dom !importation'),
   ('CA3', 370, 'T1', 'Opérations réalisées dans les DOM et imposables au taux de 1,75 %', '1.75'),
@@ -94,7 +94,7 @@ FROM (VALUES ('BASE_HT', 'base', 0), ('TAXE', 'tax', 1)) AS column_of (column_ty
   ('CA3', 390, 'TC', 'Opérations réalisées en Corse et imposables au taux de 13 %',
     '13.00 @corse !mac_petrole'),
   ('CA3', 400, 'T3', 'Opérations réalisées en Corse et imposables au taux de 10 %',
-    '10.00 @corse !importation'),
+    '10.00 @corse !importation !retenue_auteur'),
   ('CA3', 410, 'T4', 'Opérations réalisées en Corse et imposables au taux de 2,1 %',
     '2.10 @corse !importation'),
   ('CA3', 420, 'T5', 'Opérations réalisées en Corse et imposables au taux de 0,9 %', '0.90'),
