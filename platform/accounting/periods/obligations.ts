@@ -15,6 +15,8 @@ export interface FiscalSettings {
   readonly categorie_activite: "BIC" | "BNC" | "BA" | "SCI";
   readonly assujetti_tva: boolean;
   readonly regime_tva: VatRegime;
+  /** Of the company; null while nobody told it. */
+  readonly legal_form: string | null;
 }
 
 /** Who has to file a form; null means anyone. */
@@ -30,6 +32,8 @@ export interface ObligationRule {
   readonly categorie_activite: readonly string[] | null;
   readonly assujetti_tva: boolean | null;
   readonly periodicite_tva: string | null;
+  /** An empty list stands for companies whose form nobody told. */
+  readonly legal_form: readonly string[] | null;
 }
 
 /** The forms that a company files for a period. */
@@ -68,6 +72,8 @@ function concerns(rule: ObligationRule, settings: FiscalSettings): boolean {
     admits(rule.regime_imposition, settings.regime_imposition) &&
     admits(rule.regime_fiscal, settings.regime_fiscal) &&
     admits(rule.categorie_activite, settings.categorie_activite) &&
+    (admits(rule.legal_form, settings.legal_form) ||
+      (rule.legal_form?.length === 0 && settings.legal_form === null)) &&
     (rule.assujetti_tva === null || rule.assujetti_tva === settings.assujetti_tva) &&
     (rule.periodicite_tva === null || rule.periodicite_tva === settings.regime_tva)
   );

@@ -237,15 +237,16 @@ export async function planObligations(
                          AND expected.form_code = obligation.form_code)`,
     [json(expected), periods.filter(({ type }) => type === "EXERCICE").map(({ id }) => id)],
   );
-  // Whoever had a look at the other annual return doesn't file it.
+  // Whoever had a look at the other annual return, or at that of another tax, doesn't file it.
   await tx.run(
     `UPDATE fiscal_declaration declaration SET state = 'ARCHIVED'
      FROM ref_fiscal_form form
-     WHERE form.code = form_code AND form_type = 'LIASSE' AND submitted_at IS NULL
+     WHERE form.code = form_code AND form_type IN ('IS', 'LIASSE') AND submitted_at IS NULL
        AND state <> 'ARCHIVED' AND NOT EXISTS (
          SELECT 1 FROM fiscal_obligation obligation
          WHERE obligation.period_id = declaration.period_id
-           AND obligation.form_code = declaration.form_code)`,
+           AND obligation.form_code
+             = CASE declaration.form_code WHEN '2065BIS' THEN '2065' ELSE declaration.form_code END)`,
   );
   return { obligations_created: created, obligations_deleted: deleted };
 }

@@ -14,7 +14,7 @@ export interface StoredSettings extends FiscalSettings {
 /** The company's fiscal settings, with the day of the database. */
 export function loadSettings(tx: Reader): Promise<StoredSettings | undefined> {
   return tx.first(
-    `SELECT settings.*, company.creation_date, current_date AS today
+    `SELECT settings.*, company.creation_date, legal_form, current_date AS today
      FROM fiscal_settings settings LEFT JOIN company ON true`,
   );
 }

@@ -85,9 +85,12 @@ export const initCompany = {
           given.date_creation ?? null,
         ],
       );
-      // The first exercise begins with the company.
+      // The first exercise begins with the company, and its form tells who deposits accounts.
       const { date_creation } = given;
-      if (date_creation && date_creation !== stored?.creation_date) await applyPlan(tx);
+      const isNewForm = form !== undefined && form !== (stored?.legal_form ?? null);
+      if (isNewForm || (date_creation && date_creation !== stored?.creation_date)) {
+        await applyPlan(tx);
+      }
       await renewVatDueDates(tx);
     },
   }),

@@ -4,8 +4,8 @@ import { sql } from "../sql";
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
 export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
 WITH settings AS (
-  SELECT regime_imposition, regime_fiscal, categorie_activite, assujetti_tva, regime_tva
-  FROM fiscal_settings
+  SELECT regime_imposition, regime_fiscal, categorie_activite, assujetti_tva, regime_tva, legal_form
+  FROM fiscal_settings LEFT JOIN company ON true
   LIMIT 1
 ),
 eligible AS (
@@ -48,6 +48,8 @@ expected AS (
     AND (r.regime_imposition IS NULL OR s.regime_imposition = ANY (r.regime_imposition))
     AND (r.regime_fiscal IS NULL OR s.regime_fiscal = ANY (r.regime_fiscal))
     AND (r.categorie_activite IS NULL OR s.categorie_activite = ANY (r.categorie_activite))
+    AND (r.legal_form IS NULL OR s.legal_form = ANY (r.legal_form)
+      OR s.legal_form IS NULL AND r.legal_form = '{}')
     AND (r.assujetti_tva IS NULL OR r.assujetti_tva = s.assujetti_tva)
     AND (r.periodicite_tva IS NULL OR r.periodicite_tva = s.regime_tva)
     AND (

@@ -13,5 +13,10 @@ VALUES
   (10, 'DAS2', false, NULL, NULL, NULL, NULL),
   (11, 'DECLOYER', false, NULL, NULL, NULL, NULL),
   (12, 'REVENU_DIRIGEANT', false, NULL, NULL, NULL, NULL),
-  (13, 'DEPOT_COMPTES', false, '{IS}', NULL, NULL, NULL),
   (14, '3514', false, NULL, NULL, true, 'SIMPLIFIE');
+
+-- Partnerships deposit theirs only when companies alone own them, which nobody tells here. While the form isn't
+-- known, which an empty list stands for, corporate tax makes it likely.
+INSERT INTO ref_fiscal_obligation_rule (id, form_code, regime_imposition, legal_form) VALUES
+  (13, 'DEPOT_COMPTES', NULL, '{SARL,EURL,SAS,SASU,SA,SELARL,SELAS}'),
+  (15, 'DEPOT_COMPTES', '{IS}', '{}');
