@@ -42,9 +42,12 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
            WHERE period_id = period.id AND form_code = form.code
              AND state IN ('PREPARED', 'NEEDS_REVISION')) AS is_next,
        members.codes AS members, members.titles,
-       EXISTS (SELECT 1 FROM fiscal_obligation WHERE period_id = period.id AND form_code = form.code)
-         -- Optional forms are nobody's duty, but may be prepared.
-         OR (form.code = '2065BIS' AND period.type = 'EXERCICE')
+       -- The annex of a return may be prepared alone too.
+       EXISTS (SELECT 1 FROM fiscal_obligation WHERE period_id = period.id
+         AND form_code = CASE form.code WHEN '2065BIS' THEN '2065' ELSE form.code END)
+         -- What was filed can be corrected, whatever is due today.
+         OR EXISTS (SELECT 1 FROM fiscal_declaration
+           WHERE period_id = period.id AND form_code = form.code AND submitted_at IS NOT NULL)
          AS expected
      FROM period CROSS JOIN ref_fiscal_form form
      LEFT JOIN period exercise ON exercise.type = 'EXERCICE'

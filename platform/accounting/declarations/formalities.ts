@@ -100,10 +100,23 @@ async function takings(
 ): Promise<Section[]> {
   const sums = await tx.first<{ received: number; billed: number }>(
     `SELECT coalesce(-sum(movement) FILTER (WHERE account_code LIKE '70%'), 0) AS billed,
-       coalesce(sum(movement) FILTER (WHERE account_code ~ '^5[13]' AND EXISTS (
-         SELECT 1 FROM journal_entry_line sold
-         WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(41|70)')), 0) AS received
-     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
+       coalesce(round(sum(movement * (1 - equipment)) FILTER (
+         WHERE account_code ~ '^5[13]' AND EXISTS (
+           SELECT 1 FROM journal_entry_line sold
+           WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(41|70)')), 2), 0) AS received
+     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id,
+     -- The part of what was billed that equipment was sold for: its gain is taxed apart.
+     LATERAL (
+       SELECT coalesce(sum(credit - debit) FILTER (WHERE sold.account_code LIKE '757%')
+         / nullif(sum(credit - debit), 0), 0) AS equipment
+       FROM journal_entry_header billed JOIN journal_entry_line sold ON sold.header_id = billed.id
+       WHERE sold.account_code LIKE '7%' AND billed.decision = 'APPROVED'
+         AND billed.source_doc_id IN (
+           SELECT header.source_doc_id WHERE header.source_txn_id IS NULL
+           UNION ALL
+           SELECT doc_id FROM reconciliation_group settled
+           JOIN reconciliation_item ON group_id = settled.id
+           WHERE txn_id = header.source_txn_id)) AS sales
      WHERE journal_code <> 'AN'`,
     [periodId],
   );

@@ -80,6 +80,24 @@ export async function loadFacts(
          FROM taxed_exercises($1) AS taxed) END AS taxed_years,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
        NOT is_sole_trader() AS has_partners,
+       coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM company), false)
+         AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
+       coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0) AS tax_booked,
+       coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
+           JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
+           WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),
+         sum(movement) FILTER (WHERE account_code LIKE '6238%'), 0) AS gifts,
+       coalesce(-sum(movement) FILTER (
+         WHERE account_code LIKE '15%' AND movement < 0 AND opening = 0), 0) AS provisions,
+       coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
+         SELECT 1 FROM journal_entry_line lender
+         WHERE lender.header_id = line.header_id AND lender.account_code LIKE '455%')), 0)
+         AS partners_interest,
+       -- Their tax is declared with the year's last VAT, or that of January.
+       (SELECT $4 = 'CA12' OR $4 = 'CA3' AND to_char(end_date, 'MM')
+           = CASE WHEN end_date - start_date < 31 THEN '01' ELSE '12' END FROM period WHERE id = $1)
+         AND (SELECT coalesce(sum(balance), 0) > 0 FROM form_lines($1, true)
+           WHERE account_code LIKE '2182%') AS owes_vehicle_tax,
        coalesce(-sum(movement) FILTER (
          WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
        coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
@@ -88,7 +106,7 @@ export async function loadFacts(
        count(DISTINCT header_id) FILTER (WHERE movement <> 0
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count
-     FROM form_lines($1, false)`,
+     FROM form_lines($1, false) AS line`,
     [period_id, members, form_type, code],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");

@@ -186,7 +186,7 @@ function notices(
   const place = placeToFile(code);
   const isNil = lineCount === 0 && form_type !== "FORMALITE";
   const text = isNil
-    ? `Aucun montant à reporter\u00a0: déposez cette déclaration à néant sur ${place}, puis notez ici le dépôt.`
+    ? `Aucun montant à reporter\u00a0: ${remarks.length > 0 ? "si les points suivants n’en ajoutent pas, " : ""}déposez cette déclaration à néant sur ${place}, puis notez ici le dépôt.`
     : `Document préparatoire\u00a0: reportez ces montants sur ${place}, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.`;
   return [
     { kind: "paragraph", text },

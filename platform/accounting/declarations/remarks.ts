@@ -52,6 +52,18 @@ export interface ReturnFacts {
   readonly leased_vehicles: number;
   /** Owned by partners, and not by a sole trader. */
   readonly has_partners: boolean;
+  /** Its form asks what managers and partners earned, and it paid wages. */
+  readonly pays_managers: boolean;
+  /** Corporate tax on the accounts, without what staff get of the profit. */
+  readonly tax_booked: number;
+  /** As told in the annual return, else as booked. */
+  readonly gifts: number;
+  /** New ones of the year, for risks and charges. */
+  readonly provisions: number;
+  /** Owed to partners for what they lent. */
+  readonly partners_interest: number;
+  /** The company has cars, and this return is the one that declares their tax. */
+  readonly owes_vehicle_tax: boolean;
   /** Credit notes that clients got in the three months after the period. */
   readonly later_credit_notes: number;
 }
@@ -85,13 +97,14 @@ export function remarksOn(facts: ReturnFacts): string[] {
         refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
         gapWithBooks(facts),
         unratedVat(facts),
+        vehicleTax(facts, "29"),
         paidBefore(facts, amount("32_TAXE")),
       );
       break;
     case "CA12":
       remarks.push(
         facts.foreign_goods &&
-          "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts.",
+          "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
         !facts.instalments_declared &&
@@ -105,6 +118,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
         !facts.foreign_goods && gapWithBooks(facts),
         unratedVat(facts),
+        vehicleTax(facts, "55"),
         paidBefore(facts, amount("56_TAXE")),
       );
       break;
@@ -121,6 +135,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         unbookedDepreciation(facts),
         otherTax(amount("charge_695"), amount("119")),
         reducedRate(facts, amount("103")),
+        giftsToTakeOff(facts),
         amount("impot_25") > 0 &&
           "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
         amount("15") > 763_000 &&
@@ -130,7 +145,14 @@ export function remarksOn(facts: ReturnFacts): string[] {
       );
       break;
     case "2065":
-      remarks.push(unbookedDepreciation(facts), reducedRate(facts, amount("benefice_15")));
+      remarks.push(
+        unbookedDepreciation(facts),
+        reducedRate(facts, amount("benefice_15")),
+        ...paidToPartners(facts),
+      );
+      break;
+    case "2065BIS":
+      remarks.push(...paidToPartners(facts));
       break;
     case "LIASSE_RSI":
     case "LIASSE_RN": {
@@ -144,11 +166,11 @@ export function remarksOn(facts: ReturnFacts): string[] {
         facts.income_category !== null &&
           amount("380", "2033B") > 0 &&
           "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
-        facts.tax_due !== null &&
-          otherTax(amount("306", "2033B") + amount("HK", "2053"), facts.tax_due),
+        facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
           `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
         losses === 0 &&
+          facts.income_category === null &&
           facts.history_unknown &&
           "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
         cars > 0 &&
@@ -157,6 +179,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
         amount("184", "2033A") !== 0 &&
           "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
+        ...notDeducted(facts),
         ...yearEnd(facts),
         ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
         form_code === "LIASSE_RN" &&
@@ -187,9 +210,62 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
       ? ` (des avoirs de ${euros(later_credit_notes)} hors taxes datent des trois mois suivants)`
       : "";
   return [
-    `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
+    `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles, une exonération (zone aidée, jeune entreprise) et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
     `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
   ];
+}
+
+/** What the books show a reason for, and the tax office may see otherwise. */
+function notDeducted(facts: ReturnFacts): (string | false)[] {
+  const { cells, form_code, provisions, partners_interest, income_category, former } = facts;
+  const [provided, interest, loss, carriedBack] =
+    form_code === "LIASSE_RSI"
+      ? (["780 (2033-D)", "247", "354", "356"] as const)
+      : (["WI", "XZ", "XJ", "ZL"] as const);
+  const isOpen = (box: string) => isUnknown(cells, box.replace(/ .*/, ""));
+  return [
+    provisions > 0 &&
+      isOpen(provided) &&
+      `Vous avez constitué ${euros(provisions)} de provisions\u00a0: sont-elles déductibles de l’impôt\u00a0? Sinon, indiquez-les case ${provided}.`,
+    partners_interest > 0 &&
+      isOpen(interest) &&
+      `À quel taux les comptes courants des associés sont-ils rémunérés\u00a0? Des ${euros(partners_interest)} d’intérêts, la part au-delà du taux admis est à réintégrer case ${interest}.`,
+    income_category === null &&
+      former !== undefined &&
+      amountIn(cells, loss) > 0 &&
+      isOpen(carriedBack) &&
+      `Voulez-vous déduire cette perte du bénéfice de l’année précédente\u00a0? Indiquez-la case ${carriedBack}\u00a0; sinon elle est reportée.`,
+  ];
+}
+
+/** Gifts are added to the profit, and a part of them comes off the tax instead. */
+function giftsToTakeOff({ cells, gifts }: ReturnFacts): string | false {
+  const limit = gifts > 20_000 ? ", dans la limite de 20\u00a0000 € ou de 0,5 % des ventes" : "";
+  return (
+    gifts > 0 &&
+    isUnknown(cells, "35") &&
+    `Avez-vous fait un don à une association\u00a0? ${euros(gifts)} de dons sont comptés ici\u00a0: s’ils y ouvrent droit, ajoutez-les au bénéfice dans la liasse et indiquez 60 % de leur montant (${euros(Math.round(gifts * 0.6))}${limit}) case 35.`
+  );
+}
+
+function paidToPartners(facts: ReturnFacts): (string | false)[] {
+  const { cells, partners_interest, pays_managers } = facts;
+  return [
+    partners_interest > 0 &&
+      isUnknown(cells, "interets_comptes_courants") &&
+      `Annexe 2065 bis\u00a0: quels intérêts les associés ont-ils reçus pour leurs comptes courants\u00a0? ${euros(partners_interest)} sont comptabilisés.`,
+    pays_managers &&
+      isUnknown(cells, "remunerations") &&
+      "Annexe 2065 bis\u00a0: quelles rémunérations nettes les gérants et associés ont-ils reçues\u00a0?",
+  ];
+}
+
+function vehicleTax({ cells, owes_vehicle_tax }: ReturnFacts, line: string): string | false {
+  return (
+    owes_vehicle_tax &&
+    isUnknown(cells, `${line}_TAXE`) &&
+    `Devez-vous une taxe annexe, par exemple sur les véhicules de l’entreprise\u00a0? Elle s’ajoute ligne ${line}.`
+  );
 }
 
 /** Told once, the answers hold for the next years too. */

@@ -30,7 +30,9 @@ export function summarize(
   members: readonly string[],
   cells: readonly FormCell[],
 ): ReturnSummary {
-  const filled = cells.filter((cell) => isFilled(cell) && cell.column !== "CHECKBOX");
+  const filled = cells.filter(
+    (cell) => isFilled(cell) && cell.column !== "CHECKBOX" && cell.column !== "TEXT",
+  );
   const refund = refunds[form.code];
   const years = Math.max(1, Math.round(daysBetween(form.start_date, form.end_date) / 30.4)) / 12;
   const isAsked = (member: string) =>
@@ -57,7 +59,9 @@ export function summarize(
     visibleForms:
       members.length > 1
         ? members.filter(
-            (member) => isAsked(member) && filled.some(({ form_code }) => form_code === member),
+            (member) =>
+              member === form.code ||
+              (isAsked(member) && filled.some(({ form_code }) => form_code === member)),
           )
         : null,
   };

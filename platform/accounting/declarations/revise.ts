@@ -196,7 +196,8 @@ function isSameReturn(now: Payload, then: Payload): boolean {
       const [cell, known] = [cells[ref], former[ref]];
       return (
         Math.abs((cell?.amount ?? 0) - (known?.amount ?? 0)) <= 1 &&
-        (cell?.text_value ?? "") === (known?.text_value ?? "")
+        // What the form didn't have when it was filed is no change of it.
+        (!known || (cell?.text_value ?? "") === (known.text_value ?? ""))
       );
     });
   });

@@ -22,7 +22,10 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
   const { tx } = call;
   const year = await tx.first<TaxedYear>(
     `SELECT end_date AS "end", period.metadata->>'label' AS label,
-       (SELECT amount FROM form_cell_values(period.id, '2572') WHERE cell_ref = '119') AS tax,
+       -- Reductions are told for the return of the tax, whose period is its own.
+       (SELECT amount FROM period declared, form_cell_values(declared.id, '2572')
+        WHERE declared.type = 'IS_SOLDE' AND declared.end_date = period.end_date
+          AND cell_ref = '119') AS tax,
        coalesce(profit, 0) AS profit,
        coalesce(booked, 0) AS booked, last.id AS last_id,
        (last.metadata->>'taxed')::numeric AS taxed

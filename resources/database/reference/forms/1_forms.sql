@@ -11,7 +11,7 @@ INSERT INTO ref_fiscal_form
   ('2572', 'Relevé de solde d’impôt sur les sociétés', 'IS', 'Annuelle',
     '2572-SD', NULL, 1, false, '{"display_order": 50}'),
   ('2065', 'Déclaration de résultat à l’impôt sur les sociétés', 'IS', 'Annuelle',
-    '2065-SD', NULL, 1, false, '{"display_order": 60}'),
+    '2065-SD', NULL, 1, false, '{"display_order": 60, "members": ["2065", "2065BIS"]}'),
   ('2065BIS', 'Annexe à la déclaration de résultat', 'IS', 'Annuelle',
     '2065-BIS-SD', NULL, 1, false, '{"display_order": 70}'),
   ('LIASSE_RN', 'Liasse fiscale : régime réel normal', 'LIASSE', 'Annuelle',
