@@ -34,6 +34,15 @@ const missing = async ({ books }: Bookkeeping) =>
     )
   ).map(({ month }) => month);
 
+/** Brings balances along: debits count up. */
+async function open(desk: Bookkeeping, day: string, balances: Readonly<Record<string, number>>) {
+  const lignes = Object.entries(balances).map(([compte, amount]) => ({
+    ...{ compte, debit: Math.max(amount, 0), credit: Math.max(-amount, 0) },
+  }));
+  const date_piece = `${desk.year}-${day}`;
+  await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
+}
+
 /** The balances that the plan asks for, and what waits for something else. */
 async function planOf({ books }: Bookkeeping) {
   const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
@@ -83,4 +92,49 @@ test("what another program had booked covers the days until its last payment", a
   const [day] = await desk.books.rows("SELECT movements_begin()");
   expect(day).toEqual({ movements_begin: `${desk.year}-06-13` });
   expect(await missing(desk)).toEqual([]);
+});
+
+test("what founders paid before the first day is booked on it, and keeps its own date", async () => {
+  const desk = await openInJuly(`${lastYear}-03-02`);
+  const piece = await desk.invoice({ date_facture: `${lastYear}-02-20` });
+  const { statement, txn_id } = await desk.movement("02", -120);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: piece,
+    lignes: [{ type: "TXN", txn_id, amount: 120 }],
+  });
+  const days = await desk.books.rows(
+    `SELECT DISTINCT entry_date, doc_date FROM journal_entry_header
+     JOIN document ON document.id = source_doc_id WHERE source_doc_id = ANY ($1)`,
+    [[piece, statement]],
+  );
+  expect(days).toEqual([{ entry_date: `${lastYear}-03-02`, doc_date: `${lastYear}-02-20` }]);
+  // One of years before was misread.
+  const misread = await desk.invoice({ date_facture: `${lastYear - 5}-02-20` });
+  expect((await desk.questionsOf(misread))[0]?.description).toContain("Aucun exercice");
+});
+
+test("what is older than the opening balances counts in them alone", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const piece = await desk.invoice({ date_facture: `${lastYear}-06-12` });
+  const { statement } = await desk.movement("06", -120);
+  const held = () => desk.books.rows("SELECT bank_balance(current_date)::int AS held");
+  expect(await held()).toEqual([{ held: -120 }]);
+  await open(desk, "07-01", { 512: 8000, 101: -8000 });
+  expect(await held()).toEqual([{ held: 8000 }]);
+  const [asked] = await desk.questionsOf(piece);
+  expect(asked?.description).toContain("est tenu ailleurs, avec cette pièce");
+  const [txn] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  const wait = { txn_id: txn?.id, resolution_action: "POST_TO_471" };
+  const refused = await desk.call("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", wait);
+  expect(refused.message).toContain("compris dans les soldes de départ");
+  expect(await desk.stageOf(statement)).toBe("extracted");
+  // Unless nobody had counted it.
+  const answer = { document_id: piece, code: "period_mismatch" };
+  const resolution = { action: "current_exercise" };
+  await desk.done("document_action", "RESOLVE_BLOCKING", { ...answer, resolution });
+  const [entry] = await desk.books.rows<{ day: string }>(
+    "SELECT entry_date AS day FROM journal_entry_header WHERE source_doc_id = $1",
+    [piece],
+  );
+  expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
 });

@@ -37,15 +37,15 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
         detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
       },
     });
-  const pay = async (document: string, month: string, amount: number) => {
-    const { txn_id } = await desk.movement(month, -amount, undefined, `${year - 1}-${month}-20`);
+  const pay = async (document: string, month: string, amount: number, inYear = year - 1) => {
+    const { txn_id } = await desk.movement(month, -amount, undefined, `${inYear}-${month}-20`);
     const lignes = [{ type: "TXN", txn_id, amount }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document, lignes });
   };
   // Paid in the exercise, just at the limit, and in another exercise than it was billed.
   await pay(await bill("H-1", "Cabinet Sarda", 2100), "09", 2520);
   await pay(await bill("H-2", "Notaire", 2000), "10", 2400);
-  await pay(await bill("H-3", "Avocate", 5000), "06", 6000);
+  await pay(await bill("H-3", "Avocate", 5000), "07", 6000, year);
   await desk.approveAll();
 
   const das2 = "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = 'DAS2'";

@@ -28,6 +28,8 @@ type Known = Omit<
   readonly is_older: boolean;
   /** Balances taken over from there tell the VAT credit too, or that there was none. */
   readonly has_opening: boolean;
+  /** Somebody else filed the return before, and the books don't hold its month. */
+  readonly declared_elsewhere: boolean;
   readonly former: ReturnFacts["former"] | null;
   readonly entry_count: number;
 };
@@ -44,6 +46,12 @@ export async function loadFacts(
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS is_older,
        EXISTS (SELECT 1 FROM journal_entry_header
          WHERE journal_code = 'AN' AND decision = 'APPROVED') AS has_opening,
+       EXISTS (SELECT FROM period target JOIN period before
+           ON before.type = target.type AND before.end_date = target.start_date - 1
+         WHERE target.id = $1 AND before.managed_externally AND before.end_date >= books_begin()
+           AND NOT EXISTS (SELECT FROM journal_entry_header
+             WHERE entry_date BETWEEN before.start_date AND before.end_date
+               AND source_doc_id IS NULL AND source_txn_id IS NULL)) AS declared_elsewhere,
        (SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
             WHEN is_filed THEN 'filed'
             WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
@@ -110,7 +118,8 @@ export async function loadFacts(
     [period_id, members, form_type, code],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
-  const { is_older, has_opening, former, entry_count, ...facts } = known;
+  const { is_older, has_opening, declared_elsewhere, former, entry_count, ...facts } = known;
+  const isCreditTold = has_opening && !declared_elsewhere && /^CA/.test(code);
   return {
     facts: {
       ...facts,
@@ -118,7 +127,7 @@ export async function loadFacts(
       cells,
       end_date,
       former: former ?? undefined,
-      history_unknown: !former && is_older && !(has_opening && code === "CA3"),
+      history_unknown: !former && (is_older || declared_elsewhere) && !isCreditTold,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],

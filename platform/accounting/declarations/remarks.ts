@@ -105,6 +105,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
       remarks.push(
         facts.foreign_goods &&
           "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
+        facts.history_unknown &&
+          amount("24_TAXE") === 0 &&
+          "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
         otherCredit(facts, "24"),
         ...vatTakenOver(facts),
         !facts.instalments_declared &&

@@ -1,10 +1,12 @@
 import type { Reader } from "../core/database";
+import { isInFormerBooks } from "../core/taken-over";
 import { endedStages } from "../records/stages";
 
 interface MovementRow {
   readonly decision: string | null;
   /** On the suspense account, until its clearing is approved too. */
   readonly waits: boolean;
+  readonly is_taken_over: boolean;
   readonly clearing_doc_id: string | null;
   readonly clearing_doc_nature: string | null;
 }
@@ -14,7 +16,7 @@ export async function loadMovements(tx: Reader, documentId: string) {
   const rows = await tx.all<MovementRow>(
     `SELECT txn.id, txn.header_id, txn.header_id AS accounting_header_id, txn.amount, txn.label,
        txn.reference, txn.category, txn.operation_date, txn.value_date, txn.extract_index,
-       txn.metadata, txn.bank_account_id, header.decision, recon.id AS group_id,
+       txn.metadata, txn.bank_account_id, ${isInFormerBooks("txn")} AS is_taken_over, header.decision, recon.id AS group_id,
        coalesce(recon.metadata->>'mode' = 'WAITING_471'
          OR header.decision = 'APPROVED' AND clearing.stage <> 'done', false) AS waits,
        clearing.id AS clearing_doc_id,
@@ -27,11 +29,13 @@ export async function loadMovements(tx: Reader, documentId: string) {
      WHERE txn.document_id = $1 ORDER BY extract_index, value_date, txn.id`,
     [documentId],
   );
-  return rows.map(({ decision, waits, clearing_doc_id, clearing_doc_nature, ...movement }) => ({
-    ...movement,
-    accounting_workflow_status: accountingStatus(decision, waits),
-    clearing_doc: clearing_doc_id && { id: clearing_doc_id, nature: clearing_doc_nature },
-  }));
+  return rows.map(
+    ({ decision, waits, is_taken_over, clearing_doc_id, clearing_doc_nature, ...movement }) => ({
+      ...movement,
+      accounting_workflow_status: is_taken_over ? "taken_over" : accountingStatus(decision, waits),
+      clearing_doc: clearing_doc_id && { id: clearing_doc_id, nature: clearing_doc_nature },
+    }),
+  );
 }
 
 function accountingStatus(decision: string | null, waits: boolean): string {

@@ -21,10 +21,11 @@ interface DueDepreciation {
 
 /** What assets lost, and no entry tells yet. */
 export const dueDepreciation = `
-  SELECT part.id, asset.id AS asset, asset.label, account_code, amount, period_end, acquisition_date
+  SELECT part.id, asset.id AS asset, asset.label, account_code, left_over AS amount, period_end,
+    acquisition_date
   FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
-  WHERE posted_header_id IS NULL AND amount > 0 AND period_end > (SELECT books_begin())
-    AND ${isBought}`;
+  CROSS JOIN LATERAL depreciation_left(part) AS left_over
+  WHERE posted_header_id IS NULL AND left_over > 0 AND ${isBought}`;
 
 /**
  * One entry for each asset, for everything that it lost by the end of a period, and one for each

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { closedPeriod, isFiled, refuseClosed } from "../periods/locks";
+import { closedPeriod, isFiled, isInClosedExercise, refuseClosed } from "../periods/locks";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
@@ -43,7 +43,10 @@ export async function loadBooks(
   const exercises = await tx.all<{ start: Day }>(
     `SELECT start_date AS start FROM period WHERE type = 'EXERCICE'`,
   );
+  const founding = await tx.first<{ day: Day | null }>("SELECT founding_day() AS day");
+  const first = founding?.day;
   return {
+    dayOf: (day) => (first && day < first ? first : day),
     firstDays: new Set(exercises.map(({ start }) => start)),
     chart: await loadChart(tx, company, employer),
     company,
@@ -70,7 +73,10 @@ export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<s
 
 /** Moves an entry out of a closed period: what is learnt later is booked later. */
 export async function onOpenDay(tx: Reader, entry: Entry, later?: Day | null): Promise<Entry> {
-  if (!(await closedPeriod(tx, entry.date, bearsVat(entry.lines)))) return entry;
+  const isLate =
+    (await closedPeriod(tx, entry.date, bearsVat(entry.lines))) ||
+    (await isInClosedExercise(tx, entry.date));
+  if (!isLate) return entry;
   const today = await tx.first<{ day: Day }>("SELECT current_date AS day");
   return { ...entry, date: later ?? today?.day ?? entry.date };
 }

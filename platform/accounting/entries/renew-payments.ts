@@ -129,15 +129,16 @@ function latest(entries: readonly StoredEntry[]): StoredEntry | undefined {
 }
 
 function movementEntry(movement: Settlement, work: Work): Entry | undefined {
-  const { date, group_id, statement_stage, bank_account_id } = movement;
-  if (!date || !group_id || (statement_stage && !ready.has(statement_stage))) return undefined;
+  const { date, group_id, statement_stage, bank_account_id, is_taken_over } = movement;
+  const isOpen = !statement_stage || ready.has(statement_stage);
+  if (!date || !group_id || !isOpen || is_taken_over) return undefined;
   const amount = toCents(movement.amount ?? 0);
   const items = paymentItems(movement, amount, work);
   if (!items) return undefined;
   const payment = { amount, account: accounts.bank, bankAccountId: bank_account_id, items };
   return {
     journal: "BQ",
-    date,
+    date: work.books.dayOf(date),
     label: movement.label || "Mouvement bancaire",
     reference: movement.reference || natureLabel("RELEVE_BANCAIRE"),
     voucherDate: date,
@@ -236,7 +237,7 @@ export async function renewOutsideBank(
   const date = piece.facts.date ?? settled_on ?? "";
   const entry: Entry = {
     journal: cash ? "CA" : "OD",
-    date,
+    date: work.books.dayOf(date),
     label: `Règlement ${booked.label}`,
     reference: booked.reference,
     voucherDate: date,

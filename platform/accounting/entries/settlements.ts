@@ -23,6 +23,7 @@ export interface Settlement {
   readonly header_id: string | null;
   readonly statement_id: string | null;
   readonly statement_stage: string | null;
+  readonly is_taken_over: boolean;
 }
 
 export interface SettledItem {
@@ -52,7 +53,8 @@ export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promis
        recon.metadata->>'entry_id' AS entry_id, recon.created_at::date AS settled_on,
        txn.id AS txn_id, txn.amount, txn.label, txn.reference,
        coalesce(operation_date, value_date) AS date, txn.bank_account_id, txn.header_id,
-       statement.id AS statement_id, statement.stage AS statement_stage
+       statement.id AS statement_id, statement.stage AS statement_stage,
+       coalesce(coalesce(operation_date, value_date) < (SELECT movements_begin()), false) AS is_taken_over
      FROM wanted LEFT JOIN bank_transaction txn ON txn.id = wanted.txn_id
      LEFT JOIN reconciliation_group recon ON recon.id = wanted.group_id
      LEFT JOIN document statement ON statement.id = document_id

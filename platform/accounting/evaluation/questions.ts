@@ -1,3 +1,4 @@
+import { isSelfAssessed } from "../entries/rules/vat";
 import { lastDeduction } from "../periods/locks";
 import { rateOf } from "../pieces/amount-lines";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
@@ -20,7 +21,7 @@ export interface Surroundings {
   /** Required fields without value. */
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
-  readonly period: "open" | "closed" | "closed_year" | "elsewhere" | "none";
+  readonly period: "open" | "closed" | "closed_year" | "elsewhere" | "before" | "none";
   readonly statement: StatementPlace;
   /** The reader's own doubts. */
   readonly classification: "sure" | "unsure" | "not_accounting";
@@ -281,11 +282,22 @@ const outsideBooks = {
   // What was still owed then stands in the opening balances: it would count twice.
   elsewhere: (day: string) =>
     `L’exercice du ${day} est tenu ailleurs, avec cette pièce. Supprimez-la ici ou corrigez sa date.`,
+  before: (day: string) =>
+    `Ce qui date du ${day} est tenu ailleurs, avec cette pièce. Supprimez-la ici ou corrigez sa date.`,
   none: (day: string) =>
     `Aucun exercice ne contient la date du ${day}. Corrigez la date ou ajoutez l’exercice.`,
 };
 
-/** A purchase may come after its year was closed, with the right date on it. */
+/**
+ * A purchase may come to light after its year was closed, with the right date on it. What a buyer owes himself, or
+ * gets back, belongs to the return of then.
+ */
+export const maySlipLater = (facts: Facts): boolean =>
+  facts.kind === "invoice" &&
+  facts.side === "purchase" &&
+  facts.variant !== "credit_note" &&
+  !isSelfAssessed(facts);
+
 function countLater({ facts }: Piece, { company, today }: Surroundings) {
   const { date = today } = facts;
   const hasVat =
@@ -324,9 +336,13 @@ function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
     );
   }
   if (period !== "open") {
+    const isFormer = (period === "elsewhere" || period === "before") && maySlipLater(facts);
     const { advice, ...answer } =
-      period === "closed_year" ? countLater(piece, around) : { advice: "" };
-    const text = `${outsideBooks[period](formatDay(date))} ${advice}`.trim();
+      isFormer || period === "closed_year" ? countLater(piece, around) : { advice: "" };
+    const unless = isFormer
+      ? "Si votre ancien comptable ne l’a pas comptée, comptez-la dans l’exercice en cours."
+      : "";
+    const text = [outsideBooks[period](formatDay(date)), unless, advice].filter(Boolean).join(" ");
     questions.push(raise("period_mismatch", text, { ...details, ...answer }));
   }
   return questions;

@@ -2,14 +2,13 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
-import { isSelfAssessed } from "../entries/rules/vat";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { countryOf } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
 import { uncountedStages } from "../records/stages";
-import type { Surroundings } from "./questions";
+import { maySlipLater, type Surroundings } from "./questions";
 
 /** Required fields without value, also those that only this piece needs. */
 export function missingFields(
@@ -82,15 +81,22 @@ export async function periodAt(
   tx: Reader,
   { id, facts, answers }: Pick<Piece, "id" | "facts" | "answers">,
 ): Promise<Surroundings["period"]> {
-  const { date } = facts;
-  if (!date) return "open";
-  const exercise = await tx.first<{ managed_externally: boolean }>(
-    `SELECT managed_externally FROM period
-     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
-    [date],
+  if (!facts.date) return "open";
+  const place = await tx.first<{ date: Day; is_older: boolean; is_kept: boolean | null }>(
+    `SELECT date, date < books_begin() AND founding_day() IS NULL AS is_older, NOT managed_externally AS is_kept
+     -- A date long before the company was misread.
+     FROM (SELECT CASE WHEN $1 >= founding_day() - interval '1 year'
+       THEN greatest($1, founding_day()) ELSE $1 END AS date) AS booked
+     LEFT JOIN period ON type = 'EXERCICE' AND date BETWEEN start_date AND end_date`,
+    [facts.date],
   );
-  if (!exercise) return "none";
-  if (exercise.managed_externally) return "elsewhere";
+  if (!place) throw new Error("A day has its place, whatever exercises there are");
+  const { date, is_older, is_kept } = place;
+  if (is_older || is_kept === false) {
+    if (answers.counted_later && maySlipLater(facts)) return "open";
+    return is_kept === false ? "elsewhere" : "before";
+  }
+  if (is_kept === null) return "none";
   const replaced = await tx.all<{ id: string }>(
     `SELECT id FROM journal_entry_header header
      WHERE source_doc_id = $1 AND ${isReversed("header.id")}`,
@@ -104,13 +110,7 @@ export async function periodAt(
   if (!(await closedPeriod(tx, day, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   if (isPurchase && (await laterDeduction(tx, day))) return "open";
-  // What a buyer owes himself, or gets back, belongs to the return of then.
-  const isLate =
-    isPurchase &&
-    facts.variant !== "credit_note" &&
-    !isSelfAssessed(facts) &&
-    (await isInClosedExercise(tx, day));
-  if (!isLate) return "closed";
+  if (!maySlipLater(facts) || !(await isInClosedExercise(tx, day))) return "closed";
   return answers.counted_later ? "open" : "closed_year";
 }
 

@@ -5,7 +5,7 @@ import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
-import { lockTies } from "../periods/locks";
+import { beginningTies, lockTies } from "../periods/locks";
 import { companyTies } from "../pieces/company-facts";
 import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
@@ -55,6 +55,7 @@ const allTies: readonly TiesOf[] = [
   penaltyTies,
   progressTies,
   lockTies,
+  beginningTies,
   employerTies,
   payAdvanceTies,
   loanTies,

@@ -156,6 +156,44 @@ VE|Ventes|22|YYYY1213|445800|TVA en attente|||R-1|YYYY1213|Repas|0,00|5,00|||||`
   expect(await paper("V-2", `${desk.year}-11-12`)).toBe(false);
 });
 
+test("entries that wait here and come with the file are told", async () => {
+  await desk.invoice({ date_facture: `${desk.year}-09-05` });
+  const rent = `AC|Achats|90|YYYY0905|613200|Loyer|||Q-9|YYYY0905|Loyer|120,00|0,00|||||
+AC|Achats|90|YYYY0905|401000|Fournisseurs|F009|SCI des Quais|Q-9|YYYY0905|Loyer|0,00|120,00|||||`;
+  expect(await bring("i.txt", rent, "DIFF")).toMatchObject({
+    ...{ status: "OK", imported_lines: 2 },
+    to_check: [expect.stringContaining("en double")],
+  });
+});
+
+test("a payment that waits goes to the debt that a later file brings", async () => {
+  const [former] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature LIKE 'FEC_%' ORDER BY created_at LIMIT 1",
+  );
+  const { txn_id } = await desk.movement("07", -77);
+  const items = [{ role: "PAYMENT", amount_eur: 77, document_id: former?.id }];
+  const payment = { txn_id, items, justification: "Facture de juin" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", payment);
+  const repair = `AC|Achats|97|YYYY0605|615|Réparation|||G-1|YYYY0605|Vidange|77,00|0,00|||||
+AC|Achats|97|YYYY0605|401000|Fournisseurs|F010|Garage Morel|G-1|YYYY0605|Vidange|0,00|77,00|||||`;
+  expect(await bring("k.txt", repair, "DIFF")).toMatchObject({ status: "OK" });
+  const paid = `SELECT name FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    JOIN third_party party ON party.id = third_party_id WHERE source_txn_id = $1`;
+  expect(await desk.books.rows(paid, [txn_id])).toEqual([{ name: "Garage Morel" }]);
+});
+
+test("a bill that was read before the books of another program came is told to be in them", async () => {
+  const id = await desk.invoice({
+    ...{ numero_facture: "L-7", date_facture: `${desk.year}-05-03`, sender: { nom: "Halle Nord" } },
+    montants: { ttc: 132, has_taxes: true, detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }] },
+  });
+  const rent = `AC|Achats|91|YYYY0503|613200|Loyer|||L-7|YYYY0503|Loyer|110,00|0,00|||YYYY0503||
+AC|Achats|91|YYYY0503|445660|TVA déductible|||L-7|YYYY0503|Loyer|22,00|0,00|||YYYY0503||
+AC|Achats|91|YYYY0503|401000|Fournisseurs|F091|Halle Nord|L-7|YYYY0503|Loyer|0,00|132,00|||YYYY0503||`;
+  expect(await bring("l.txt", rent, "DIFF")).toMatchObject({ status: "OK" });
+  expect((await desk.questionsOf(id))[0]?.code).toBe("duplicate_suspect");
+});
+
 test("the year before leaves its balances as a piece to approve", async () => {
   const flour = `AC|Achats|4|YYYY0203|607|Farine|||M-1|YYYY0203|Farine|30,00|0,00|||||
 AC|Achats|4|YYYY0203|401000|Fournisseurs|F009|Moulin Riva|M-1|YYYY0203|Farine|0,00|30,00|||||
@@ -243,42 +281,4 @@ AC|Achats|95|YYYY1005|401000000002|Fleurs Blanc|||L-1|YYYY1005|Cadeaux|0,00|20,0
     { account_code: "401", name: "Halles Roux", credit: 10 },
     { account_code: "401", name: "Fleurs Blanc", credit: 20 },
   ]);
-});
-
-test("entries that wait here and come with the file are told", async () => {
-  await desk.invoice({ date_facture: `${desk.year}-09-05` });
-  const rent = `AC|Achats|90|YYYY0905|613200|Loyer|||Q-9|YYYY0905|Loyer|120,00|0,00|||||
-AC|Achats|90|YYYY0905|401000|Fournisseurs|F009|SCI des Quais|Q-9|YYYY0905|Loyer|0,00|120,00|||||`;
-  expect(await bring("i.txt", rent, "DIFF")).toMatchObject({
-    ...{ status: "OK", imported_lines: 2 },
-    to_check: [expect.stringContaining("en double")],
-  });
-});
-
-test("a payment that waits goes to the debt that a later file brings", async () => {
-  const [former] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM document WHERE nature LIKE 'FEC_%' ORDER BY created_at LIMIT 1",
-  );
-  const { txn_id } = await desk.movement("07", -77);
-  const items = [{ role: "PAYMENT", amount_eur: 77, document_id: former?.id }];
-  const payment = { txn_id, items, justification: "Facture de juin" };
-  await desk.done("reconciliation_action", "CREATE_GROUP", payment);
-  const repair = `AC|Achats|97|YYYY0605|615|Réparation|||G-1|YYYY0605|Vidange|77,00|0,00|||||
-AC|Achats|97|YYYY0605|401000|Fournisseurs|F010|Garage Morel|G-1|YYYY0605|Vidange|0,00|77,00|||||`;
-  expect(await bring("k.txt", repair, "DIFF")).toMatchObject({ status: "OK" });
-  const paid = `SELECT name FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-    JOIN third_party party ON party.id = third_party_id WHERE source_txn_id = $1`;
-  expect(await desk.books.rows(paid, [txn_id])).toEqual([{ name: "Garage Morel" }]);
-});
-
-test("a bill that was read before the books of another program came is told to be in them", async () => {
-  const id = await desk.invoice({
-    ...{ numero_facture: "L-7", date_facture: `${desk.year}-05-03`, sender: { nom: "Halle Nord" } },
-    montants: { ttc: 132, has_taxes: true, detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }] },
-  });
-  const rent = `AC|Achats|91|YYYY0503|613200|Loyer|||L-7|YYYY0503|Loyer|110,00|0,00|||YYYY0503||
-AC|Achats|91|YYYY0503|445660|TVA déductible|||L-7|YYYY0503|Loyer|22,00|0,00|||YYYY0503||
-AC|Achats|91|YYYY0503|401000|Fournisseurs|F091|Halle Nord|L-7|YYYY0503|Loyer|0,00|132,00|||YYYY0503||`;
-  expect(await bring("l.txt", rent, "DIFF")).toMatchObject({ status: "OK" });
-  expect((await desk.questionsOf(id))[0]?.code).toBe("duplicate_suspect");
 });

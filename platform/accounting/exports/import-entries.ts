@@ -10,7 +10,7 @@ import { hasOpening } from "../periods/has-opening";
 import { addParties } from "../pieces/add-parties";
 import { nameOfFile, placeFor } from "../pieces/storage";
 import { counted } from "../records/counted";
-import { type Day, formatDay } from "../records/days";
+import { type Day, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
@@ -87,6 +87,7 @@ export async function importEntries(
       doc_date: day,
     });
     detail(`${counted(data.lignes.length, "solde")} au ${formatDay(day)}`);
+    to_check.push(...leftOut(lines, exercise, day));
     return { id, imported_lines: data.lignes.length, ...(to_check.length > 0 && { to_check }) };
   }
 
@@ -131,6 +132,24 @@ export async function importEntries(
     );
   }
   return { id, imported_lines: count, ...(to_check.length > 0 && { to_check }) };
+}
+
+/** Balances alone tell nothing of a running year, nor of months that the file of an ended one lacks. */
+function leftOut(lines: readonly FileLine[], { start, end }: FileExercise, day: Day): string[] {
+  const last = lines
+    .flatMap((line) => (isOpening(line) ? [] : line.date))
+    .sort()
+    .at(-1);
+  if (!last) return [];
+  if (day === start) {
+    return [
+      `Les écritures de ce fichier, jusqu’au ${formatDay(last)}, n’ont pas été importées\u00a0: sans elles, ces mois manquent à l’exercice. Importez le fichier entier.`,
+    ];
+  }
+  if (last >= startOfMonth(end)) return [];
+  return [
+    `Ce fichier s’arrête au ${formatDay(last)}\u00a0: ce qui s’est passé ensuite, jusqu’au ${formatDay(end)}, manque dans ces soldes.`,
+  ];
 }
 
 /** Pieces that were read here before the other program's books came are often in these too. */

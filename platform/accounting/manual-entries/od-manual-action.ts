@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import { amount, boolean, day, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { addParties } from "../pieces/add-parties";
+import type { Day } from "../records/days";
 import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
 import { openingKind } from "./written-entry";
@@ -88,15 +89,20 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
   const nameless = written.lignes.findIndex(
     ({ compte, tiers_name }) => /^4[01](?!8)/.test(compte) && !tiers_name,
   );
-  return {
-    id,
-    ...(nameless >= 0 && {
-      to_check: [
-        `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}${opens ? " comme libellé" : ""}, sinon son solde reste à part.`,
-      ],
-    }),
-  };
+  const ofResult = opens && written.lignes.some(({ compte }) => /^[67]/.test(compte));
+  const to_check = [
+    nameless >= 0 &&
+      `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}${opens ? " comme libellé" : ""}, sinon son solde reste à part.`,
+    ofResult &&
+      (await beginsExercise(call.tx, rest.date_piece)) &&
+      "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
+  ].filter((remark) => remark !== false);
+  return { id, ...(to_check.length > 0 && { to_check }) };
 }
+
+const beginsExercise = async (tx: Reader, day: Day) =>
+  (await tx.first("SELECT 1 FROM period WHERE type = 'EXERCICE' AND start_date = $1", [day])) !==
+  undefined;
 
 async function suggest(tx: Reader, type: string) {
   const kind = await tx.first<{ label: string; debit: string | null; credit: string | null }>(

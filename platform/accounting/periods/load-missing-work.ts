@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isInFormerBooks } from "../core/taken-over";
 import type { MissingWork } from "./missing-work";
 
 /**
@@ -26,7 +27,7 @@ export const missingWork = `
   SELECT 'movement', txn.id, txn.document_id, coalesce(operation_date, value_date),
     coalesce(operation_date, value_date), true
   FROM (
-    SELECT * FROM bank_transaction WHERE header_id IS NULL
+    SELECT * FROM bank_transaction own WHERE header_id IS NULL AND NOT ${isInFormerBooks("own")}
     UNION ALL
     SELECT reversed.* FROM journal_entry_header reversal
     JOIN bank_transaction reversed ON reversed.header_id = reversal_of_header_id

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
+import { type Row, rowOf } from "../core/recorded";
 import { Refusal } from "../core/refusal";
-import { inWork, type TiesOf } from "../core/ties";
+import { allInWork, inWork, type TiesOf } from "../core/ties";
 import { type Day, formatDay } from "../records/days";
 
 /**
@@ -59,17 +60,18 @@ export function lastDeduction(day: Day): Day {
   return `${Number(day.slice(0, 4)) + 2}-12-31`;
 }
 
+/** Nothing more is booked in the exercise of this day: it was closed, or somebody else kept it. */
 export async function isInClosedExercise(tx: Reader, day: Day): Promise<boolean> {
-  const sql = `SELECT 1 FROM period
-    WHERE type = 'EXERCICE' AND stage = 'closed' AND $1 BETWEEN start_date AND end_date`;
+  const sql = `SELECT 1 WHERE $1 < books_begin() OR EXISTS (SELECT FROM period
+    WHERE type = 'EXERCICE' AND stage = 'closed' AND $1 BETWEEN start_date AND end_date)`;
   return (await tx.first(sql, [day])) !== undefined;
 }
 
 /** First day of today's exercise whose VAT wasn't declared yet. */
 export async function firstOpenDay(tx: Reader): Promise<Day | undefined> {
   const found = await tx.first<{ day: Day }>(
-    `SELECT greatest(exercise.start_date, min(vat.start_date)) AS day
-     FROM period exercise LEFT JOIN period vat ON vat.type = 'TVA' AND vat.stage = 'open'
+    `SELECT greatest(exercise.start_date, books_begin(), min(vat.start_date)) AS day
+     FROM period exercise LEFT JOIN period vat ON vat.type = 'TVA' AND vat.stage = 'open' AND NOT vat.managed_externally
        AND vat.end_date BETWEEN exercise.start_date AND exercise.end_date
        AND NOT EXISTS (SELECT 1 FROM fiscal_obligation filed
          WHERE filed.period_id = vat.id AND filed.form_code IN ('CA3', 'CA12') AND status = 'FILED')
@@ -102,4 +104,17 @@ export const lockTies: TiesOf = (changed) => [
        OR document.blocking_reasons @? '$[*].code ? (@ == "period_mismatch" || @ == "posting_error")'
      WHERE period.id = ANY ($)`,
   ],
+];
+
+const bringsBooks = ({ nature }: Row) =>
+  nature === "OPENING_BALANCES" || nature === "FEC_IMPORT_MANIFEST";
+
+/** Balances that are brought along, and the day of the founding, say where the books begin. */
+export const beginningTies: TiesOf = (changed) => [
+  allInWork(
+    changed
+      .telling("document", "nature", "doc_date", "stage")
+      .where((change) => bringsBooks(change.op === "update" ? change.after : rowOf(change))),
+  ),
+  allInWork(changed.telling("company", "creation_date")),
 ];

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { RowChange } from "../core/recorded";
+import { isInFormerBooks } from "../core/taken-over";
 import { inWork, type TiesOf } from "../core/ties";
 import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
@@ -34,7 +35,7 @@ export async function findCandidates(
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN document statement ON statement.id = document_id
-     WHERE statement.stage NOT IN ${endedStages}
+     WHERE statement.stage NOT IN ${endedStages} AND NOT ${isInFormerBooks("txn")}
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (

@@ -2,6 +2,7 @@ import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
+import { isInFormerBooks } from "../core/taken-over";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import { forgetRates, removeGroups } from "../pieces/settlements";
@@ -20,6 +21,7 @@ export interface Movement {
   readonly waits: boolean;
   /** Its statement was put aside or taken back. */
   readonly dropped: boolean;
+  readonly is_taken_over: boolean;
 }
 
 export async function findMovement(tx: Transaction, id: string): Promise<Movement> {
@@ -29,7 +31,7 @@ export async function findMovement(tx: Transaction, id: string): Promise<Movemen
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
          AS waits,
-       statement.stage IN ${endedStages} AS dropped
+       statement.stage IN ${endedStages} AS dropped, ${isInFormerBooks("txn")} AS is_taken_over
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      -- One that was taken off its statement is there for its reversed entries alone.
      JOIN document statement ON statement.id = document_id
@@ -60,11 +62,17 @@ export function directTerms(items: readonly Item[]): GroupMetadata {
   return direct_category && others.length === 0 ? { is_direct: true, direct_category } : {};
 }
 
-function refuseDropped({ dropped, label }: Movement): void {
-  if (!dropped) return;
-  throw new Refusal(
-    `Le relevé du mouvement «\u00a0${label}\u00a0» a été écarté ou contrepassé\u00a0: il ne compte plus.`,
-  );
+function refuseDropped({ dropped, is_taken_over, label }: Movement): void {
+  if (dropped) {
+    throw new Refusal(
+      `Le relevé du mouvement «\u00a0${label}\u00a0» a été écarté ou contrepassé\u00a0: il ne compte plus.`,
+    );
+  }
+  if (is_taken_over) {
+    throw new Refusal(
+      `Le mouvement «\u00a0${label}\u00a0» est compris dans les soldes de départ\u00a0: il compterait deux fois.`,
+    );
+  }
 }
 
 /** Explains a movement; one that only waited for its piece keeps its group. */

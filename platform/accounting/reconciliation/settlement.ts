@@ -1,5 +1,6 @@
 import { ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { isInFormerBooks } from "../core/taken-over";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import { counted } from "../records/counted";
@@ -183,7 +184,7 @@ export async function statementQuestions(
        count(*) FILTER (WHERE recon.id IS NULL AND txn.amount < 0)::int AS outflows,
        count(*) FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471')::int AS without_piece
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
-     WHERE document_id = $1`,
+     WHERE document_id = $1 AND NOT ${isInFormerBooks("txn")}`,
     [documentId],
   );
   const { inflows = 0, outflows = 0, without_piece = 0 } = open ?? {};

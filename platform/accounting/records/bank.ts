@@ -21,6 +21,8 @@ export interface BankTransactionRecord {
   readonly accounting_header_id: string | null;
   readonly accounting_workflow_status:
     | "unposted"
+    /** The opening balances hold it, or entries of another program. */
+    | "taken_over"
     | "direct_posted_pending_approval"
     | "waiting_471_pending_repostable"
     | "waiting_471_approved_clearable"

@@ -57,7 +57,7 @@ const UNEXPLAINED = `coalesce((
     AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
   LEFT JOIN journal_entry_header header ON header.id = moved.header_id
   WHERE coalesce(header.decision, 'REJECTED') = 'REJECTED'
-    AND value_date >= (SELECT books_begin())), 0)`;
+    AND value_date >= (SELECT movements_begin())), 0)`;
 
 /**
  * What was declared is owed until the bank has paid it. Of corporate tax the entry may come before

@@ -1,5 +1,6 @@
 import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { isInFormerBooks } from "../core/taken-over";
 import { leavingAssets } from "../entries/asset-exits";
 import { dueDepreciation } from "../entries/depreciation-entries";
 import { loadPeriods } from "../periods/load";
@@ -69,7 +70,8 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
     hasOwnPieces: (await tx.first(ownPiece)) !== undefined,
     movements: await tx.all(
-      `SELECT coalesce(operation_date, value_date) AS day, recon.id IS NOT NULL AS is_reconciled,
+      `SELECT coalesce(operation_date, value_date) AS day,
+         recon.id IS NOT NULL OR ${isInFormerBooks("txn")} AS is_reconciled,
          count(*)::int AS count
        FROM bank_transaction txn JOIN document ON document.id = document_id
        LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
@@ -291,7 +293,8 @@ const loans = `
 
 const opening = `
   WITH first AS (
-    SELECT id FROM period WHERE type = 'EXERCICE' AND NOT managed_externally
+    SELECT id FROM period
+    WHERE type = 'EXERCICE' AND NOT managed_externally AND end_date >= work_begins()
     ORDER BY start_date LIMIT 1)
   SELECT EXISTS (SELECT 1 FROM journal_entry_header JOIN first ON exercise_id = first.id
                  WHERE journal_code = 'AN' AND decision <> 'REJECTED')

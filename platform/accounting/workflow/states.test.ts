@@ -238,13 +238,13 @@ test("nothing is demanded for a year that somebody else kept", async () => {
   await desk.approve(opening);
   const before = (await plan()).filter((title) => title.includes(desk.year));
   expect(before).toEqual([`Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`]);
+  // It stands in that year's own books.
   const late = await desk.invoice();
-  expect(await desk.entriesOf(late)).toHaveLength(1);
+  expect((await desk.questionsOf(late))[0]?.description).toContain("est tenu ailleurs");
   await desk.done("period_action", "SET_MANAGED_EXTERNALLY", {
     period_id: await periodOf(`Exercice ${desk.year}`),
     value: true,
   });
-  // It stands in that year's own books.
   expect(await desk.entriesOf(late)).toEqual([]);
   const after = await plan();
   expect(after.filter((title) => title.includes(desk.year))).toEqual([]);

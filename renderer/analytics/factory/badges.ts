@@ -71,10 +71,12 @@ export const TRANSACTION_STATUS_BADGES = [
   badges("reconciliation_status", {
     reconciled: ["Rapprochée", "green"],
     unreconciled: ["À rapprocher", "amber"],
+    taken_over: ["Soldes de départ", "gray"],
   }),
   badges("accounting_status", {
     posted: ["Comptabilisée", "green"],
     unposted: ["À comptabiliser", "red"],
+    taken_over: ["Soldes de départ", "gray"],
   }),
 ].join(";");
 

@@ -11,6 +11,7 @@ const statuses: Readonly<
   Record<BankTransactionRecord["accounting_workflow_status"], AccountingStatus>
 > = {
   unposted: "unposted",
+  taken_over: "approved",
   direct_posted_pending_approval: "pending",
   waiting_471_pending_repostable: "pending",
   waiting_471_approved_clearable: "approved",
@@ -99,7 +100,11 @@ export function statementReconciliationProgress(
 ) {
   const settled = new Set(groups.map(({ txn_id }) => txn_id));
   const reconciled = transactions.filter(
-    (one) => statementTransactionPendingReconciliation(one) || one.group_id || settled.has(one.id),
+    (one) =>
+      statementTransactionPendingReconciliation(one) ||
+      one.accounting_workflow_status === "taken_over" ||
+      one.group_id ||
+      settled.has(one.id),
   );
   const cents = reconciled.reduce((sum, { amount }) => sum + Math.abs(amountCents(amount)), 0);
   return {
@@ -117,7 +122,12 @@ export function statementAnnotationLockedOperationIndices(
   const reversed = statementApprovedReversalHeaderIds(linked);
   return new Set(
     transactions
-      .filter((one) => hasActiveApprovedAccounting(one, reversed))
+      .filter(
+        (one) =>
+          // A wrong date may be what puts it before the books.
+          one.accounting_workflow_status !== "taken_over" &&
+          hasActiveApprovedAccounting(one, reversed),
+      )
       .map(({ extract_index }) => extract_index),
   );
 }
@@ -126,11 +136,14 @@ export function statementAnnotationLockedOperationIndices(
 export const isWaitingForPiece = (group: ReconciliationGroup | undefined) =>
   group?.metadata.mode === "WAITING_471";
 
+const takenOver = "Compris dans les soldes de départ";
+
 /** How far a movement is explained. */
 export function statementReconciliationState(
   transaction: BankTransactionRecord,
   group: ReconciliationGroup | undefined,
 ): readonly [text: string, tone?: "warning" | "critical"] {
+  if (transaction.accounting_workflow_status === "taken_over") return [takenOver];
   if (group?.metadata.mode === "LOST_DOC" || group?.metadata.lost_document) {
     return ["Pièce perdue", "critical"];
   }
@@ -166,6 +179,7 @@ const accountingStates: Readonly<
   >
 > = {
   unposted: ["À générer", "warning"],
+  taken_over: [takenOver],
   direct_posted_pending_approval: ["À valider", "warning"],
   waiting_471_pending_repostable: ["Attente 471", "warning"],
   waiting_471_approved_clearable: ["471 à apurer", "warning"],

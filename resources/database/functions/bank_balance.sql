@@ -16,7 +16,7 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
       AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
     LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
     WHERE (h.decision = 'APPROVED') IS NOT TRUE
-      AND t.value_date BETWEEN (SELECT public.books_begin()) AND $1
+      AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $1
       -- What an older statement tells too happened once, unless somebody says otherwise.
       AND NOT (
         (statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE

@@ -2,10 +2,7 @@
 -- program had booked up to its last payment. What founders paid before the company's first day is in neither.
 CREATE FUNCTION movements_begin() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT greatest(
-    CASE WHEN (SELECT creation_date FROM public.company) >= public.books_begin() AND NOT EXISTS (
-      SELECT FROM public.document
-      WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled'))
-    THEN '-infinity' ELSE public.books_begin() END,
+    CASE WHEN public.founding_day() IS NULL THEN public.books_begin() ELSE '-infinity' END,
     (SELECT max(last.entry_date) + 1
      FROM public.document file
      JOIN public.period exercise ON exercise.type = 'EXERCICE' AND exercise.end_date = file.doc_date

@@ -13,16 +13,16 @@ JOIN ref_account a ON a.code = f.account_code
 CROSS JOIN LATERAL (
   SELECT
     coalesce(sum(amount) FILTER (WHERE period_end <= current_date), 0) AS total_depreciation,
-    coalesce(sum(amount) FILTER (WHERE period_end <= current_date AND to_post), 0)
+    coalesce(sum(to_post) FILTER (WHERE period_end <= current_date), 0)
       AS depreciation_unposted,
-    min(period_end) FILTER (WHERE to_post) AS next_unposted_period_end,
+    min(period_end) FILTER (WHERE to_post > 0) AS next_unposted_period_end,
     coalesce(sum(amount) FILTER (WHERE period_start <= current_date AND period_end >= current_date),
       0) AS annual_depreciation_current_year,
     coalesce(sum(amount) FILTER (
       WHERE period_start <= current_date AND period_end >= current_date
         AND posted_header_id IS NOT NULL), 0) AS annual_depreciation_posted
   FROM (
-    SELECT *, posted_header_id IS NULL AND period_end > (SELECT books_begin()) AS to_post
+    SELECT *, depreciation_left(depreciation_schedule) AS to_post
     FROM depreciation_schedule WHERE fixed_asset_id = f.id
   ) AS part
 ) plan;

@@ -3,14 +3,18 @@
 CREATE VIEW v_transaction_list AS
 SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   t.bank_account_id, ba.label AS bank_label,
-  CASE WHEN g.id IS NULL THEN 'unreconciled' ELSE 'reconciled' END AS reconciliation_status,
-  CASE WHEN t.header_id IS NULL THEN 'unposted' ELSE 'posted' END AS accounting_status,
+  CASE WHEN g.id IS NOT NULL THEN 'reconciled'
+    WHEN is_taken_over THEN 'taken_over' ELSE 'unreconciled' END AS reconciliation_status,
+  CASE WHEN t.header_id IS NOT NULL THEN 'posted'
+    WHEN is_taken_over THEN 'taken_over' ELSE 'unposted' END AS accounting_status,
   g.id AS group_id, i.role AS recon_role, i.doc_id,
   d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount, tp.name AS third_party_name,
   sf.storage_url AS doc_storage_url
 FROM bank_transaction t
 JOIN document statement ON statement.id = t.document_id
   AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+CROSS JOIN LATERAL (SELECT t.header_id IS NULL
+  AND coalesce(t.operation_date, t.value_date) < (SELECT movements_begin()) AS is_taken_over) former
 LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
 LEFT JOIN reconciliation_group g ON g.txn_id = t.id
 LEFT JOIN reconciliation_item i ON i.group_id = g.id

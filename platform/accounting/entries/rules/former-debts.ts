@@ -170,8 +170,9 @@ export function openingDebts(written: readonly Line[]): FormerLine[] {
     const waiting = written.filter(
       ({ account, amount }) => account === accounts.vatWaiting && amount < 0 === isOwed,
     );
-    const labels = new Set(side.map(({ label }) => label));
-    const isNamed = waiting.some(({ label }) => label && labels.has(label));
+    // A text that all lines share, such as that of the entry, names none.
+    const named = groupBy(side, ({ label }) => label);
+    const isNamed = waiting.some(({ label }) => label && named.get(label)?.length === 1);
     const whole = balanceOf(waiting);
     return side.map(({ account, amount, label, thirdPartyId: party = null }) => {
       const [vat, total, debtors] = isNamed

@@ -25,6 +25,8 @@ export interface Books {
   readonly employer: Employer;
   /** On which exercises begin. */
   readonly firstDays: ReadonlySet<Day>;
+  /** On which something of a day is booked: what founders paid before the company's first day, on that one. */
+  dayOf(day: Day): Day;
   nameOf(thirdPartyId: string | null): string | undefined;
   idOf(thirdPartyName: string | undefined): string | null;
   assetsOf(pieceId: string): InvoiceTerms["assets"];
@@ -61,7 +63,7 @@ export function bookPiece(piece: Piece, books: Books): BookedPiece {
       booking && facts.date && booking.lines.some(({ amount }) => amount !== 0)
         ? {
             journal: booking.journal,
-            date: facts.date,
+            date: books.dayOf(facts.date),
             label,
             reference,
             voucherDate: facts.date,

@@ -1,0 +1,8 @@
+-- The first day of a company all of whose books are here: what its founders paid before is booked on it. None
+-- where balances were brought along, or should be.
+CREATE FUNCTION founding_day() RETURNS date LANGUAGE sql STABLE AS $$
+  SELECT day FROM public.books_begin() AS day
+  WHERE day <= (SELECT creation_date FROM public.company) AND NOT EXISTS (
+    SELECT FROM public.document
+    WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled'))
+$$;
