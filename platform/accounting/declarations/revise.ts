@@ -41,7 +41,7 @@ export async function reviseDeclarations(
   );
   if (answered.length > 0) days.push(...(await lastDays(tx, answered)));
   days.push(
-    ...changes.flatMap((change) => (changesRegime(change) ? String(change.after.end_date) : [])),
+    ...changes.flatMap((change) => (changesYear(change) ? String(change.after.end_date) : [])),
   );
   const touched: StoredReturn[] = days.length > 0 ? await firstReturns(tx, [...new Set(days)]) : [];
   if (changes.some(changesTax)) touched.push(...(await unfiledTax(tx)));
@@ -85,13 +85,14 @@ const storedReturn = "SELECT * FROM fiscal_declaration WHERE id = $1";
 
 const isFiled = ({ state }: Row) => state === "SUBMITTED" || state === "RECTIFIED";
 
-/** An exercise got the other kind of annual return, whose result its tax rests on. */
-function changesRegime(change: RowChange): change is RowChange & { readonly op: "update" } {
+/** An exercise begins on another day, or got the other kind of annual return, which its tax rests on. */
+function changesYear(change: RowChange): change is RowChange & { readonly op: "update" } {
   const regimeOf = ({ metadata }: Row) => Object(metadata).regime_fiscal;
   return (
     change.table === "period" &&
     change.op === "update" &&
-    regimeOf(change.before) !== regimeOf(change.after)
+    (regimeOf(change.before) !== regimeOf(change.after) ||
+      change.before.start_date !== change.after.start_date)
   );
 }
 

@@ -9,6 +9,7 @@ import { type ExerciseRules, exerciseHolding, holds, type Span } from "../record
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { subtract, toCents, toEuros, total } from "../records/money";
 import { endedStages } from "../records/stages";
+import { removeGeneratedPiece } from "./generated-piece";
 
 export interface Asset {
   readonly id: string;
@@ -146,6 +147,22 @@ export async function planDepreciation(tx: Transaction, asset: Asset): Promise<v
       plan.map((part) => toEuros(part.amount)),
     ],
   );
+}
+
+/** After a change of exercises each takes its own share, also of what waits for approval at a former end. */
+export async function shareDepreciationAnew(tx: Transaction): Promise<void> {
+  const outdated = await tx.all<{ id: string }>(
+    `SELECT DISTINCT source_doc_id AS id FROM depreciation_schedule
+     JOIN journal_entry_header header ON header.id = posted_header_id
+     WHERE decision <> 'APPROVED' AND NOT EXISTS (
+       SELECT FROM period WHERE type = 'EXERCICE' AND end_date = entry_date)`,
+  );
+  for (const { id } of outdated) {
+    await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
+    await removeGeneratedPiece(tx, id);
+  }
+  const assets = await tx.all<{ id: string }>("SELECT id FROM fixed_asset ORDER BY id");
+  for (const { id } of assets) await planDepreciation(tx, await findAsset(tx, id));
 }
 
 const calendarYears: ExerciseRules = {

@@ -9,10 +9,15 @@ export interface PlannedPeriod extends Span {
   readonly type: PeriodType;
 }
 
-/** What decides on a company's fiscal calendar. */
-export interface CalendarRules extends ExerciseRules {
+interface VatRule {
   readonly vatRegime: VatRegime;
-  /** Of the regime, when the company changed between VAT and franchise. */
+  /** What was right before: periods that began before `until` follow it. */
+  readonly formerVat?: (VatRule & { readonly until: Day }) | undefined;
+}
+
+/** What decides on a company's fiscal calendar. */
+export interface CalendarRules extends ExerciseRules, VatRule {
+  /** First day with VAT of a company that began in franchise. */
   readonly vatSince?: Day | undefined;
   /** Corporate tax: instalments and balance. */
   readonly corporateTax: boolean;
@@ -85,16 +90,35 @@ export function periodHolding(
     case "IS_ACOMPTE":
       return rules.corporateTax ? quarterHolding(day) : undefined;
     case "TVA":
-      switch (vatRegimeIn(exercise, rules.vatRegime)) {
-        case "MENSUEL":
-          return monthHolding(day);
-        case "TRIMESTRIEL":
-          return quarterHolding(day);
-        case "SIMPLIFIE":
-          return exercise;
-        case "FRANCHISE":
-          return undefined;
-      }
+      return vatPeriodOf(vatRegimeAt(day, rules, exercise), day, exercise);
+  }
+}
+
+/** A period that a change of regime falls into is declared whole, by the regime that it began with. */
+export function vatRegimeAt(
+  day: Day,
+  { vatRegime, formerVat }: VatRule,
+  exercise: Span,
+): VatRegime {
+  if (!formerVat) return vatRegime;
+  const former = vatRegimeAt(day, formerVat, exercise);
+  const isOver = (regime: VatRegime) => {
+    const period = vatPeriodOf(regime, day, exercise);
+    return !period || period.start >= formerVat.until;
+  };
+  return isOver(vatRegime) && isOver(former) ? vatRegime : former;
+}
+
+function vatPeriodOf(regime: VatRegime, day: Day, exercise: Span): Span | undefined {
+  switch (vatRegimeIn(exercise, regime)) {
+    case "MENSUEL":
+      return monthHolding(day);
+    case "TRIMESTRIEL":
+      return quarterHolding(day);
+    case "SIMPLIFIE":
+      return exercise;
+    case "FRANCHISE":
+      return undefined;
   }
 }
 

@@ -1,120 +1,103 @@
 import { json, type Transaction } from "../core/database";
-import { addDays, type Day } from "../records/days";
-import { exerciseHolding, holds, type Span } from "../records/exercise";
+import type { Day } from "../records/days";
+import { holds, type Span } from "../records/exercise";
 import {
-  besides,
-  type CalendarRules,
-  currentExercises,
   overlaps,
   type PlannedPeriod,
-  periodHolding,
   periodLabel,
   periodsOfExercise,
-  sameDays,
+  vatRegimeAt,
 } from "./calendar";
 import { expectedForms } from "./obligations";
+import { exercisesSince, planPeriods, type StoredPeriod } from "./planned-periods";
 import { calendarRules, loadObligationRules, loadSettings, type StoredSettings } from "./settings";
-
-interface StoredPeriod extends PlannedPeriod {
-  readonly id: string;
-  /** Closed, kept elsewhere, or with work in it: no new plan replaces it. */
-  readonly fixed: boolean;
-  readonly closed?: boolean;
-}
-
-interface Plan {
-  readonly add: readonly PlannedPeriod[];
-  readonly remove: readonly StoredPeriod[];
-}
-
-/** Compares the calendar that the settings ask for with the periods that exist. */
-export function planPeriods(
-  today: Day,
-  rules: CalendarRules,
-  stored: readonly StoredPeriod[],
-): Plan {
-  const worked = stored.filter(({ type, fixed }) => type === "EXERCICE" && fixed);
-  const isPast = ({ start }: Span) => worked.some((exercise) => start < exercise.start);
-  // A new closing day counts from the exercise in work on: those before it keep theirs.
-  const existing = stored.map((period) =>
-    period.type === "EXERCICE" && isPast(period) ? { ...period, fixed: true } : period,
-  );
-  const fixed = existing.filter((period) => period.fixed);
-  const fixedExercises = fixed.filter((period) => period.type === "EXERCICE");
-  const exercises = [
-    ...fixedExercises,
-    ...currentExercises(today, rules).flatMap((span) =>
-      isPast(span) ? [] : (besides(span, fixedExercises) ?? []),
-    ),
-  ];
-  const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
-    one.type === other.type && overlaps(one, other);
-  const wanted: PlannedPeriod[] = exercises.flatMap((span) => periodsOfExercise(span, rules));
-  const yearOf = (periods: readonly PlannedPeriod[], day: Day) =>
-    periods.some((period) => period.type === "EXERCICE" && holds(period, day));
-  // Periods of other years were added by hand: they follow the new calendar too.
-  for (const { type, start, end } of existing) {
-    // Today's exercise has its successor among the wanted ones, wherever it ended.
-    if (type === "EXERCICE" && holds({ start, end }, today)) continue;
-    // One to come that ends by a closing day of before is not by hand: it goes with its returns.
-    if (type === "EXERCICE" && start > today && exerciseHolding(end, rules).end !== end) continue;
-    // Nothing was due before the company was there.
-    if (rules.creationDate && end < rules.creationDate) continue;
-    if (type === "TVA" && rules.vatSince && end < rules.vatSince) {
-      // What was due before the franchise still is; before VAT nothing was.
-      if (rules.vatRegime === "FRANCHISE") wanted.push({ type, start, end });
-      continue;
-    }
-    // What came with an exercise goes with it when the new ones begin later.
-    if (type !== "EXERCICE" && yearOf(existing, end) && !yearOf(wanted, end)) continue;
-    const exercise = besides(exerciseHolding(end, rules), fixedExercises);
-    const span = exercise && periodHolding(type, end, rules, exercise);
-    const period = span && holds(span, end) && { type, ...span };
-    if (period && !wanted.some((other) => sameType(other, period))) wanted.push(period);
-  }
-  const possible = wanted.filter(
-    (period) => !fixed.some((other) => sameType(period, other)) || isThere(period, existing),
-  );
-  const blocked = wanted.filter((period) => !possible.includes(period));
-  // What was declared for a closed exercise followed the regime of then.
-  const isOver = ({ end }: Span) =>
-    existing.some((period) => period.type === "EXERCICE" && period.closed && holds(period, end));
-  return {
-    add: possible.filter((period) => !isThere(period, existing) && !isOver(period)),
-    // Where a fixed period stands in the way of the new calendar, its old neighbours stay too.
-    remove: existing.filter(
-      (period) =>
-        !period.fixed &&
-        !isOver(period) &&
-        !isThere(period, possible) &&
-        (possible.some((other) => sameType(period, other)) ||
-          !blocked.some((other) => sameType(period, other))),
-    ),
-  };
-}
-
-function isThere(period: PlannedPeriod, others: readonly PlannedPeriod[]): boolean {
-  return others.some((other) => other.type === period.type && sameDays(other, period));
-}
 
 interface PlanOutcome {
   readonly obligations_created: number;
   readonly obligations_deleted: number;
 }
 
-/** Brings periods and obligations in line with the fiscal settings. */
-export async function applyPlan(tx: Transaction): Promise<PlanOutcome> {
+/** Brings periods and obligations in line with the fiscal settings, and entries under their exercises. */
+export async function applyPlan(
+  tx: Transaction,
+): Promise<PlanOutcome & { readonly exercises_changed: boolean }> {
   const settings = await loadSettings(tx);
-  if (!settings) return { obligations_created: 0, obligations_deleted: 0 };
-  const existing = await loadCalendar(tx);
-  const plan = planPeriods(settings.today, calendarRules(settings), existing);
-  const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [
-    plan.remove.map(({ id }) => id),
-  ]);
-  await tx.run("DELETE FROM period WHERE id = ANY ($1)", [plan.remove.map(({ id }) => id)]);
+  if (!settings) {
+    return { obligations_created: 0, obligations_deleted: 0, exercises_changed: false };
+  }
+  const rules = { ...calendarRules(settings), creationDate: await firstDay(tx, settings) };
+  const plan = planPeriods(settings.today, rules, await loadCalendar(tx, rules.creationDate));
+  const changed = [...plan.add, ...plan.remove, ...plan.move];
+  const exercises_changed = changed.some(({ type }) => type === "EXERCICE");
+  const removed = plan.remove.map(({ id }) => id);
+  const elsewhere = await tx.all<Span>(
+    `SELECT start_date AS start, end_date AS "end" FROM period
+     WHERE type = 'EXERCICE' AND managed_externally AND id = ANY ($1)`,
+    [removed],
+  );
+  const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [removed]);
+  // Nobody filed these: they are prepared anew, for other days.
+  await tx.run("DELETE FROM fiscal_declaration WHERE period_id = ANY ($1)", [removed]);
+  await tx.run("SET CONSTRAINTS journal_entry_header_exercise_id_fkey DEFERRED");
+  await tx.run("DELETE FROM period WHERE id = ANY ($1)", [removed]);
+  for (const { id, start } of plan.move) await tx.update("period", id, { start_date: start });
   for (const period of plan.add) await addPeriod(tx, period);
+  if (exercises_changed) await takeEntriesAlong(tx);
+  await tx.run("SET CONSTRAINTS journal_entry_header_exercise_id_fkey IMMEDIATE");
+  if (elsewhere.length > 0) await keepElsewhere(tx, elsewhere);
   const outcome = await planObligations(tx, settings);
-  return { ...outcome, obligations_deleted: outcome.obligations_deleted + gone };
+  return {
+    ...outcome,
+    obligations_deleted: outcome.obligations_deleted + gone,
+    exercises_changed,
+  };
+}
+
+/** Entries that were approved for days before the company's own stay where they are, in an exercise. */
+async function firstDay(tx: Transaction, { creation_date }: StoredSettings) {
+  if (!creation_date) return undefined;
+  const first = await tx.first<{ day: Day }>(
+    `SELECT least($1, min(entry_date)) AS day FROM journal_entry_header WHERE decision = 'APPROVED'`,
+    [creation_date],
+  );
+  return first?.day;
+}
+
+/**
+ * Entries go under the exercise that holds their day now. Approved ones get its numbers, in their old order;
+ * all else of them stays. What nobody approved and no exercise holds is written anew from its piece.
+ */
+async function takeEntriesAlong(tx: Transaction): Promise<void> {
+  await tx.run(
+    `DELETE FROM journal_entry_header header WHERE decision <> 'APPROVED' AND NOT EXISTS (
+       SELECT FROM period WHERE type = 'EXERCICE' AND entry_date BETWEEN start_date AND end_date)`,
+  );
+  await tx.run(
+    `UPDATE journal_entry_header header
+     SET exercise_id = exercise, ecriture_num = CASE WHEN decision = 'APPROVED' THEN number::text END
+     FROM (
+       SELECT entry.id AS entry, exercise.id AS exercise, row_number() OVER (
+         PARTITION BY exercise.id, decision
+         ORDER BY approved_at, length(ecriture_num), ecriture_num, entry.id) AS number
+       FROM journal_entry_header entry JOIN period exercise ON exercise.type = 'EXERCICE'
+         AND entry_date BETWEEN exercise.start_date AND exercise.end_date
+       WHERE exercise_id <> exercise.id) placed
+     WHERE header.id = entry`,
+  );
+}
+
+/** What somebody else kept stays his, by the new exercises: whole ones, else the returns of those days. */
+async function keepElsewhere(tx: Transaction, former: readonly Span[]): Promise<void> {
+  await tx.run(
+    `UPDATE period SET managed_externally = true
+     FROM jsonb_to_recordset($1) AS former (start date, "end" date)
+     WHERE end_date BETWEEN former.start AND former."end" AND NOT managed_externally
+       AND stage = 'open' AND (type = 'EXERCICE' OR NOT EXISTS (
+         SELECT FROM period exercise WHERE exercise.type = 'EXERCICE'
+           AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
+           AND exercise.end_date BETWEEN former.start AND former."end"))`,
+    [json(former)],
+  );
 }
 
 export function addPeriod(tx: Transaction, period: PlannedPeriod): Promise<string> {
@@ -154,37 +137,27 @@ export async function addExercise(
   return id;
 }
 
-export function exercisesSince(
-  exercises: readonly Span[],
-  today: Day,
-  rules: CalendarRules,
-): Span[] {
-  const next: Span[] = [];
-  let last = exercises
-    .map(({ end }) => end)
-    .sort()
-    .at(-1);
-  while (last && last < today) {
-    const start = addDays(last, 1);
-    const { end } = exerciseHolding(start, rules);
-    next.push({ start, end });
-    last = end;
-  }
-  return next;
-}
-
-/** Pieces that were there before a declarative period say nothing of it: its regime may have been a slip. */
-function loadCalendar(tx: Transaction): Promise<StoredPeriod[]> {
+function loadCalendar(tx: Transaction, firstDay?: Day): Promise<StoredPeriod[]> {
   return tx.all(
-    `SELECT id, type, start_date AS start, end_date AS "end", stage = 'closed' AS closed,
-       stage = 'closed' OR managed_externally
-       OR EXISTS (SELECT 1 FROM journal_entry_header WHERE exercise_id = period.id
-                  OR entry_date BETWEEN start_date AND end_date
-                    AND (type = 'EXERCICE' OR approved_at > period.created_at AND journal_code <> 'AN'))
-       OR EXISTS (SELECT 1 FROM document WHERE doc_date BETWEEN start_date AND end_date
-                  AND (type = 'EXERCICE' OR document.created_at > period.created_at))
-       OR EXISTS (SELECT 1 FROM fiscal_declaration WHERE period_id = period.id) AS fixed
+    `WITH filed AS (
+       SELECT id, type, start_date, end_date FROM period
+       WHERE EXISTS (SELECT FROM fiscal_obligation WHERE period_id = period.id AND status = 'FILED')
+         OR EXISTS (SELECT FROM fiscal_declaration
+                    WHERE period_id = period.id AND submitted_at IS NOT NULL))
+     SELECT id, type, start_date AS start, end_date AS "end", stage = 'closed' AS closed,
+       stage = 'closed' OR (managed_externally AND type <> 'EXERCICE') OR EXISTS (
+         SELECT FROM filed WHERE filed.id = period.id
+           -- A return of the whole year rests on its exercise.
+           OR (period.type = 'EXERCICE' AND filed.start_date = period.start_date
+             AND filed.end_date = period.end_date)) AS fixed,
+       CASE WHEN type = 'EXERCICE' THEN (
+         SELECT jsonb_build_object('start', min(day), 'end', max(day)) FROM (
+           SELECT entry_date AS day FROM journal_entry_header WHERE exercise_id = period.id
+           UNION ALL
+           SELECT doc_date FROM document WHERE doc_date BETWEEN start_date AND end_date) work
+         WHERE day >= coalesce($1::date, '-infinity') HAVING count(*) > 0) END AS worked
      FROM period ORDER BY start_date, type`,
+    [firstDay ?? null],
   );
 }
 
@@ -208,12 +181,18 @@ export async function planObligations(
   const exercises: Span[] = await tx.all(
     `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'`,
   );
-  const expected = periods.flatMap(({ id, regime_fiscal, ...period }) =>
-    expectedForms(period, exercises, { ...settings, regime_fiscal }, rules).map((form_code) => ({
+  const calendar = calendarRules(settings);
+  const expected = periods.flatMap(({ id, regime_fiscal, ...period }) => {
+    const exercise = exercises.find((one) => holds(one, period.end));
+    const isVat = exercise && period.type === "TVA";
+    const regime_tva = isVat ? vatRegimeAt(period.end, calendar, exercise) : settings.regime_tva;
+    const assujetti_tva = regime_tva !== "FRANCHISE";
+    const own = { ...settings, regime_fiscal, regime_tva, assujetti_tva };
+    return expectedForms(period, exercises, own, rules).map((form_code) => ({
       period_id: id,
       form_code,
-    })),
-  );
+    }));
+  });
   // A form without legal date, such as an optional one, gives no deadline to keep.
   const created = await tx.run(
     `INSERT INTO fiscal_obligation (period_id, form_code, due_date, status)

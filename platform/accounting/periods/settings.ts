@@ -1,14 +1,33 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
-import type { CalendarRules } from "./calendar";
+import type { CalendarRules, VatRegime } from "./calendar";
 import type { FiscalSettings, ObligationRule } from "./obligations";
 
 export interface StoredSettings extends FiscalSettings {
   readonly closing_month: number;
   readonly closing_day: number;
   readonly tva_depuis: Day | null;
+  readonly metadata: { readonly former?: FormerChoices };
   readonly creation_date: Day | null;
   readonly today: Day;
+}
+
+/** What a setting said before another choice. Without a day until which that was right, it was a mistake. */
+export interface Former<Choice extends string> {
+  readonly was: Choice;
+  /** The day of the other choice. */
+  readonly on: Day;
+  readonly until?: Day | undefined;
+  readonly before?: Former<Choice> | undefined;
+}
+
+export interface FormerChoices {
+  /** The rhythm of returns; the franchise is told by `taxed`. */
+  readonly regime_tva?: Former<VatRegime> | undefined;
+  /** "06-30" */
+  readonly closing?: Former<string> | undefined;
+  /** Of a company in franchise: how it declared VAT before, and since when. */
+  readonly taxed?: { readonly regime: VatRegime; readonly since: Day | null } | undefined;
 }
 
 /** The company's fiscal settings, with the day of the database. */
@@ -28,12 +47,38 @@ export function loadObligationRules(tx: Reader): Promise<ObligationRule[]> {
 }
 
 export function calendarRules(settings: StoredSettings): CalendarRules {
+  const { regime_tva: rhythm, closing, taxed } = settings.metadata.former ?? {};
+  const { tva_depuis } = settings;
+  const isExempt = settings.regime_tva === "FRANCHISE";
+  const rhythms = formerRhythm(rhythm);
+  const beforeFranchise =
+    taxed && tva_depuis
+      ? { vatRegime: taxed.regime, until: tva_depuis, formerVat: rhythms }
+      : undefined;
   return {
     closingMonth: settings.closing_month,
     closingDay: settings.closing_day,
+    formerClosing: formerClosing(closing),
     vatRegime: settings.regime_tva,
-    vatSince: settings.tva_depuis ?? undefined,
+    vatSince: (isExempt ? taxed?.since : tva_depuis) ?? undefined,
+    formerVat: isExempt ? beforeFranchise : rhythms,
     corporateTax: settings.regime_imposition === "IS",
     creationDate: settings.creation_date ?? undefined,
   };
+}
+
+function formerRhythm(former: Former<VatRegime> | undefined): CalendarRules["formerVat"] {
+  if (!former) return undefined;
+  const { was, until, before } = former;
+  const earlier = formerRhythm(before);
+  return until ? { vatRegime: was, until, formerVat: earlier } : earlier;
+}
+
+function formerClosing(former: Former<string> | undefined): CalendarRules["formerClosing"] {
+  if (!former) return undefined;
+  const { was, until, before } = former;
+  const earlier = formerClosing(before);
+  if (!until) return earlier;
+  const [closingMonth = 12, closingDay = 31] = was.split("-").map(Number);
+  return { closingMonth, closingDay, until, formerClosing: earlier };
 }

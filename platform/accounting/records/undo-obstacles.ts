@@ -20,6 +20,10 @@ const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
   AND ${isEvaluated("since")}
   AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${uncountedStages})`;
 
+/** A changed calendar took an entry along: nothing else of it is another one. */
+const isTakenAlong = (change: string) => `${change}.table_name = 'journal_entry_header'
+  AND ${change}.op = 'update' AND ${change}.before - ARRAY['exercise_id', 'ecriture_num'] = '{}'`;
+
 /** An entry of the history that was neither taken back nor takes back another. */
 export const stands = (action: string) => `${action}.undo_of IS NULL
   AND NOT EXISTS (SELECT FROM audit_action undo WHERE undo.undo_of = ${action}.correlation_id)`;
@@ -41,7 +45,7 @@ export const undoObstacles = (which: string) => `
       AND since.row_id = mine.row_id AND since.id > mine.id
       AND since.correlation_id <> mine.correlation_id
     JOIN audit_action later ON later.correlation_id = since.correlation_id
-    WHERE ${stands("later")} AND NOT (${isEvaluation})
+    WHERE ${stands("later")} AND NOT (${isEvaluation}) AND NOT (${isTakenAlong("since")})
     UNION
     -- What explains a movement goes with it, whatever else it changed.
     SELECT mine.correlation_id, since.correlation_id
@@ -56,7 +60,8 @@ export const undoObstacles = (which: string) => `
       concat_ws(' · ', split_part(summary, ' · ', 1), subjects->0->>'label') AS title,
       CASE WHEN EXISTS (SELECT FROM audit_change change JOIN journal_entry_header header
                         ON table_name = 'journal_entry_header' AND header.id = row_id
-                        WHERE correlation_id = by AND decision = 'APPROVED')
+                        WHERE correlation_id = by AND decision = 'APPROVED'
+                          AND NOT (${isTakenAlong("change")}))
         THEN CASE WHEN EXISTS (SELECT FROM audit_change JOIN period
                                ON table_name = 'period' AND period.id = row_id
                                WHERE correlation_id = by AND before ? 'stage' AND stage = 'closed')

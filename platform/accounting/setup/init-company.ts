@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { amountAboveZero, clearable, day, optional, parse, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
-import { applyPlan } from "../periods/plan";
 import { renewVatDueDates } from "../periods/vat-due-dates";
 import type { Day } from "../records/days";
+import { followSettings } from "./follow-settings";
 import { checkSiren, siren } from "./siren";
 
 const params = z.object({
@@ -89,7 +89,7 @@ export const initCompany = {
       const { date_creation } = given;
       const isNewForm = form !== undefined && form !== (stored?.legal_form ?? null);
       if (isNewForm || (date_creation && date_creation !== stored?.creation_date)) {
-        await applyPlan(tx);
+        await followSettings(tx);
       }
       await renewVatDueDates(tx);
     },

@@ -2,8 +2,10 @@ import { z } from "zod";
 import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
-import { applyPlan } from "../periods/plan";
+import { loadSettings } from "../periods/settings";
 import { dayOf } from "../records/days";
+import { followSettings } from "./follow-settings";
+import { formerChoices } from "./former-choices";
 import { checkSiren, siren } from "./siren";
 
 const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));
@@ -33,14 +35,20 @@ export const initFiscalConfig = {
       tva_depuis: clearable(day).describe(
         "First day with VAT after the franchise, or first day in franchise after VAT: what is dated before follows the former rule.",
       ),
+      regime_tva_depuis: clearable(day).describe(
+        "First day of this rhythm of returns, when another one was right before. Without it the former choice was a mistake, and all returns that nobody filed follow the new one.",
+      ),
       closing_month: optional(closingMonth),
       closing_day: optional(closingDay),
+      closing_depuis: clearable(day).describe(
+        "A day of the first exercise that closes in this month, when the company closed in another one before. Without it the former choice was a mistake.",
+      ),
       zone_geo: optional(choice(["france_continentale", "corse", "dom"])),
     }),
-    run: async ({ siren: given, ...changed }, call) => {
+    run: async ({ siren: given, regime_tva_depuis, closing_depuis, ...changed }, call) => {
       const { tx } = call;
       await checkSiren(tx, given, call);
-      const stored = await tx.first<Record<string, unknown>>("SELECT * FROM fiscal_settings");
+      const stored = await loadSettings(tx);
       const present = Object.entries(changed).filter(([, value]) => value !== undefined);
       const next = { ...stored, ...Object.fromEntries(present) };
       const complete = parse(z.object(settings), next);
@@ -53,18 +61,25 @@ export const initFiscalConfig = {
       // A day that was known before the turn began the former state.
       const turns = stored && stored.assujetti_tva !== liable;
       const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
-      const closing = changed.closing_day ?? Number(stored?.closing_day ?? 31);
+      const isSameMonth = stored?.closing_month === complete.closing_month;
+      const closing = changed.closing_day ?? (isSameMonth ? stored.closing_day : 31);
+      // A leap year, so that a closing at the end of February follows the calendar.
+      const closing_day = Number(dayOf(2024, complete.closing_month, closing).slice(8));
+      const days = { regime_tva_depuis, closing_depuis };
+      const former = stored && formerChoices(stored, { ...complete, closing_day, ...days });
+      // A franchise that never began was a mistake: what was known before it counts again.
+      const known = stored?.tva_depuis ? null : (stored?.metadata.former?.taxed?.since ?? null);
       const columns = {
         ...changed,
         ...complete,
         assujetti_tva: liable,
-        ...(turns && isKept && { tva_depuis: null }),
-        // A leap year, so that a closing at the end of February follows the calendar.
-        closing_day: Number(dayOf(2024, complete.closing_month, closing).slice(8)),
+        ...(turns && isKept && { tva_depuis: known }),
+        closing_day,
+        ...(stored && { metadata: { ...stored.metadata, former } }),
       };
       if (stored) await tx.update("fiscal_settings", "1", columns);
       else await tx.insert("fiscal_settings", columns);
-      const outcome = await applyPlan(tx);
+      const outcome = await followSettings(tx);
       const exercises = await tx.all(
         `SELECT id AS period_id, metadata->>'label' AS label, start_date, end_date FROM period
          WHERE type = 'EXERCICE' ORDER BY start_date`,

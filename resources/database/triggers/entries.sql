@@ -1,7 +1,15 @@
 CREATE FUNCTION guard_entry() RETURNS trigger LANGUAGE plpgsql AS $$
 DECLARE
   exercise public.period;
+  place CONSTANT text[] := '{exercise_id,ecriture_num,updated_at}';
 BEGIN
+  -- A calendar that is put right takes its entries along, approved ones too: guard_entry_exercise looks
+  -- at them once all of it stands.
+  IF TG_OP = 'UPDATE' AND NEW.exercise_id <> OLD.exercise_id
+      AND to_jsonb(NEW) - place = to_jsonb(OLD) - place AND NOT EXISTS (
+        SELECT FROM public.period WHERE id IN (OLD.exercise_id, NEW.exercise_id) AND stage = 'closed') THEN
+    RETURN NEW;
+  END IF;
   IF TG_OP <> 'INSERT' AND OLD.decision = 'APPROVED' THEN
     RAISE 'approved_entries_immutable : une écriture validée ne peut plus être modifiée.';
   END IF;
@@ -28,6 +36,31 @@ END $$;
 
 CREATE TRIGGER guard_entry BEFORE INSERT OR UPDATE OR DELETE ON journal_entry_header
   FOR EACH ROW EXECUTE FUNCTION guard_entry();
+
+CREATE FUNCTION guard_entry_exercise() RETURNS trigger LANGUAGE plpgsql AS $$
+DECLARE
+  outside date;
+BEGIN
+  IF TG_TABLE_NAME = 'period' THEN
+    SELECT min(entry_date) INTO outside FROM public.journal_entry_header
+    JOIN public.period exercise ON exercise.id = exercise_id
+    WHERE exercise_id = NEW.id AND entry_date NOT BETWEEN start_date AND end_date;
+  ELSE
+    SELECT entry_date INTO outside FROM public.journal_entry_header header
+    JOIN public.period exercise ON exercise.id = exercise_id
+    WHERE header.id = NEW.id AND entry_date NOT BETWEEN start_date AND end_date;
+  END IF;
+  IF outside IS NOT NULL THEN
+    RAISE 'L’écriture du % n’est plus dans son exercice.', to_char(outside, 'DD/MM/YYYY');
+  END IF;
+  RETURN NULL;
+END $$;
+
+CREATE CONSTRAINT TRIGGER guard_entry_exercise AFTER UPDATE OF exercise_id ON journal_entry_header
+  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW
+  WHEN (NEW.exercise_id <> OLD.exercise_id) EXECUTE FUNCTION guard_entry_exercise();
+CREATE CONSTRAINT TRIGGER guard_entry_exercise AFTER UPDATE OF start_date, end_date ON period
+  DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION guard_entry_exercise();
 
 CREATE FUNCTION guard_entry_line() RETURNS trigger LANGUAGE plpgsql AS $$
 BEGIN

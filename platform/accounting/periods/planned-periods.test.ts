@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { holds } from "../records/exercise";
 import type { CalendarRules, PlannedPeriod } from "./calendar";
-import { exercisesSince, planPeriods } from "./plan";
+import { exercisesSince, planPeriods } from "./planned-periods";
 
 const monthly: CalendarRules = {
   closingMonth: 12,
@@ -21,10 +22,10 @@ function planned(rules: CalendarRules, fixed: (period: PlannedPeriod) => boolean
 
 test("the same settings change nothing", () => {
   const existing = planned(monthly, () => false);
-  expect(planPeriods(today, monthly, existing)).toEqual({ add: [], remove: [] });
+  expect(planPeriods(today, monthly, existing)).toEqual({ add: [], remove: [], move: [] });
 });
 
-test("after a change to quarters, worked months stay with their whole quarter", () => {
+test("after a change to quarters, filed months stay with their whole quarter", () => {
   const existing = planned(
     monthly,
     ({ type, start }) => type === "EXERCICE" || start === "2026-02-01",
@@ -36,19 +37,50 @@ test("after a change to quarters, worked months stay with their whole quarter", 
   );
 });
 
-test("a new closing day changes nothing before the exercise in work", () => {
+const workDays = ["2025-02-03", "2025-09-20", "2026-01-14", "2026-02-03"];
+const worked = (periods: readonly PlannedPeriod[], days = workDays) =>
+  periods.map((period, index) => {
+    const own = days.filter((day) => period.type === "EXERCICE" && holds(period, day));
+    const [start = "", end = ""] = [own[0], own.at(-1)];
+    return { ...period, id: `per_${index}`, fixed: false, worked: start ? { start, end } : null };
+  });
+
+test("a closing month that was wrong all along changes worked years too, one that moved those since", () => {
   const rules = { ...monthly, creationDate: undefined, vatRegime: "FRANCHISE" } as const;
-  const years = planPeriods(today, rules, []).add.map((period, index) => ({
-    ...period,
-    id: `per_${index}`,
-    fixed: period.start === "2026-01-01",
-  }));
-  expect(years).toHaveLength(2);
+  const years = worked(planPeriods(today, rules, []).add);
   const inJune = { ...rules, closingMonth: 6, closingDay: 30 };
-  expect(planPeriods(today, inJune, years)).toEqual({ add: [], remove: [] });
+  const endsOf = (asked: CalendarRules) => {
+    const { add, remove } = planPeriods(today, asked, years);
+    const left = years.filter((period) => !remove.includes(period));
+    return [...left, ...add].map(({ start, end }) => [start, end]).sort();
+  };
+  expect(endsOf(inJune)).toEqual([
+    ["2024-07-01", "2025-06-30"],
+    ["2025-07-01", "2026-06-30"],
+  ]);
+  const former = { closingMonth: 12, closingDay: 31, until: "2026-06-30" };
+  expect(endsOf({ ...inJune, formerClosing: former })).toEqual([
+    ["2025-01-01", "2025-12-31"],
+    ["2026-01-01", "2026-06-30"],
+  ]);
   expect(exercisesSince(years, "2027-02-01", inJune)).toEqual([
     { start: "2027-01-01", end: "2027-06-30" },
   ]);
+});
+
+test.each([
+  ["with a quarter", "2026-07-01", ["09-30", "12-31"]],
+  ["within a quarter", "2026-05-01", ["09-30", "12-31"]],
+  ["with the year", "2026-01-01", ["03-31", "06-30", "09-30", "12-31"]],
+])("a rhythm of returns that began %s leaves the months before", (_, until, quarters) => {
+  const formerVat = { vatRegime: "MENSUEL", until } as const;
+  const rules = { ...monthly, vatRegime: "TRIMESTRIEL", formerVat } as const;
+  const { add } = planPeriods(
+    today,
+    rules,
+    planned(monthly, () => false),
+  );
+  expect(add.map(({ end }) => end.slice(5))).toEqual(quarters);
 });
 
 test("a closing day corrected at once leaves no returns of months before the first exercise", () => {
@@ -88,14 +120,8 @@ test.each([
   ["with one yearly return", "2026-12-24", 11, { ...startOfYear, vatRegime: "SIMPLIFIE" } as const],
   ["in the first year", "2026-12-24", 6, { ...monthly, corporateTax: true }],
 ])("a closing month changed and changed back leaves all as it was: %s", (_, now, month, rules) => {
-  const inWork = (periods: readonly PlannedPeriod[]) =>
-    periods.map((period, index) => ({
-      ...period,
-      id: `per_${index}`,
-      fixed: period.type === "EXERCICE" && period.start === "2026-01-01",
-    }));
   const settle = (periods: readonly PlannedPeriod[], asked: CalendarRules) => {
-    const existing = inWork(periods);
+    const existing = worked(periods, rules.creationDate ? workDays.slice(2) : workDays);
     const { add, remove } = planPeriods(now, asked, existing);
     const kept = existing.filter((period) => !remove.includes(period));
     return [...kept, ...add].map(({ type, start, end }) => ({ type, start, end }));

@@ -1,0 +1,171 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+const { siren } = monthlyRegime;
+let desk: Bookkeeping;
+let last: number;
+beforeEach(async () => {
+  desk = await openBookkeeping();
+  last = Number(desk.year);
+});
+afterEach(() => desk.books.close());
+
+const choose = (more: object) => desk.books.done("init_fiscal_config", { siren, ...more });
+
+/** "07-01 06-30" for each period of a type that ends in a year. */
+async function periodsOf(type: string, year = last): Promise<string[]> {
+  const found = await desk.books.rows<{ days: string }>(
+    `SELECT to_char(start_date, 'MM-DD ') || to_char(end_date, 'MM-DD') AS days FROM period
+     WHERE type = $1 AND extract(year FROM end_date) = $2 ORDER BY start_date`,
+    [type, year],
+  );
+  return found.map(({ days }) => days);
+}
+
+/** Entries without an exercise that holds their day, and numbers that don't follow each other. */
+const astray = () =>
+  desk.books.rows(
+    `SELECT entry_date, ecriture_num FROM (
+       SELECT *, row_number() OVER (PARTITION BY exercise_id ORDER BY ecriture_num::int) AS place
+       FROM journal_entry_header WHERE decision = 'APPROVED') header
+     WHERE ecriture_num <> place::text
+     UNION ALL SELECT entry_date, ecriture_num FROM journal_entry_header header
+     WHERE NOT EXISTS (SELECT FROM period WHERE type = 'EXERCICE' AND id = exercise_id
+       AND entry_date BETWEEN start_date AND end_date)`,
+  );
+
+async function approved(date_facture: string) {
+  const id = await desk.invoice({ date_facture });
+  await desk.skipPayment(id);
+  await desk.approve(id);
+  return id;
+}
+
+test("what a new company chose wrongly is put right for all that nobody filed, whatever was approved", async () => {
+  await approved(`${last}-09-02`);
+  await approved(`${last}-03-12`);
+  await approved(`${last + 1}-01-01`);
+  await desk.invoice();
+  const quarters = ["01-01 03-31", "04-01 06-30", "07-01 09-30", "10-01 12-31"];
+
+  await choose({ regime_tva: "TRIMESTRIEL", assujetti_tva: true });
+  expect(await periodsOf("TVA")).toEqual(quarters);
+  await choose({ regime_tva: "SIMPLIFIE" });
+  expect(await periodsOf("TVA")).toEqual(["01-01 12-31"]);
+  await choose({ regime_tva: "MENSUEL" });
+  expect(await periodsOf("TVA")).toHaveLength(12);
+
+  await choose({ closing_month: 6 });
+  for (const year of [last, last + 1]) {
+    expect(await periodsOf("EXERCICE", year)).toEqual(["07-01 06-30"]);
+  }
+  expect(await astray()).toEqual([]);
+  await choose({ closing_month: 12 });
+  expect(await periodsOf("EXERCICE")).toEqual(["01-01 12-31"]);
+  expect(await astray()).toEqual([]);
+});
+
+test("a choice that was right until a day leaves what came before", async () => {
+  await approved(`${last}-03-12`);
+  await choose({ regime_tva: "TRIMESTRIEL" });
+  await choose({ regime_tva_depuis: `${last}-07-01` });
+  expect(await periodsOf("TVA")).toEqual([
+    ...["01-01 01-31", "02-01 02-28", "03-01 03-31", "04-01 04-30", "05-01 05-31", "06-01 06-30"],
+    ...["07-01 09-30", "10-01 12-31"],
+  ]);
+  const owed = await desk.books.rows(
+    `SELECT form_code FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE type = 'TVA' AND extract(year FROM end_date) = $1`,
+    [last],
+  );
+  expect(owed).toHaveLength(8);
+
+  await choose({ closing_month: 6 });
+  await choose({ closing_depuis: `${last + 1}-01-01` });
+  expect(await periodsOf("EXERCICE")).toEqual(["01-01 12-31"]);
+  expect(await periodsOf("EXERCICE", last + 1)).toEqual(["01-01 06-30"]);
+
+  // First the choice, then its day, as the screen saves them.
+  await choose({ regime_tva: "FRANCHISE" });
+  expect(await periodsOf("TVA")).toEqual([]);
+  await choose({ tva_depuis: `${last}-10-01` });
+  expect(await periodsOf("TVA")).toHaveLength(7);
+});
+
+test("filed returns and closed years stay, with their neighbours of the same quarter", async () => {
+  await approved(`${last}-02-12`);
+  const february = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${last}-02-01`],
+  );
+  const period_id = february[0]?.id;
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", {
+    ...{ period_id, form_code: "CA3" },
+  });
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await choose({ regime_tva: "TRIMESTRIEL" });
+  expect(await periodsOf("TVA")).toEqual([
+    ...["01-01 01-31", "02-01 02-28", "03-01 03-31"],
+    ...["04-01 06-30", "07-01 09-30", "10-01 12-31"],
+  ]);
+});
+
+test("a founding date that is told late begins the first exercise, and no return is due before", async () => {
+  const piece = await desk.invoice({ date_facture: `${last}-11-20` });
+  await desk.skipPayment(piece);
+  const prepared = async () =>
+    desk.books.rows("SELECT id, start_date FROM period WHERE type = 'EXERCICE' AND end_date = $1", [
+      `${last}-12-31`,
+    ]);
+  const [before] = await prepared();
+  await desk.books.done("init_company", { siren, date_creation: `${last}-11-02` });
+  expect(await prepared()).toEqual([{ ...before, start_date: `${last}-11-02` }]);
+  expect(await periodsOf("TVA")).toEqual(["11-01 11-30", "12-01 12-31"]);
+  expect(await desk.entriesOf(piece)).toHaveLength(1);
+
+  // Put right once more: what was approved for an earlier day keeps its exercise.
+  await approved(`${last}-11-10`);
+  await desk.books.done("init_company", { siren, date_creation: `${last}-12-01` });
+  expect(await prepared()).toEqual([{ ...before, start_date: `${last}-11-10` }]);
+  expect(await astray()).toEqual([]);
+});
+
+test("a corrected closing month is taken back with the entries that it moved", async () => {
+  await approved(`${last}-09-02`);
+  await desk.invoice({ date_facture: `${last}-02-02` });
+  const headers = "SELECT id, exercise_id, ecriture_num FROM journal_entry_header ORDER BY id";
+  const before = await desk.books.rows(headers);
+  await choose({ closing_month: 6 });
+  expect(await desk.books.rows(headers)).not.toEqual(before);
+  const [{ id: correlation_id } = { id: "" }] = await desk.books.rows<{ id: string }>(
+    "SELECT correlation_id AS id FROM audit_action ORDER BY action_at DESC LIMIT 1",
+  );
+  await desk.done("undo_action", "UNDO", { correlation_id });
+  expect(await desk.books.rows(headers)).toEqual(before);
+  expect(await periodsOf("EXERCICE")).toEqual(["01-01 12-31"]);
+});
+
+test("equipment loses its value by the new exercises", async () => {
+  await desk.books.done("entity_action", {
+    ...{ entity: "fixed_asset", action: "CREATE", context: { reason: "Essai" } },
+    params: {
+      ...{ label: "Serveur", account_code: "2183", acquisition_date: `${last}-01-01` },
+      ...{ acquisition_amount: 3600, useful_life_months: 36 },
+    },
+  });
+  const shares = async () =>
+    (
+      await desk.books.rows<{ share: string }>(
+        `SELECT to_char(period_end, 'YYYY-MM ') || trim_scale(amount) AS share
+         FROM depreciation_schedule WHERE posted_header_id IS NULL ORDER BY period_end LIMIT 2`,
+      )
+    ).map(({ share }) => share);
+  const [year] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
+  );
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: year?.id });
+  expect(await shares()).toEqual([`${last + 1}-12 1200`, `${last + 2}-12 1200`]);
+  await choose({ closing_month: 6 });
+  expect(await shares()).toEqual([`${last}-06 600`, `${last + 1}-06 1200`]);
+});
