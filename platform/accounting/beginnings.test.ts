@@ -138,3 +138,27 @@ test("what is older than the opening balances counts in them alone", async () =>
   );
   expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
 });
+
+test("the bank's money is what its last statement says, whatever the books hold of it", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const line = (type: string, day: string, libelle: string, montant: number) => ({
+    ...{ type, date_operation: `${desk.year}-${day}`, libelle, sens: "CREDIT", montant },
+  });
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: [
+      line("SOLDE", "07-01", "Ancien solde", 8200),
+      line("MOUVEMENT", "07-12", "VIR CLIENT", 600),
+      line("SOLDE", "07-31", "Nouveau solde", 8800),
+    ],
+  });
+  await desk.movement("08", -100);
+  const [held] = await desk.books.rows("SELECT bank_balance(current_date)::int AS held");
+  expect(held).toEqual({ held: 8700 });
+  // Nobody said that these months were kept elsewhere: their statements are asked for.
+  expect(await missing(desk)).toEqual(["01-01", "02-01", "03-01", "04-01", "05-01", "06-01"]);
+  expect(await prepare(desk, "LIASSE_RSI")).toContain(`janvier à juin ${desk.year}`);
+  await open(desk, "07-01", { 512: 8200, 101: -8200 });
+  expect(await missing(desk)).toEqual([]);
+  expect(await desk.books.rows("SELECT bank_balance(current_date)::int AS held")).toEqual([held]);
+});

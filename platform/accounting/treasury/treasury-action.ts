@@ -28,10 +28,7 @@ export const treasuryAction = {
 
 async function loadProspects(tx: Reader): Promise<Prospects> {
   const now = await tx.first<{ today: Day; balance: number }>(
-    `SELECT current_date AS today, coalesce((
-       SELECT sum(debit - credit)
-       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE account_code LIKE '512%' AND ${counts}), 0) + ${UNEXPLAINED} AS balance`,
+    "SELECT current_date AS today, coalesce(bank_balance(current_date), 0) AS balance",
   );
   return {
     today: now?.today ?? "",
@@ -49,15 +46,6 @@ const counts = `(decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code
   AND entry_date >= coalesce((
     SELECT max(entry_date) FROM journal_entry_header
     WHERE journal_code = 'AN' AND decision = 'APPROVED'), '-infinity')`;
-
-/** What the bank has moved before anybody said what for. */
-const UNEXPLAINED = `coalesce((
-  SELECT sum(moved.amount)
-  FROM bank_transaction moved JOIN document statement ON statement.id = moved.document_id
-    AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
-  LEFT JOIN journal_entry_header header ON header.id = moved.header_id
-  WHERE coalesce(header.decision, 'REJECTED') = 'REJECTED'
-    AND value_date >= (SELECT movements_begin())), 0)`;
 
 /**
  * What was declared is owed until the bank has paid it. Of corporate tax the entry may come before

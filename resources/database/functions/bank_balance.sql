@@ -1,31 +1,26 @@
--- What the company has in the bank at the end of a day: what the books hold, and what statements tell that
--- waits to be explained or approved.
+-- What the company has in the bank at the end of a day: what each account's last statement says, and what the
+-- books tell since. Without a printed balance what they hold.
 CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
-  SELECT sum(amount)
-  FROM (
-    SELECT l.debit - l.credit AS amount
-    -- Chosen first: one look at all lines is quicker than one for each entry of a year.
-    FROM (SELECT * FROM public.journal_entry_line WHERE account_code LIKE '512%' OFFSET 0) l
-    JOIN public.journal_entry_header h ON h.id = l.header_id
-    WHERE h.decision = 'APPROVED' AND h.entry_date <= $1
-      AND h.id NOT IN (SELECT public.repeated_balances())
+  SELECT sum(amount) FROM (
+    SELECT public.bank_held(NULL, $1) AS amount
     UNION ALL
-    SELECT t.amount
-    FROM public.bank_transaction t
-    JOIN public.document statement ON statement.id = t.document_id
-      AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
-    LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
-    WHERE (h.decision = 'APPROVED') IS NOT TRUE
-      AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $1
-      -- What an older statement tells too happened once, unless somebody says otherwise.
-      AND NOT (
-        (statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE
-        AND EXISTS (
-          SELECT FROM public.bank_transaction same
-          JOIN public.document older ON older.id = same.document_id
-            AND older.stage NOT IN ('rejected', 'reversed', 'cancelled')
-            AND (older.created_at, older.id) < (statement.created_at, statement.id)
-          WHERE same.bank_account_id = t.bank_account_id AND same.value_date = t.value_date
-            AND same.amount = t.amount AND lower(same.label) = lower(t.label)))
-  ) movements
+    SELECT told.amount - coalesce(public.bank_held(account.id, told.day), 0)
+    FROM public.bank_account account
+    CROSS JOIN LATERAL (
+      SELECT statement.id FROM public.document statement
+      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+        AND doc_date <= $1 + 31
+        AND EXISTS (SELECT FROM public.bank_transaction
+          WHERE document_id = statement.id AND bank_account_id = account.id)
+        AND EXISTS (SELECT FROM public.v_printed_balance
+          WHERE document_id = statement.id AND v_printed_balance.day <= $1 AND currency = 'EUR')
+      ORDER BY doc_date DESC, created_at DESC LIMIT 1) last
+    CROSS JOIN LATERAL (
+      SELECT balance.day, sum(amount) AS amount FROM (
+        -- The postes of one statement share its account.
+        SELECT DISTINCT ON (printed.day, poste) printed.day, amount
+        FROM public.v_printed_balance printed
+        WHERE document_id = last.id AND printed.day <= $1 AND currency = 'EUR'
+        ORDER BY printed.day DESC, poste, place DESC) balance
+      GROUP BY balance.day ORDER BY balance.day DESC LIMIT 1) told) known
 $$;
