@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { type Detours, inWords, type Misreading, moments, openDetours } from "./testing/detours";
+import { type Detours, inWords, type Misreading, openDetours } from "./testing/detours";
 import { taxed } from "./testing/monthly-papers";
 
 let detours: Detours;
@@ -8,13 +8,25 @@ beforeAll(async () => {
 });
 afterAll(() => detours.close());
 
+const share = (rule_key: string, rate: number) => ({
+  qualification_pending: { rule_key, rate, memo: true },
+});
+
 const misreadings: readonly Misreading[] = [
   ["rent", { montants: taxed(5000) }],
   ["rent", { montants: taxed(500, 10) }],
   ["rent", { numero_facture: "G" }],
   ["rent", { accounting_category: "honoraires" }],
+  ["rent", { sender: { nom: "Grossiste" } }],
+  ["home office", {}, share("bureau_domicile", 100)],
   ["home office", { rent_details: { local_type: "commercial" } }],
+  ["car lease", {}, share("credit_bail_tourisme", 100)],
   ["goods", { numero_facture: "F-1" }],
+  ["goods", { sender: { registration_number: "552100554" } }],
+  ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
+  ["computer", { accounting_category: "honoraires" }],
+  ["computer", { accounting_category: "immo_bureau" }],
+  ["computer", { montants: taxed(600) }],
   ["works", { reverse_charge: true }],
   [
     "goods from Germany",
@@ -24,11 +36,19 @@ const misreadings: readonly Misreading[] = [
   ["hosting", { devise: "EUR" }, { tva_treatment_undetermined: "usual" }],
   ["sale", { montants: taxed(200) }],
   ["sale", { accounting_category: "vente_immobilisation" }],
+  ["sale", { receiver: { registration_number: "552100554" } }],
+  ["deposit", { receiver: { nom: "Librairie" } }],
   ["credit note", { montants: taxed(500) }],
   ["ticket", { settlement_channel: "company_cash_530" }],
   ["ticket", { montants: taxed(7, 10) }],
   ["payslip", { net_a_payer: 1400, salaire_brut: 1900 }],
+  ["payslip", { employe: "Lea Roux" }],
   ["tax notice", { montant_a_payer: 3150 }],
+  ["loan", { echeances: [{ date_echeance: "06-10", montant_total: 10_000 }] }],
+  ["loan", { organisme: "Banque du Sport", objet: "Pret" }],
+  ["lease", { montant_periode: 8000, frequence: "trimestrielle", objet: "Locaux" }],
+  ["lease", { type_engagement: "autre" }],
+  ["statement", { iban: "FR1420041010050500013M02606" }],
   [
     "statement",
     {
@@ -45,8 +65,29 @@ const misreadings: readonly Misreading[] = [
   ],
 ];
 
-describe.each(moments)("a misreading that is put right %s leaves nothing behind:", (when) => {
-  test.each(misreadings.map((way) => [inWords(way), way] as const))("%s", async (_, way) => {
-    expect(await detours.leftBy(way, when)).toEqual([]);
-  });
-});
+const inRows = (ways: readonly Misreading[]) => ways.map((way) => [inWords(way), way] as const);
+
+describe.each(["at once", "later"] as const)(
+  "what is put right %s leaves nothing behind:",
+  (when) => {
+    test.each(inRows(misreadings))("%s", async (_, way) => {
+      expect(await detours.leftBy(way, when)).toEqual([]);
+    });
+  },
+);
+
+const approved: readonly Misreading[] = [
+  ["rent", { montants: taxed(5000) }],
+  ["sale", { accounting_category: "vente_immobilisation" }],
+  ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
+  ["payslip", { net_a_payer: 1400, salaire_brut: 1900 }],
+  ["ticket", { montants: taxed(7, 10) }],
+  ["deposit", { montants: taxed(1000) }],
+];
+
+test.each(inRows(approved))(
+  "what was approved and reversed leaves nothing behind: %s",
+  async (_, way) => {
+    expect(await detours.leftBy(way, "once it was approved")).toEqual([]);
+  },
+);

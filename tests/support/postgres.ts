@@ -30,9 +30,8 @@ import { postgresHome } from "../../scripts/postgres.mjs";
 interface TestDatabase {
   /** Connection URI, as the application hands it out. */
   readonly address: string;
-  /** Remembers the books as they are. Nobody may be connected to them, here nor in `restore`. */
-  keep(): Promise<void>;
-  restore(): Promise<void>;
+  /** Remembers the books as they are, and gives what brings them back. Nobody may be connected meanwhile. */
+  keep(): Promise<() => Promise<void>>;
   stop(): Promise<void>;
 }
 
@@ -56,22 +55,22 @@ export async function startPostgres(): Promise<TestDatabase> {
     administrator.query(
       `CREATE DATABASE ${name} OWNER ${owner} TEMPLATE ${template} STRATEGY file_copy`,
     );
-  const drop = (name: string) =>
-    administrator.query(`DROP DATABASE IF EXISTS ${name} WITH (FORCE)`);
+  const drop = (name: string) => administrator.query(`DROP DATABASE ${name} WITH (FORCE)`);
+  const kept: string[] = [];
   await copy("books", databaseName);
   return {
     address: Object.assign(new URL(address), { pathname: "books" }).href,
     async keep() {
-      await drop("kept");
-      await copy("kept", "books");
-    },
-    async restore() {
-      await drop("books");
-      await copy("books", "kept");
+      const name = `kept_${kept.length}`;
+      kept.push(name);
+      await copy(name, "books");
+      return async () => {
+        await drop("books");
+        await copy("books", name);
+      };
     },
     async stop() {
-      await drop("books");
-      await drop("kept");
+      for (const name of ["books", ...kept]) await drop(name);
       idle.push(server);
     },
   };

@@ -1,21 +1,15 @@
 import type { WorkflowPresentation } from "../records/workflow";
 import type { TestBooks } from "./books";
 
-/** All that a way through the books may leave behind, in lines that hold neither ids nor moments. */
-const lines = `
-  SELECT concat_ws(' ', to_char(entry_date, 'MM-DD'), journal_code, account_code, party.name,
-    fiscal_metadata - 'base_ht', trim_scale(sum(debit - credit))) AS line
+/** What the entries come to, by the given columns. */
+const entriesBy = (columns: string) => `
+  SELECT concat_ws(' ', ${columns}, trim_scale(sum(debit - credit))) AS line
   FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
   LEFT JOIN third_party party ON party.id = third_party_id WHERE decision <> 'REJECTED'
-  GROUP BY entry_date, journal_code, account_code, party.name, fiscal_metadata - 'base_ht'
-  HAVING sum(debit - credit) <> 0
-  UNION ALL
-  SELECT concat_ws(' ', nature, doc_date, party.name, amount, stage, (
-    SELECT string_agg(question->>'code', ' ' ORDER BY question->>'code')
-    FROM jsonb_array_elements(blocking_reasons) AS question), regexp_replace(storage_url, '[^/]*$', ''))
-  FROM document LEFT JOIN third_party party ON party.id = third_party_id
-  JOIN source_file file ON file.id = source_file_id
-  UNION ALL
+  GROUP BY ${columns} HAVING sum(debit - credit) <> 0`;
+const account = "account_code, party.name, fiscal_metadata - 'base_ht'";
+
+const records = `
   SELECT concat_ws(' ', 'movement', operation_date, txn.label, txn.amount, account.label, (
     SELECT string_agg(concat_ws(' ', role, item.amount, nature, doc_date,
       item.metadata->>'direct_category'), ', ' ORDER BY item_no)
@@ -42,20 +36,41 @@ const lines = `
   SELECT concat_ws(' ', 'third party', role, name, registration_number, vat_number, country_code,
     address) FROM third_party
   UNION ALL
-  SELECT concat_ws(' ', 'remembered', supplier, category, rule_key, rate) FROM qualification_pattern
-  UNION ALL
+  SELECT concat_ws(' ', 'remembered', supplier, category, rule_key, rate) FROM qualification_pattern`;
+
+const pieces = `
+  SELECT concat_ws(' ', nature, doc_date, party.name, amount, stage, (
+    SELECT string_agg(question->>'code', ' ' ORDER BY question->>'code')
+    FROM jsonb_array_elements(blocking_reasons) AS question), regexp_replace(storage_url, '[^/]*$', ''))
+  FROM document LEFT JOIN third_party party ON party.id = third_party_id
+  JOIN source_file file ON file.id = source_file_id  UNION ALL
   SELECT concat_ws(' ', 'period', type, start_date, end_date, stage, managed_externally, (
     SELECT string_agg(concat_ws(' ', form_code, due_date, status), ', ' ORDER BY form_code, due_date)
     FROM fiscal_obligation WHERE period_id = period.id))
   FROM period`;
 
+async function select(books: TestBooks, ...parts: readonly string[]): Promise<string[]> {
+  const found = await books.rows<{ line: string }>(parts.join(" UNION ALL "));
+  return found.map(({ line }) => line).sort();
+}
+
+/** Where the accounts and records stand, whatever was approved and taken back on the way. */
+export const balancesOf = (books: TestBooks) => select(books, entriesBy(account), records);
+
+/** All that a way through the books may leave behind, in lines that hold neither ids nor moments. */
 export async function linesOf(books: TestBooks): Promise<string[]> {
-  const found = await books.rows<{ line: string }>(lines);
+  const day = "to_char(entry_date, 'MM-DD')";
+  const found = await select(books, entriesBy(`${day}, journal_code, ${account}`), records, pieces);
   const { presentation } = await books.done("workflow_status", { scope: "global" });
   const { quick_actions, soon, later, watch, blocked } = (presentation as WorkflowPresentation)
     .action_plan;
-  const plan = [...quick_actions, ...soon, ...later, ...watch, ...blocked].map(
-    ({ title, business_scope, due_date }) => `to do: ${title} ${business_scope.label} ${due_date}`,
+  const plan = new Map<string, string[]>();
+  for (const action of [...quick_actions, ...soon, ...later, ...watch, ...blocked]) {
+    const periods = plan.get(action.title) ?? [];
+    plan.set(action.title, [...periods, action.business_scope.label ?? "company"]);
+  }
+  const toDo = [...plan].map(
+    ([title, periods]) => `to do: ${title} (${periods.sort().join(", ")})`,
   );
-  return [...found.map(({ line }) => line), ...plan].sort();
+  return [...found, ...toDo.sort()];
 }

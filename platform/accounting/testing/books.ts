@@ -34,9 +34,8 @@ export interface TestBooks {
   rows<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
   /** Writes rows that no tool would leave in this state; the history does not see it. */
   prepare(sql: string, values?: readonly unknown[]): Promise<void>;
-  /** Remembers the company as it is, with its files, for `restore`. */
-  keep(): Promise<void>;
-  restore(): Promise<void>;
+  /** Remembers the company as it is, with its files, and gives what brings it back. */
+  keep(): Promise<() => Promise<void>>;
   close(): Promise<void>;
 }
 
@@ -82,16 +81,12 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   };
   const open = () => done("set_database", { dsn: postgres.address });
   const letGo = () => Promise.all([company.disconnect(), database.close()]);
-  async function whileClosed(work: () => Promise<void>) {
+  async function whileClosed<Result>(work: () => Promise<Result>): Promise<Result> {
     await letGo();
-    await work();
+    const result = await work();
     database = new Database(postgres.address);
     await open();
-  }
-  const kept = join(home, "kept");
-  async function replace(files: string, by: string) {
-    await rm(files, { recursive: true, force: true });
-    await cp(by, files, { recursive: true });
+    return result;
   }
   await open();
   return {
@@ -103,16 +98,17 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     prepare: async (sql, values) => {
       await database.write((tx) => tx.run(sql, values));
     },
-    keep: () =>
-      whileClosed(async () => {
-        await postgres.keep();
-        await replace(kept, folder);
-      }),
-    restore: () =>
-      whileClosed(async () => {
-        await postgres.restore();
-        await replace(folder, kept);
-      }),
+    async keep() {
+      const files = await mkdtemp(join(home, "kept-"));
+      await cp(folder, files, { recursive: true });
+      const restore = await whileClosed(postgres.keep);
+      return () =>
+        whileClosed(async () => {
+          await restore();
+          await rm(folder, { recursive: true });
+          await cp(files, folder, { recursive: true });
+        });
+    },
     close: async () => {
       await client.close();
       await letGo();

@@ -3,15 +3,14 @@ import { mergeData } from "../entities/source-file";
 import type { Data } from "../pieces/data";
 import type { Blocking } from "../records/blockings";
 import { openBookkeeping } from "./bookkeeper";
-import { linesOf } from "./books-lines";
+import { balancesOf, linesOf } from "./books-lines";
 import { type MonthlyPaper, type PaperName, papers, printed, type Told } from "./monthly-papers";
 
 /** Which paper, what was read wrong of it, and what its owner answered meanwhile. */
 export type Misreading = readonly [paper: PaperName, wrong: Data, answered?: Told];
 
 /** When it is put right: before the next paper of the same party comes, or after it. */
-export const moments = ["at once", "later"] as const;
-type Moment = (typeof moments)[number];
+type Moment = "at once" | "later" | "once it was approved";
 
 /** "deposit, read with ttc 1200, answered advance_to_deduct deduct" */
 export function inWords([name, wrong, answered = {}]: Misreading): string {
@@ -39,15 +38,29 @@ function rightFields(data: Data, wrong: Data): Data {
   return Object.fromEntries(fields);
 }
 
+/** Someone who takes ways through the books and compares where they end. */
 export async function openDetours() {
   const desk = await openBookkeeping();
   const { books, done } = desk;
-  await books.keep();
+  const pc = {
+    label: "PC",
+    acquisition_date: `${desk.year}-01-05`,
+    acquisition_amount: 1800,
+    account_code: "2183",
+    useful_life_months: 36,
+  };
+  await books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params: pc });
+  const restart = await books.keep();
 
   /** Equipment is recorded as its question proposes it. */
   async function recordAsset(source_doc_id: string, { details }: Blocking) {
     const params = { ...details?.context, useful_life_months: 36, source_doc_id };
     await books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  }
+
+  async function choose(document_id: string, { code, resolution_schema }: Blocking) {
+    const resolution = { action: resolution_schema?.choices?.[0]?.value };
+    await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
   }
 
   async function answer(document_id: string, question: Blocking, told: Told) {
@@ -58,6 +71,8 @@ export async function openDetours() {
       await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
     } else if (code === "immobilisation_pending") await recordAsset(document_id, question);
     else if (code === "no_match") await desk.skipPayment(document_id);
+    // The first one offered.
+    else if (code === "asset_sold_pending") await choose(document_id, question);
   }
 
   /** Answers what is asked about any piece; what nobody can answer stays open. */
@@ -92,43 +107,80 @@ export async function openDetours() {
     return done("qualification_action", "SET_RATE", { doc_id: id, ...share });
   }
 
-  const straight = new Map<PaperName, readonly string[]>();
+  async function begin({ before, told }: MonthlyPaper) {
+    await restart();
+    if (before) await bring(before);
+    await settle(told);
+  }
+
+  const straight = new Map<string, readonly string[]>();
 
   /** The books when a paper was read right, and the next one of its party came. */
-  async function straightLine(name: PaperName): Promise<readonly string[]> {
+  async function straightLine(name: PaperName, measure: typeof linesOf) {
+    const known = straight.get(name + measure.name);
+    if (known) return known;
     const paper: MonthlyPaper = papers[name];
-    await books.restore();
+    await begin(paper);
     await bring(paper);
     await settle(paper.told);
     await bring(paper.next ?? paper, 1);
     await settle(paper.told);
-    const lines = await linesOf(books);
-    straight.set(name, lines);
+    const lines = await measure(books);
+    straight.set(name + measure.name, lines);
     return lines;
   }
 
   return {
+    desk,
+    settle,
+    bring,
+    restart,
+    /** Another reading of a paper that is in the books already. */
+    async read(document_id: string, { nature, data, told }: MonthlyPaper) {
+      const annotation = { document_id, nature, extract_json: printed(data, desk.year) };
+      await done("document_action", "ANNOTATE", annotation, "LLM");
+      await settle(told);
+    },
+    /** Ways from these books and back. They go on in the same ones as long as nothing differs. */
+    async fromHere() {
+      const before = await linesOf(books);
+      const restore = await books.keep();
+      return async (way: () => Promise<unknown>) => {
+        const left = await way().then(
+          async () => differences(before, await linesOf(books)),
+          (error) => [String(error)],
+        );
+        if (left.length > 0) await restore();
+        return left;
+      };
+    },
     close: books.close,
     /** What stays behind of a misreading once it was put right, and the next paper of its party came. */
     async leftBy([name, wrong, answered]: Misreading, when: Moment): Promise<string[]> {
-      const expected = straight.get(name) ?? (await straightLine(name));
+      const measure = when === "once it was approved" ? balancesOf : linesOf;
+      const expected = await straightLine(name, measure);
       const paper: MonthlyPaper = papers[name];
       const next = paper.next ?? paper;
       const told = { ...paper.told, ...answered };
-      await books.restore();
+      await begin(paper);
       const id = await bring(paper, 0, wrong);
       await settle(told);
       if (when === "later") {
         await bring(next, 1);
         await settle(told);
       }
+      if (when === "once it was approved") {
+        await desk.approve(id);
+        const taken = { document_id: id, date_piece: `${desk.year}-12-31` };
+        await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+      }
       await putRight(id, paper, wrong);
       await settle(paper.told);
-      if (when === "at once") {
+      if (when !== "later") {
         await bring(next, 1);
         await settle(paper.told);
       }
-      return differences(expected, await linesOf(books));
+      return differences(expected, await measure(books));
     },
   };
 }

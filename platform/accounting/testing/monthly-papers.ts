@@ -10,7 +10,8 @@ export interface MonthlyPaper {
   readonly data: Data;
   /** What its owner answers, once it is read right. */
   readonly told?: Told;
-  /** What comes from the same party, where it isn't the same again. */
+  readonly before?: MonthlyPaper;
+  /** Where it isn't the same again. */
   readonly next?: MonthlyPaper;
 }
 
@@ -44,11 +45,9 @@ function invoice(
 }
 
 type Invoice = readonly [party: string | object, category: string, amounts: object, more?: Data];
-const paper = (nature: Nature, invoiced: Invoice, told?: Told, next?: MonthlyPaper) => ({
+const paper = (nature: Nature, invoiced: Invoice) => ({
   nature,
   data: invoice(nature, ...invoiced),
-  ...(told && { told }),
-  ...(next && { next }),
 });
 const bill = (...invoiced: Invoice) => paper("FACTURE_FOURNISSEUR", invoiced);
 const sale = (...invoiced: Invoice) => paper("FACTURE_CLIENT", invoiced);
@@ -57,6 +56,12 @@ const rate = (rule_key: string, percent: number) => ({
   qualification_pending: { rule_key, rate: percent, memo: true },
 });
 const iban = "FR7630006000011234567890189";
+
+const earlier = { numero_facture: "A", date_facture: "03-01" };
+const deposit = paper("ACOMPTE_CLIENT", ["Mairie", "prestation_services", taxed(100), earlier]);
+const invoiced = sale("Mairie", "prestation_services", taxed(3000));
+const wholesaler = { nom: "Halles du Sud", registration_number: "732829320" };
+const goods = bill(wholesaler, "achat_marchandises", taxed(80));
 
 export const papers = {
   rent: bill("SCI des Quais", "loyer", taxed(500), { rent_details: { local_type: "commercial" } }),
@@ -68,11 +73,17 @@ export const papers = {
     ...bill("Auto Bail", "credit_bail_vehicule", taxed(400)),
     told: rate("credit_bail_utilitaire", 100),
   },
-  goods: bill(
-    { nom: "Halles du Sud", registration_number: "732829320" },
-    "achat_marchandises",
-    taxed(80),
-  ),
+  goods,
+  "rent before the first goods": {
+    ...bill("SCI des Quais", "loyer", taxed(500), { rent_details: { local_type: "commercial" } }),
+    next: goods,
+  },
+  "one of several bills": {
+    ...bill(wholesaler, "achat_marchandises", taxed(150)),
+    before: bill(wholesaler, "achat_marchandises", taxed(100), earlier),
+    next: bill(wholesaler, "achat_marchandises", taxed(300)),
+  },
+  advice: bill("Cabinet Sarda", "honoraires", taxed(6000)),
   computer: bill("Micro Port", "immo_materiel_informatique", taxed(6000), { description: "PC" }),
   works: bill("Maçon Leroy", "sous_traitance", untaxed(400)),
   "goods from Germany": {
@@ -100,18 +111,13 @@ export const papers = {
     told: { tva_treatment_undetermined: "usual" },
   },
   "credit note": paper("AVOIR_CLIENT", ["Librairie", "vente_marchandises", taxed(50)]),
-  deposit: paper(
-    "ACOMPTE_CLIENT",
-    ["Mairie", "prestation_services", taxed(100)],
-    { advance_to_deduct: "deduct" },
-    sale("Mairie", "prestation_services", taxed(3000)),
-  ),
-  "deposit to a supplier": paper(
-    "ACOMPTE_FOURNISSEUR",
-    ["Menuisier", "sous_traitance", taxed(100)],
-    { advance_to_deduct: "deduct" },
-    bill("Menuisier", "sous_traitance", taxed(3000)),
-  ),
+  deposit: { ...deposit, told: { advance_to_deduct: "deduct" }, next: invoiced },
+  "final invoice": { ...invoiced, told: { advance_to_deduct: "deducted" }, before: deposit },
+  "deposit to a supplier": {
+    ...paper("ACOMPTE_FOURNISSEUR", ["Menuisier", "sous_traitance", taxed(100)]),
+    told: { advance_to_deduct: "deduct" },
+    next: bill("Menuisier", "sous_traitance", taxed(3000)),
+  },
   ticket: {
     nature: "FRAIS",
     data: {

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { monthlyRegime } from "./testing/books";
+import { type Detours, openDetours } from "./testing/detours";
+import { type PaperName, papers } from "./testing/monthly-papers";
+
+let detours: Detours;
+let leftBy: Awaited<ReturnType<Detours["fromHere"]>>;
+beforeAll(async () => {
+  detours = await openDetours();
+  const { books, done, year } = detours.desk;
+  const identity = { siren: monthlyRegime.siren, forme_juridique: "SASU", dirigeant: "Ana Petit" };
+  await books.done("init_company", { ...identity, date_creation: `${year}-01-01` });
+  for (const name of [
+    "car lease",
+    "computer",
+    "deposit",
+    "payslip",
+    "loan",
+    "lease",
+    "statement",
+  ]) {
+    const { told } = papers[name as PaperName] as { told?: object };
+    await detours.bring(papers[name as PaperName]);
+    await detours.settle({ ...told });
+  }
+  const clio = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };
+  const { id: vehicle_id } = await done("ik_action", "ADD_VEHICLE", clio);
+  await done("ik_action", "CREATE", { vehicle_id, km: 1200, period: `${year}-04` });
+  leftBy = await detours.fromHere();
+});
+afterAll(() => detours.close());
+
+test.each([
+  { regime_tva: "TRIMESTRIEL" },
+  { regime_tva: "FRANCHISE", assujetti_tva: false },
+  { regime_fiscal: "RN" },
+  { regime_imposition: "IR" },
+  { categorie_activite: "BNC" },
+  { categorie_activite: "SCI" },
+  { closing_month: 6, closing_day: 30 },
+])("tax settings there and back: %j", async (other) => {
+  const { books } = detours.desk;
+  const left = await leftBy(async () => {
+    await books.done("init_fiscal_config", { ...monthlyRegime, ...other });
+    await books.done("init_fiscal_config", monthlyRegime);
+  });
+  expect(left).toEqual([]);
+});
+
+test.each([
+  ["fixed_asset", { acquisition_amount: 9000 }],
+  ["fixed_asset", { acquisition_date: "2025-02-01", useful_life_months: 60 }],
+  ["fixed_asset", { account_code: "2184" }],
+  ["fixed_asset", { disposal_date: "2025-06-30", disposal_amount: 10 }],
+  ["commitment", { period_amount: 8000 }],
+  ["commitment", { frequency: "QUARTERLY" }],
+  ["commitment", { end_date: "2025-06-30" }],
+  ["commitment", { status: "CANCELLED" }],
+  ["bank_account", { bic: "AGRIFRPP" }],
+  ["bank_account", { is_active: false }],
+  ["bank_account", { label: "Compte courant" }],
+  ["third_party", { name: "Autre" }],
+  ["third_party", { registration_number: "552100554" }],
+  ["third_party", { country_code: "DE" }],
+])("a changed record and back: %s %j", async (entity, patch: Record<string, unknown>) => {
+  const { books } = detours.desk;
+  const records = await books.rows<Record<string, unknown>>(
+    `SELECT * FROM ${entity} ORDER BY created_at, id`,
+  );
+  const left: string[] = [];
+  for (const record of records) {
+    const before = Object.fromEntries(Object.keys(patch).map((field) => [field, record[field]]));
+    const change = (fields: object) =>
+      books.done("entity_action", {
+        entity,
+        action: "PATCH",
+        params: { id: record.id, patch: fields },
+      });
+    left.push(
+      ...(await leftBy(async () => {
+        await change(patch);
+        await change(before);
+      })),
+    );
+  }
+  expect(left).toEqual([]);
+});
