@@ -11,7 +11,6 @@ import { accountingAction } from "./entries/accounting-action";
 import { fecAction } from "./exports/fec-action";
 import { invoiceAction } from "./invoicing/invoice-action";
 import { odManualAction } from "./manual-entries/od-manual-action";
-import { periodAction } from "./periods/period-action";
 import { setWorkContext } from "./periods/set-work-context";
 import { workContexts } from "./periods/work-contexts";
 import { qualificationAction } from "./qualification/qualification-action";
@@ -29,6 +28,7 @@ import { initFixedAssetDefaults } from "./setup/init-fixed-asset-defaults";
 import { treasuryAction } from "./treasury/treasury-action";
 import { undoAction } from "./undo/undo-action";
 import { ikAction } from "./vehicles/ik-action";
+import { periodAction } from "./workflow/period-action";
 import { workflowStatus } from "./workflow/workflow-status";
 
 /** Every tool that this server offers. */

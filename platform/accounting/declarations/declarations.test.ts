@@ -293,7 +293,7 @@ test("an account that the annual return has no line for is told", async () => {
   );
 });
 
-test("an annual return tells of depreciation that isn't in the books yet", async () => {
+test("an annual return waits for depreciation that isn't in the books yet", async () => {
   const created = await desk.books.done("entity_action", {
     entity: "fixed_asset",
     action: "CREATE",
@@ -317,8 +317,10 @@ test("an annual return tells of depreciation that isn't in the books yet", async
   });
   const reversal = { document_id: purchase, date_piece: `${desk.year}-03-12` };
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
-  const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
-  expect(to_check).toContainEqual(expect.stringMatching(/^1.000.€ d’amortissements/));
+  expect(await prepare("EXERCICE 12", "LIASSE_RSI")).toMatchObject({
+    code: "incomplete_books",
+    message: expect.stringMatching(/1.000,00.€ d’amortissements ne sont pas encore comptabilisés/),
+  });
   await desk.books.done("entity_action", {
     ...{ entity: "fixed_asset", action: "DELETE", params: { id: created.id } },
     context: { reason: "Essai" },

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { dueDepreciation } from "../entries/depreciation-entries";
+import { dueDepreciation } from "../periods/unbooked-assets";
 import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import { findLateVat } from "../reconciliation/vat-penalties";

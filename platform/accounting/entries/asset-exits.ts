@@ -1,9 +1,9 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
+import { leavingAssets } from "../periods/unbooked-assets";
 import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { subtract, toCents } from "../records/money";
-import { endedStages } from "../records/stages";
 import { saveGeneratedPiece } from "./generated-piece";
 import type { Chart } from "./rules/chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -22,21 +22,6 @@ interface LeavingAsset {
 export function writeOffAccount(asset: string): string {
   return `28${asset.slice(1)}`;
 }
-
-/** Condition in SQL on `asset`: its purchase wasn't taken back. */
-export const isBought = `NOT EXISTS (
-  SELECT 1 FROM document purchase
-  WHERE purchase.id = asset.source_doc_id AND purchase.stage IN ${endedStages})`;
-
-/** Assets that were sold or scrapped, and still stand in the books. */
-export const leavingAssets = `
-  SELECT asset.id, label, account_code, disposal_date AS day, acquisition_amount AS price,
-    coalesce((SELECT sum(amount) FROM depreciation_schedule WHERE fixed_asset_id = asset.id), 0)
-      AS written_off
-  FROM fixed_asset asset
-  WHERE disposal_date > (SELECT books_begin()) AND ${isBought} AND NOT EXISTS (
-    SELECT 1 FROM document WHERE metadata->>'removes' = asset.id
-      AND stage NOT IN ${endedStages})`;
 
 /** Takes them out with what they lost so far; what was left of their price is a charge. */
 export async function removeSoldAssets(

@@ -1,11 +1,14 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { notFound } from "../core/refusal";
+import { dueDepreciation } from "../periods/unbooked-assets";
+import { refuseUnended } from "../periods/year-end";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { natureLabel } from "../records/labels";
 import { total } from "../records/money";
-import { isBought, removeSoldAssets, writeOffAccount } from "./asset-exits";
+import type { PeriodType } from "../records/periods";
+import { removeSoldAssets, writeOffAccount } from "./asset-exits";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -19,25 +22,18 @@ interface DueDepreciation {
   readonly amount: number;
 }
 
-/** What assets lost, and no entry tells yet. */
-export const dueDepreciation = `
-  SELECT part.id, asset.id AS asset, asset.label, account_code, left_over AS amount, period_end,
-    acquisition_date
-  FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
-  CROSS JOIN LATERAL depreciation_left(part) AS left_over
-  WHERE posted_header_id IS NULL AND left_over > 0 AND ${isBought}`;
-
 /**
  * One entry for each asset, for everything that it lost by the end of a period, and one for each
  * that left the company.
  */
 export async function postDepreciation(tx: Transaction, periodId: string): Promise<void> {
-  const period = await tx.first<{ start: Day; end: Day; label: string }>(
-    `SELECT start_date AS start, end_date AS "end", metadata->>'label' AS label
+  const period = await tx.first<{ start: Day; end: Day; label: string; type: PeriodType }>(
+    `SELECT start_date AS start, end_date AS "end", metadata->>'label' AS label, type
      FROM period WHERE id = $1`,
     [periodId],
   );
   if (!period) throw notFound("Cette période n’existe pas.");
+  await refuseUnended(tx, { type: period.type, end_date: period.end }, "adjustments");
   const due = await tx.all<DueDepreciation>(
     `SELECT id, asset, label, account_code, amount FROM (${dueDepreciation}) due
      WHERE period_end <= $1 ORDER BY acquisition_date, asset, period_end`,

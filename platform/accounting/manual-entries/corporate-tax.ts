@@ -1,34 +1,36 @@
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { type EndingPeriod, refuseIncomplete, refuseUnended } from "../periods/year-end";
 import type { Day } from "../records/days";
-import { subtract, toCents, toEuros } from "../records/money";
+import { formatAmount, subtract, toCents, toEuros } from "../records/money";
 import { endedStages } from "../records/stages";
 import { saveEntry } from "./save-entry";
 
-interface TaxedYear {
+interface TaxedYear extends EndingPeriod {
   readonly end: Day;
   readonly label: string;
   readonly tax: number | null;
   /** Profit before tax of approved entries: the return counts no others. */
   readonly profit: number;
   readonly booked: number;
-  /** The entry that was computed last, and on which profit. */
+  /** The entry that was computed last, and on which profit. Without tax the exercise itself tells that. */
   readonly last_id: string | null;
   readonly taxed: number | null;
 }
 
 /** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
-export async function bookCorporateTax(call: ChangeCall, periodId: string): Promise<string> {
+export async function bookCorporateTax(call: ChangeCall, periodId: string) {
   const { tx } = call;
   const year = await tx.first<TaxedYear>(
-    `SELECT end_date AS "end", period.metadata->>'label' AS label,
+    `SELECT period.id, type, start_date, end_date, managed_externally, end_date AS "end",
+       period.metadata->>'label' AS label,
        -- Reductions are told for the return of the tax, whose period is its own.
        (SELECT amount FROM period declared, form_cell_values(declared.id, '2572')
         WHERE declared.type = 'IS_SOLDE' AND declared.end_date = period.end_date
           AND cell_ref = '119') AS tax,
        coalesce(profit, 0) AS profit,
        coalesce(booked, 0) AS booked, last.id AS last_id,
-       (last.metadata->>'taxed')::numeric AS taxed
+       coalesce(last.metadata->>'taxed', period.metadata->>'taxed')::numeric AS taxed
      FROM period
      CROSS JOIN LATERAL (
        SELECT sum(credit - debit) FILTER (
@@ -47,21 +49,41 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
     [periodId],
   );
   if (!year) throw notFound("Cet exercice n’existe pas.");
+  await refuseUnended(tx, year, "tax");
   const { end, label, profit, booked, last_id, taxed } = year;
+  // What waits of the tax itself is corrected by the next entry.
+  const ofTax = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE metadata->>'type_od' = 'impot_societes'",
+  );
+  await refuseIncomplete(
+    tx,
+    year,
+    "tax",
+    ({ document_id }) => !ofTax.some(({ id }) => id === document_id),
+  );
   const isCorrected = booked !== 0;
   const due = toEuros(subtract(toCents(year.tax ?? 0), toCents(booked)));
   // Whoever booked another tax by hand knows why.
   if (isCorrected && (taxed === null || (taxed === profit && due === 0))) {
     throw new Refusal("L’impôt de cet exercice est déjà comptabilisé.");
   }
-  if (due === 0 && last_id && isCorrected) {
+  const amount = year.tax ?? 0;
+  const told = {
+    amount,
+    profit,
+    message: `${amount > 0 ? `Impôt de ${formatAmount(toCents(amount))}` : "Aucun impôt n’est dû"}, pour un résultat de ${formatAmount(toCents(profit))} avant impôt.`,
+  };
+  if (due === 0) {
+    if (year.tax === null || (profit <= 0 && !isCorrected)) {
+      throw new Refusal("Cet exercice n’a pas de bénéfice imposable.");
+    }
+    const table = last_id ? "document" : "period";
     await tx.run(
-      "UPDATE document SET metadata = metadata || jsonb_build_object('taxed', $2::numeric) WHERE id = $1",
-      [last_id, profit],
+      `UPDATE ${table} SET metadata = metadata || jsonb_build_object('taxed', $2::numeric) WHERE id = $1`,
+      [last_id ?? year.id, profit],
     );
-    return last_id;
+    return { ...told, id: last_id };
   }
-  if (due === 0) throw new Refusal("Cet exercice n’a pas de bénéfice imposable.");
   const libelle = `${isCorrected ? "Correction de l’impôt" : "Impôt"} sur les sociétés, ${label}`;
   const line = { libelle, debit: null, credit: null, tiers_name: null };
   const [debited, credited] = due > 0 ? ["695", "444"] : ["444", "695"];
@@ -75,5 +97,5 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string): Prom
       { ...line, compte: credited, credit: Math.abs(due) },
     ],
   };
-  return saveEntry(call, entry, { metadata: { taxed: profit } });
+  return { ...told, id: await saveEntry(call, entry, { metadata: { taxed: profit } }) };
 }

@@ -45,7 +45,7 @@ export const odManualAction = {
     BOOK_CORPORATE_TAX: changes({
       label: "Impôt sur les sociétés calculé",
       params: z.object({ period_id: text }),
-      run: async ({ period_id }, call) => ({ id: await bookCorporateTax(call, period_id) }),
+      run: ({ period_id }, call) => bookCorporateTax(call, period_id),
     }),
     SUGGEST: reads({
       label: "Comptes proposés",

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
 import type { MissingWork } from "./missing-work";
+import { unbookedAssets } from "./unbooked-assets";
 
 /**
  * What the books lack, a row each: `kind`, `id`, `document_id`, `first_day`, `last_day`,
@@ -43,7 +44,9 @@ export const missingWork = `
   UNION ALL
   SELECT CASE WHEN bank_account_id IS NULL THEN 'month' ELSE 'statement' END,
     coalesce(bank_account_id, exercise_id), NULL, first_day, last_day, true
-  FROM missing_months()`;
+  FROM missing_months()
+  UNION ALL
+  SELECT 'equipment', id, NULL, end_date, end_date, false FROM (${unbookedAssets}) unbooked`;
 
 const pieceName = `coalesce(
   nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
@@ -71,16 +74,19 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'entry' THEN 'accounting_validation_pending'
          WHEN 'month' THEN 'month_missing'
          WHEN 'statement' THEN 'statement_missing'
+         WHEN 'equipment' THEN 'equipment_unbooked'
          ELSE coalesce(question->>'code', 'extraction_failed') END AS code,
        CASE kind
          WHEN 'movement' THEN txn.label
          WHEN 'entry' THEN header.label
          WHEN 'month' THEN ''
          WHEN 'statement' THEN (SELECT label FROM bank_account WHERE id = missing.id)
+         WHEN 'equipment' THEN equipment.leaving
          ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
          -- VAT that a payment makes due stands in its entry too.
          WHEN 'entry' THEN coalesce(abs(paid.amount), total_debit)
+         WHEN 'equipment' THEN equipment.amount
          ELSE document.amount END AS amount,
        CASE kind
          WHEN 'piece' THEN question->>'description'
@@ -94,6 +100,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        locked.id AS locked_by,
        CASE WHEN locked.id IS NOT NULL THEN (${releasedVat}) END AS vat
      FROM (${missingWork}) missing
+     LEFT JOIN (${unbookedAssets}) equipment ON kind = 'equipment' AND equipment.id = missing.id
      LEFT JOIN document ON document.id = missing.document_id
      LEFT JOIN source_file file ON file.id = source_file_id
      LEFT JOIN third_party party ON party.id = third_party_id

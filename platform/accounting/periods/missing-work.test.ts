@@ -115,6 +115,9 @@ test("a year closes with its unpaid invoice and its half explained statement in 
   expect(await close(exercise)).toMatchObject({ message: expect.stringContaining("CB 77") });
   await direct("CB 77", "services_bancaires");
   await desk.approveAll();
+  expect(await close(exercise)).toMatchObject({ message: expect.stringContaining("impôt") });
+  await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id: exercise });
+  await desk.approveAll();
   expect(await close(exercise)).toMatchObject({ status: "OK" });
   const balances = await desk.books.rows<{ account: string; amount: number }>(
     `SELECT account_code AS account, sum(debit - credit) AS amount

@@ -10,10 +10,10 @@ import { monthLabel } from "./calendar";
 export interface MissingWork {
   /**
    * A piece that is not understood yet, an unexplained movement, an entry that nobody approved; a whole month
-   * that somebody else kept, or that no statement of an account tells.
+   * that somebody else kept, or that no statement of an account tells; what equipment lost, or that it left.
    */
-  readonly kind: "piece" | "movement" | "entry" | "month" | "statement";
-  /** Of a month that of its exercise, of a statement that of its account. */
+  readonly kind: "piece" | "movement" | "entry" | "month" | "statement" | "equipment";
+  /** Of a month and of equipment that of its exercise, of a statement that of its account. */
   readonly id: string;
   /** The piece to open: of a movement its statement. */
   readonly document_id: string | null;
@@ -80,8 +80,18 @@ export function missingFrom<Missing extends Place>(
   return missing.filter(isMissingFrom(days, needed));
 }
 
+/** Depreciation, and what was sold or scrapped. */
+export function equipmentText({ name, amount }: Pick<MissingWork, "name" | "amount">): string {
+  const lost = amount
+    ? `${formatAmount(toCents(amount))} d’amortissements ne sont pas encore comptabilisés.`
+    : "";
+  return [lost, name && `À sortir des comptes\u00a0: ${name}.`].filter(Boolean).join(" ");
+}
+
 /** One sentence that names it. */
-function sentenceFor({ kind, name, first_day, amount, question }: MissingWork): string {
+function sentenceFor(missing: MissingWork): string {
+  const { kind, name, first_day, amount, question } = missing;
+  if (kind === "equipment") return equipmentText(missing);
   const day = first_day ? ` du ${formatDay(first_day)}` : "";
   const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
   const subject = `«\u00a0${name}\u00a0»${day}${sum}`;

@@ -148,13 +148,13 @@ test("the kind of annual return is asked for each exercise that the settings lea
 
 test("closing an exercise carries its balances over; reopened, only the difference follows", async () => {
   const [former, latest] = exercises;
-  const sell = (id: string, amount: number) =>
+  const pay = (id: string, amount: number) =>
     books.prepare(
       `WITH header AS (
          INSERT INTO journal_entry_header (id, exercise_id, journal_code, entry_date, label, total_debit, total_credit)
-         VALUES ($1, $2, 'VE', $3, 'Vente', $4, $4) RETURNING id)
+         VALUES ($1, $2, 'AC', $3, 'Achat', $4, $4) RETURNING id)
        INSERT INTO journal_entry_line (header_id, line_no, account_code, debit, credit)
-       SELECT id, 1, '512', $4::numeric, 0 FROM header UNION ALL SELECT id, 2, '706', 0, $4::numeric FROM header`,
+       SELECT id, 1, '606', $4::numeric, 0 FROM header UNION ALL SELECT id, 2, '512', 0, $4::numeric FROM header`,
       [id, former?.period_id, former?.end_date, amount],
     );
   const approveAll = () =>
@@ -169,7 +169,7 @@ test("closing an exercise carries its balances over; reopened, only the differen
        WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' ORDER BY account_code`,
       [latest?.period_id],
     );
-  await sell("jeh_1", 120.1);
+  await pay("jeh_1", 120.1);
   expect(await act("CLOSE", { period_id: former?.period_id })).toMatchObject({
     error: expect.stringContaining("attend votre validation"),
   });
@@ -182,8 +182,8 @@ test("closing an exercise carries its balances over; reopened, only the differen
     transitions: { period_finalized: true, final_entry_generated: true },
   });
   expect(await opening()).toEqual([
-    { account_code: "120", debit: 0, credit: 120.1 },
-    { account_code: "512", debit: 120.1, credit: 0 },
+    { account_code: "129", debit: 120.1, credit: 0 },
+    { account_code: "512", debit: 0, credit: 120.1 },
   ]);
   expect(await contextOf(former?.period_id)).toMatchObject({ stage: "closed", phase: "closed" });
   expect((await act("CLOSE", { period_id: former?.period_id })).presentation).not.toHaveProperty(
@@ -204,12 +204,12 @@ test("closing an exercise carries its balances over; reopened, only the differen
       [former?.period_id],
     ),
   ).toEqual([{ reason: "Facture oubliée" }]);
-  await sell("jeh_2", 10);
+  await pay("jeh_2", 10);
   await approveAll();
   await books.done("period_action", { action: "CLOSE", params: { period_id: former?.period_id } });
   expect(await opening()).toEqual([
-    { account_code: "120", debit: 0, credit: 10 },
-    { account_code: "512", debit: 10, credit: 0 },
+    { account_code: "129", debit: 10, credit: 0 },
+    { account_code: "512", debit: 0, credit: 10 },
   ]);
   expect(await act("CLOSE", { period_id: latest?.period_id })).toMatchObject({ status: "ERROR" });
 });

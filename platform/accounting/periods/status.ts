@@ -1,4 +1,5 @@
 import { addDays, type Day } from "../records/days";
+import { isFormality } from "../records/declarations";
 import type { PeriodPhase } from "../records/periods";
 
 export interface ObligationState {
@@ -36,24 +37,35 @@ export function isSettled({ status, to_correct }: ObligationState): boolean {
   return status === "EXEMPT" || (status === "FILED" && !to_correct);
 }
 
-/** Whether its period may close as far as this form goes. */
-export function allowsClosing(obligation: ObligationState): boolean {
+/** Nothing is to be done for it now. */
+function isDone(obligation: ObligationState): boolean {
   const { status, to_correct } = obligation;
   return isSettled(obligation) || (status === "FILED" && to_correct === "reopened");
 }
 
+/**
+ * Whether its period may close as far as this form goes. Formalities don't change the accounts, and the court
+ * takes closed ones.
+ */
+export function allowsClosing(obligation: ObligationState): boolean {
+  return isFormality(obligation.form_code) || isDone(obligation);
+}
+
 export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
-  const open = period.obligations.filter((obligation) => !allowsClosing(obligation));
+  const open = period.obligations.filter((obligation) => !isDone(obligation));
+  const settled = open.every(allowsClosing);
   const clean = period.obstacles === 0;
+  const ended = period.end_date < today;
   const preparable =
     open.length > 0
-      ? open.some(({ prep_offset_days }) => addDays(period.end_date, prep_offset_days) <= today)
-      : period.obligations.length > 0 || period.end_date < today;
+      ? (settled && ended) ||
+        open.some(({ prep_offset_days }) => addDays(period.end_date, prep_offset_days) <= today)
+      : period.obligations.length > 0 || ended;
   const active = period.stage === "open" && !period.managed_externally;
   return {
-    phase: phaseOf(period, { settled: open.length === 0, clean, preparable }),
+    phase: phaseOf(period, { settled, clean, preparable }),
     declarable: active && preparable && clean,
-    closable: active && preparable && open.length === 0 && clean,
+    closable: active && preparable && settled && clean,
     due_date: open.map(({ due_date }) => due_date).sort()[0] ?? null,
   };
 }

@@ -118,6 +118,7 @@ export type IssueCode =
   | "unreconciled_outflows"
   | "statement_missing"
   | "month_missing"
+  | "equipment_unbooked"
   | "account_to_check";
 
 /** Why an action is there. */

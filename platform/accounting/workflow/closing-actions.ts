@@ -1,6 +1,9 @@
 import type { PeriodRecord } from "../periods/load";
+import { equipmentText } from "../periods/missing-work";
 import { allowsClosing } from "../periods/status";
+import { isBefore, type YearEndStep } from "../periods/year-end";
 import { addMonths, type Day, daysBetween } from "../records/days";
+import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
 import {
   abs,
@@ -56,8 +59,23 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
   }));
 }
 
-/** Entries of the year's end that change its result, and so its tax. */
-export const adjustsResult = /^closing_operations\.(post_|compute_tva)/;
+/** Where an action stands in the order of a year's end; none for what nothing there waits for. */
+function stepOf({ family, form, blocking }: Draft): YearEndStep | undefined {
+  if (/^closing_operations\.(post_|compute_tva)/.test(family)) return "adjustments";
+  if (family === "closing_operations.compute_tax") return "tax";
+  if (family === "closing_operations.generate_closing") return "closing";
+  // They don't change the accounts, and some need closed ones.
+  if (isFormality(form ?? "")) return undefined;
+  // The former result moves within the equity: no return waits for that.
+  if (/^(declaration\.|closing_operations\.)/.test(family)) return "returns";
+  return blocking ? "books" : undefined;
+}
+
+/** Whether a year's step waits for another action. */
+export function comesBefore(other: Draft, step: YearEndStep, exercise: PeriodRecord): boolean {
+  const own = stepOf(other);
+  return own !== undefined && isBefore(own, step) && sameYear(exercise, other);
+}
 
 type Operation = Omit<Draft, "stage" | "period">;
 
@@ -70,26 +88,20 @@ const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
   period !== undefined &&
   holds({ start: exercise.start_date, end: exercise.end_date }, period.end_date);
 
-function depreciation({ exercise, ended, facts }: Year): Operation[] {
-  const due = facts.depreciation.filter(({ day }) => day <= exercise.end_date);
-  const leaving = facts.leavingAssets.filter(({ day }) => day <= exercise.end_date);
-  if (!ended || due.length + leaving.length === 0) return [];
-  const amount = formatAmount(total(due.map((part) => part.amount)));
-  const names = leaving.map(({ label }) => label).join(", ");
+function depreciation({ exercise, facts }: Year): Operation[] {
+  const unbooked = facts.matters.find(({ kind, id }) => kind === "equipment" && id === exercise.id);
+  if (!unbooked) return [];
   return [
     {
       family: "closing_operations.post_amort",
       subject: "closing_operations.post_amort",
       title: "Comptabiliser les amortissements",
-      summary: [
-        due.length > 0 && `${amount} d’amortissements ne sont pas encore comptabilisés.`,
-        names && `À sortir des comptes\u00a0: ${names}.`,
-      ]
-        .filter(Boolean)
-        .join(" "),
+      summary: equipmentText(unbooked),
       impact:
         "Ils répartissent le prix des équipements sur leur durée d’usage, et réduisent le bénéfice.",
       dueDate: exercise.due_date,
+      blocking: true,
+      matters: [unbooked],
     },
   ];
 }
@@ -140,21 +152,29 @@ function accruedInterest(year: Year): Operation[] {
 // What is owed to other countries is no part of the returns.
 const vatAccounts = /^(4457(?!8)|4452|44562|44566)/;
 
-/** Once all returns are filed, what the VAT accounts hold is owed to the state or by it. */
+/**
+ * Once all returns are filed, what the VAT accounts hold is owed to the state or by it. Each return brings an
+ * entry that says so, but for amounts that the accounts don't know. VAT that came after them waits for the next.
+ */
 function vatSettlement(year: Year): Operation[] {
   const { exercise, ended, facts, written } = year;
   const returns = facts.periods.filter(
     (period) => period.type === "TVA" && period.exercise_id === exercise.id,
   );
-  const filed =
-    returns.length > 0 && returns.every(({ obligations }) => obligations.every(allowsClosing));
+  const filed = returns.every(({ obligations }) => obligations.every(allowsClosing));
+  const isUnsettled = returns.some(
+    ({ id }) =>
+      !facts.settledVat.includes(id) &&
+      facts.declarations.findLast(({ period_id }) => period_id === id)?.line_count !== 0,
+  );
   const left = sum(year, vatAccounts);
   // A quarter that goes on in the next exercise is declared, and settled, there.
   const runsOn = facts.periods.some(
     ({ type, start_date, end_date }) =>
       type === "TVA" && start_date <= exercise.end_date && end_date > exercise.end_date,
   );
-  if (!ended || !filed || runsOn || written.has("tva_liquidation") || left === 0) return [];
+  if (!ended || !filed || !isUnsettled || runsOn) return [];
+  if (written.has("tva_liquidation") || left === 0) return [];
   return [
     {
       family: "closing_operations.compute_tva_liquidation",
@@ -214,14 +234,13 @@ const LEAST_TAXED = 400;
 
 function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
-  const booked = sum(year, /^695/);
+  const booked = sum(year, /^69[59]/);
   const profit = subtract(booked, sum(year, /^[67]/));
-  const told = booked !== 0;
-  const filed = exercise.obligations.some((one) => one.form_code === "2065" && allowsClosing(one));
-  if (!ended || !facts.company?.regime?.corporate_tax || filed) return [];
+  if (!ended || !facts.company?.regime?.corporate_tax) return [];
   const taxed = facts.manualEntries.findLast(
     ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
   )?.taxed;
+  const told = booked !== 0 || taxed != null;
   const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
   if (told ? !changed : profit <= 0) return [];
   const made = profit < 0 ? "une perte" : "un bénéfice";
@@ -233,8 +252,7 @@ function corporateTax(year: Year): Operation[] {
       summary: `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
       impact: "L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.",
       dueDate: exercise.due_date,
-      waitsFor: (other) =>
-        sameYear(exercise, other) && (other.blocking === true || adjustsResult.test(other.family)),
+      waitsFor: (other) => comesBefore(other, "tax", exercise),
     },
   ];
 }
@@ -300,9 +318,5 @@ function closing({ exercise, ended }: Year): Operation[] {
 export function precedesClosing(exercise: PeriodRecord, other: Draft): boolean {
   const obligation = other.period?.obligations.find(({ form_code }) => form_code === other.form);
   if (obligation && allowsClosing(obligation)) return false;
-  return (
-    sameYear(exercise, other) &&
-    other.family !== "closing_operations.generate_closing" &&
-    (other.blocking === true || /^(declaration|closing_operations)\./.test(other.family))
-  );
+  return comesBefore(other, "closing", exercise);
 }

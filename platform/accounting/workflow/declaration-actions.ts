@@ -2,10 +2,9 @@ import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missin
 import { isSettled, type ObligationState } from "../periods/status";
 import { addDays, type Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
-import { holds } from "../records/exercise";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
-import { adjustsResult } from "./closing-actions";
+import { comesBefore } from "./closing-actions";
 import type { Draft } from "./draft";
 import type { Form, PeriodWork, WorkFacts } from "./facts";
 import { declarationStatus, newestDeclaration } from "./filings";
@@ -176,19 +175,14 @@ function closesBefore(
 }
 
 /** A return needs complete books, an annual one also the entries that close the year. */
-function holdsUp(
-  { blocking, matters = [], family, period: place }: Draft,
-  form: Form,
-  period: PeriodWork["period"],
-): boolean {
+function holdsUp(other: Draft, form: Form, period: PeriodWork["period"]): boolean {
+  const { blocking, matters = [], family } = other;
   const needed = neededForForm(form);
   if (needed === "nothing") return false;
   // Without its statement a month looks as if nothing had been paid in it.
   const isFirst = blocking || family === "bank.import_statements";
   if (isFirst && matters.some(isMissingFrom(period, needed))) return true;
-  const ofYear = place && holds({ start: period.start_date, end: period.end_date }, place.end_date);
-  const isOfClosing = adjustsResult.test(family) || family === "closing_operations.compute_tax";
-  return needed === "everything" && ofYear === true && isOfClosing;
+  return needed === "everything" && !blocking && comesBefore(other, "returns", period);
 }
 
 /** Neither the settings nor the exercise say which annual return applies. */

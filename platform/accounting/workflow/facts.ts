@@ -132,10 +132,8 @@ export interface WorkFacts {
     readonly bought: Day;
   }[];
   readonly manualEntries: readonly ManualEntry[];
-  /** Depreciation that no entry tells yet, by the day on which it ends. */
-  readonly depreciation: readonly { readonly day: Day; readonly amount: number }[];
-  /** Assets that were sold or scrapped, and still stand in the books. */
-  readonly leavingAssets: readonly { readonly day: Day; readonly label: string }[];
+  /** VAT periods whose return has an entry that settles it. */
+  readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];
   readonly opening: {
     /** The first exercise that is kept here begins with the balances of the one before. */

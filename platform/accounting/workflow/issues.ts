@@ -14,6 +14,7 @@ const views: Readonly<Record<Matter["kind"], IssueView>> = {
   entry: "brouillard-comptable",
   statement: "rapprochement",
   month: "balance",
+  equipment: "immobilisations",
 };
 
 /** Why an action is there: what is open, gathered by its kind. */

@@ -1,8 +1,6 @@
 import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
-import { leavingAssets } from "../entries/asset-exits";
-import { dueDepreciation } from "../entries/depreciation-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
@@ -56,11 +54,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
            AND stage NOT IN ${endedStages})`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
-    depreciation: await tx.all(
-      `SELECT period_end AS day, sum(amount) AS amount FROM (${dueDepreciation}) due
-       GROUP BY period_end`,
-    ),
-    leavingAssets: await tx.all(`SELECT day, label FROM (${leavingAssets}) leaving ORDER BY day`),
+    settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
     // An index holds all that this asks for.
@@ -264,8 +258,16 @@ const bankGaps = `
   WHERE type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date
     AND told <> booked`;
 
+const settledVat = `
+  SELECT DISTINCT metadata->>'settles' AS id FROM document
+  WHERE metadata->>'type_od' IS NOT NULL AND metadata ? 'settles' AND stage NOT IN ${uncountedStages}`;
+
+/** Of a year without tax the exercise tells that this was computed. */
 const manualEntries = `
-  SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
+  SELECT 'impot_societes' AS kind, end_date AS date, NULL AS month,
+    (metadata->>'taxed')::numeric AS taxed, false AS to_reverse
+  FROM period WHERE type = 'EXERCICE' AND metadata ? 'taxed'
+  UNION ALL SELECT * FROM (SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
     (metadata->>'taxed')::numeric AS taxed,
     coalesce((metadata->>'needs_reversal')::boolean, false) AND NOT EXISTS (
       SELECT 1 FROM document back
@@ -273,7 +275,8 @@ const manualEntries = `
         AND back.stage NOT IN ${uncountedStages}) AS to_reverse
   FROM document
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
-  ORDER BY document.created_at, document.id`;
+    AND NOT metadata ? 'settles'
+  ORDER BY document.created_at, document.id) written`;
 
 const loans = `
   SELECT label, ARRAY(

@@ -144,7 +144,9 @@ export function matterActions(
   // What comes after a period's own return holds up those of its year.
   const year = periods.find(({ id }) => id === period?.exercise_id);
   // What a closed period holds up has an action of its own, and so have books to take over.
-  const open = (matters ?? []).filter(({ locked_by, kind }) => !locked_by && kind !== "month");
+  const open = (matters ?? []).filter(
+    ({ locked_by, kind }) => !locked_by && !/^(month|equipment)$/.test(kind),
+  );
   return [...groupBy(open, subjectOf)].map(([subject, alike]): Draft => {
     const { one, several, ...action }: MatterAction = actions[subject];
     return {

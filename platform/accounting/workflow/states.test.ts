@@ -312,10 +312,11 @@ test("tax that was computed is corrected when the profit changes", async () => {
   };
   await write(`${year}-05-10`, ["512", 10_000], ["706", -10_000]);
   expect(await offered()).toEqual(["Calculer l’impôt sur les sociétés"]);
-  // Approved only after the tax was computed: it isn't part of it yet.
+  // Computed without it, the tax would be wrong once it is approved.
   await propose(`${year}-05-11`, ["602", 100], ["512", -100]);
-  expect(await book()).toBe(1500);
-  expect(await offered()).toEqual(["Corriger l’impôt sur les sociétés"]);
+  const early = await desk.call("od_manual_action", "BOOK_CORPORATE_TAX", { period_id });
+  expect(early.message).toContain("attend votre validation");
+  await desk.approveAll();
   expect(await book()).toBe(1485);
   expect(await offered()).toEqual([]);
 
@@ -325,6 +326,12 @@ test("tax that was computed is corrected when the profit changes", async () => {
   expect(await offered()).toEqual([]);
 
   await write(`${year}-05-13`, ["602", 20_000], ["512", -20_000]);
+  expect(await offered()).toEqual(["Corriger l’impôt sur les sociétés"]);
+  const closing = await desk.call("period_action", "CLOSE", { period_id });
+  expect(closing.message).toContain("Corriger l’impôt sur les sociétés d’abord");
   expect(await book()).toBe(0);
   expect(await offered()).toEqual([]);
+  // Nothing that is left makes the accounts wrong.
+  const { to_check } = await desk.done("period_action", "CLOSE", { period_id });
+  expect(to_check).toEqual([expect.stringContaining("Préparer la liasse fiscale")]);
 });

@@ -3,18 +3,19 @@ import type { Transaction } from "../core/database";
 import { boolean, choice, month, optional, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { besides, overlaps, periodHolding } from "../periods/calendar";
+import { carryForward } from "../periods/opening-entry";
+import { addExercise, addPeriod, planObligations } from "../periods/plan";
+import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "../periods/questions";
+import { restingReturns } from "../periods/resting-returns";
+import { calendarRules, loadSettings } from "../periods/settings";
+import { refuseIncomplete, refuseUnended } from "../periods/year-end";
 import { type Day, endOfMonth } from "../records/days";
 import { formalityForm } from "../records/declarations";
 import { exerciseHolding, type Span } from "../records/exercise";
 import { FISCAL_FORM_DISPLAY } from "../records/fiscal-forms";
 import type { PeriodType } from "../records/periods";
-import { besides, overlaps, periodHolding } from "./calendar";
-import { refuseIncomplete } from "./close";
-import { carryForward } from "./opening-entry";
-import { addExercise, addPeriod, planObligations } from "./plan";
-import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "./questions";
-import { restingReturns } from "./resting-returns";
-import { calendarRules, loadSettings } from "./settings";
+import { leftInYear } from "./left-in-year";
 
 const question = { period_id: text, code: text };
 
@@ -114,13 +115,12 @@ interface StoredPeriod {
   readonly end_date: Day;
   readonly label: string;
   readonly managed_externally: boolean;
-  readonly ended: boolean;
 }
 
 async function findPeriod(tx: Transaction, id: string): Promise<StoredPeriod> {
   const period = await tx.first<StoredPeriod>(
     `SELECT id, type, stage, start_date, end_date, metadata->>'label' AS label,
-       managed_externally, end_date < current_date AS ended
+       managed_externally
      FROM period WHERE id = $1`,
     [id],
   );
@@ -128,15 +128,18 @@ async function findPeriod(tx: Transaction, id: string): Promise<StoredPeriod> {
   return period;
 }
 
-async function closePeriod(tx: Transaction, id: string): Promise<void> {
+async function closePeriod(tx: Transaction, id: string) {
   const period = await findPeriod(tx, id);
-  if (period.stage === "closed") return;
-  if (period.type === "EXERCICE" && !period.ended) {
-    throw new Refusal("Cet exercice n’est pas terminé\u00a0: il pourra être clôturé après sa fin.");
-  }
+  if (period.stage === "closed") return {};
+  const isYear = period.type === "EXERCICE";
+  if (isYear) await refuseUnended(tx, period, "closing");
   await refuseIncomplete(tx, period);
-  if (period.type === "EXERCICE") await carryForward(tx, period);
+  const left = isYear && !period.managed_externally ? await leftInYear(tx, id) : [];
+  if (isYear) await carryForward(tx, period);
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
+  return left.length > 0
+    ? { to_check: [`Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`] }
+    : {};
 }
 
 async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: string): Promise<void> {

@@ -1,0 +1,39 @@
+import { endedStages } from "../records/stages";
+
+/** Condition in SQL on `asset`: its purchase wasn't taken back. */
+export const isBought = `NOT EXISTS (
+  SELECT 1 FROM document purchase
+  WHERE purchase.id = asset.source_doc_id AND purchase.stage IN ${endedStages})`;
+
+/** What assets lost, and no entry tells yet. */
+export const dueDepreciation = `
+  SELECT part.id, asset.id AS asset, asset.label, account_code, left_over AS amount, period_end,
+    acquisition_date
+  FROM depreciation_schedule part JOIN fixed_asset asset ON asset.id = fixed_asset_id
+  CROSS JOIN LATERAL depreciation_left(part) AS left_over
+  WHERE posted_header_id IS NULL AND left_over > 0 AND ${isBought}`;
+
+/** Assets that were sold or scrapped, and still stand in the books. */
+export const leavingAssets = `
+  SELECT asset.id, label, account_code, disposal_date AS day, acquisition_amount AS price,
+    coalesce((SELECT sum(amount) FROM depreciation_schedule WHERE fixed_asset_id = asset.id), 0)
+      AS written_off
+  FROM fixed_asset asset
+  WHERE disposal_date > (SELECT books_begin()) AND ${isBought} AND NOT EXISTS (
+    SELECT 1 FROM document WHERE metadata->>'removes' = asset.id
+      AND stage NOT IN ${endedStages})`;
+
+/** Both by the first ended exercise that can still take them: its id and last day, the sum, and names of what left. */
+export const unbookedAssets = `
+  SELECT exercise.id, end_date, sum(amount) AS amount,
+    coalesce(string_agg(leaving, ', ' ORDER BY day), '') AS leaving
+  FROM (
+    SELECT period_end AS day, amount, NULL AS leaving FROM (${dueDepreciation}) due
+    UNION ALL SELECT day, 0, label FROM (${leavingAssets}) leaving) unbooked
+  CROSS JOIN LATERAL (
+    SELECT * FROM period
+    WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
+      AND end_date >= day AND end_date < current_date
+    ORDER BY end_date LIMIT 1) exercise
+  WHERE NOT is_unclaimed(exercise)
+  GROUP BY exercise.id, end_date`;
