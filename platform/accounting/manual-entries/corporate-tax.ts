@@ -1,14 +1,11 @@
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete, refuseUnended } from "../periods/year-end";
-import type { Day } from "../records/days";
 import { formatAmount, subtract, toCents, toEuros } from "../records/money";
 import { endedStages } from "../records/stages";
 import { saveEntry } from "./save-entry";
 
 interface TaxedYear extends EndingPeriod {
-  readonly end: Day;
-  readonly label: string;
   readonly tax: number | null;
   /** Profit before tax of approved entries: the return counts no others. */
   readonly profit: number;
@@ -22,7 +19,7 @@ interface TaxedYear extends EndingPeriod {
 export async function bookCorporateTax(call: ChangeCall, periodId: string) {
   const { tx } = call;
   const year = await tx.first<TaxedYear>(
-    `SELECT period.id, type, start_date, end_date, managed_externally, end_date AS "end",
+    `SELECT period.id, type, start_date, end_date, managed_externally,
        period.metadata->>'label' AS label,
        -- Reductions are told for the return of the tax, whose period is its own.
        (SELECT amount FROM period declared, form_cell_values(declared.id, '2572')
@@ -50,7 +47,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
   );
   if (!year) throw notFound("Cet exercice n’existe pas.");
   await refuseUnended(tx, year, "tax");
-  const { end, label, profit, booked, last_id, taxed } = year;
+  const { end_date, label, profit, booked, last_id, taxed } = year;
   // What waits of the tax itself is corrected by the next entry.
   const ofTax = await tx.all<{ id: string }>(
     "SELECT id FROM document WHERE metadata->>'type_od' = 'impot_societes'",
@@ -89,7 +86,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
   const [debited, credited] = due > 0 ? ["695", "444"] : ["444", "695"];
   const entry = {
     type_od: "impot_societes",
-    date_piece: end,
+    date_piece: end_date,
     libelle,
     justification: "Calculé d’après le résultat fiscal de l’exercice",
     lignes: [
