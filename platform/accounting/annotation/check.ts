@@ -32,7 +32,12 @@ export function checkAnnotation(
     if (field.items) return checkList(field.items, value, path);
     const result = scalar(field).safeParse(value);
     if (result.success) return result.data;
-    wrong.push({ loc: path, msg: result.error.issues[0]?.message ?? "Valeur non prévue" });
+    const [issue] = result.error.issues;
+    wrong.push({
+      loc: path,
+      msg: issue?.message ?? "Valeur non prévue",
+      ...fields.allowedBy(issue),
+    });
     return value;
   };
 

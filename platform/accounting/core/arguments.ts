@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { choice, optional, parse, record, text, whole } from "./fields";
+import { toJsonSchema } from "./json-schema";
 import { Refusal } from "./refusal";
 import type { ActionTool, Caller, Operation, Tool } from "./tool";
 
@@ -56,7 +57,12 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
   const { action, context: given, entity, params: wrapped, ...loose } = parse(envelope, args);
   const params = wrapped ?? loose;
   const operation = Object.hasOwn(tool.actions, action) ? tool.actions[action] : undefined;
-  if (!operation) throw new Refusal("Cette action n’existe pas.", { code: "bad_request" });
+  if (!operation) {
+    const known = Object.keys(tool.actions).join(", ");
+    throw new Refusal(`Cette action n’existe pas. Il y a\u00a0: ${known}.`, {
+      code: "bad_request",
+    });
+  }
   const spoken = spokenReasons.parse(params);
   const reason = given?.reason ?? spoken.reason ?? spoken.justification ?? spoken.rejection_reason;
   if (!reason && caller.actor === "LLM" && operation.kind === "change") {
@@ -113,26 +119,4 @@ function describeParams(tool: ActionTool): unknown {
     ...toJsonSchema(operation.schema),
   }));
   return { description: "Depends on the action: the schema that bears its name.", anyOf: variants };
-}
-
-function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
-  const { $schema: _, ...rest } = z.toJSONSchema(schema, {
-    io: "input",
-    unrepresentable: "any",
-    override: ({ zodSchema, jsonSchema }) => {
-      // The range of whole numbers tells the agent nothing.
-      if (jsonSchema.minimum === Number.MIN_SAFE_INTEGER) delete jsonSchema.minimum;
-      if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
-      if (!(zodSchema instanceof z.ZodObject)) return;
-      const missing = Object.keys(zodSchema.shape).filter(
-        (key) => !zodSchema.shape[key].safeParse(undefined).success,
-      );
-      // Fields of several steps count as optional for the library.
-      if (missing.length > 0) jsonSchema.required = missing;
-      for (const key of Object.keys(jsonSchema.properties ?? {})) {
-        if (zodSchema.shape[key].meta()?.forPages) delete jsonSchema.properties?.[key];
-      }
-    },
-  });
-  return rest;
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { isDay } from "../records/days";
 import { toCents, toEuros } from "../records/money";
+import type { ValidationError } from "../records/refusals";
 import { Refusal } from "./refusal";
 
 /**
@@ -107,6 +108,12 @@ export function clearable<Schema extends z.ZodType>(schema: Schema) {
 const inSentence = (reason: string) =>
   reason.replace(/^\p{Lu}(?=\P{Lu})/u, (letter) => letter.toLowerCase());
 
+/** The values of a closed list; categories are too many, and stand in the schema of their piece. */
+export function allowedBy(issue: z.core.$ZodIssue | undefined): Pick<ValidationError, "allowed"> {
+  if (issue?.code !== "invalid_value" || issue.values.length > 40) return {};
+  return { allowed: issue.values.map(String) };
+}
+
 /** Checks loosely typed data; a refusal names each field that does not fit. */
 export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): z.output<Schema> {
   const result = schema.safeParse(data, {
@@ -116,6 +123,7 @@ export function parse<Schema extends z.ZodType>(schema: Schema, data: unknown): 
   const errors = result.error.issues.map((issue) => ({
     loc: issue.path.map((step) => (typeof step === "symbol" ? String(step) : step)),
     msg: issue.message,
+    ...allowedBy(issue),
   }));
   const reasons = [...new Set(errors.map((error) => inSentence(error.msg)))].join(", ");
   throw new Refusal(`Les informations transmises ne conviennent pas\u00a0: ${reasons}.`, {

@@ -20,7 +20,12 @@ export const documentAction = {
   actions: {
     RESOLVE_BLOCKING: changes({
       label: "Pièce modifiée",
-      params: z.object({ ...question, resolution: optional(record) }),
+      params: z.object({
+        ...question,
+        resolution: optional(record).describe(
+          "By its resolution_schema: its fields by their names; a choice as `action`, or under its choice_key.",
+        ),
+      }),
       run: ({ document_id, code, resolution }, call) =>
         answerQuestion(call, document_id, code, resolution),
     }),

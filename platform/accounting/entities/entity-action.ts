@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { optional, record, text } from "../core/fields";
+import { toJsonSchema } from "../core/json-schema";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, changes } from "../core/tool";
 import { cutPiece, reclassify, segment } from "../document-action/reclassify";
@@ -38,11 +39,7 @@ function fieldsOf(which: "createFields" | "patchFields") {
   const variants = Object.entries(byName).flatMap(([title, kind]) => {
     const fields = kind[which];
     if (!fields) return [];
-    const { $schema: _, ...schema } = z.toJSONSchema(fields, {
-      io: "input",
-      unrepresentable: "any",
-    });
-    return [{ title, ...schema }];
+    return [{ title, ...toJsonSchema(fields) }];
   });
   return record.meta({
     description: "Depends on the entity: the schema that bears its name.",

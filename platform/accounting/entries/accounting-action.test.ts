@@ -402,7 +402,7 @@ test("an entry on an unknown account waits for a correction, and says so", async
     blocking_reasons: [
       {
         code: "posting_error",
-        description: "Le compte 4719 n’existe pas dans le plan comptable.",
+        description: "Le compte 4719 n’existe pas dans le plan comptable\u00a0: prenez le 471.",
       },
     ],
   });

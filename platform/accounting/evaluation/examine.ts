@@ -163,6 +163,7 @@ const draftQuestion = raise(
   {
     resolution_schema: {
       layout: "choice",
+      choice_key: "action",
       choices: [
         { value: "confirm", label: "Confirmer" },
         { value: "reject", label: "Rejeter" },

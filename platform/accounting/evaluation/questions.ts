@@ -68,6 +68,7 @@ function notAccounting(): Raised {
   return raise("classification_autre", "Ce document ne semble pas être une pièce comptable.", {
     resolution_schema: {
       layout: "choice",
+      choice_key: "action",
       choices: [
         { value: "reject", label: "Écarter" },
         { value: "reclassify", label: "Reclasser" },

@@ -158,15 +158,20 @@ test("what the books could not hold is refused with the reason", async () => {
     [two({ compte: "6061", debit: 10, credit: 10 }, { compte: "408", credit: 10 }), "Ligne 1"],
     [two({ compte: "6061", debit: 10 }, { compte: "408" }), "Ligne 2"],
     [two({ compte: "6999", debit: 10 }, { compte: "408", credit: 10 }), "6999"],
+    [two({ compte: "512", debit: 10 }, { compte: "1013", credit: 10 }), "prenez le 101"],
     [two({ compte: "60", debit: 10 }, { compte: "408", credit: 10 }), "regroupe"],
     [{ date_piece: "2001-05-04" }, "Aucun exercice"],
-    [{ type_od: "inconnu" }, "type d’opération"],
   ];
   for (const [change, reason] of cases) {
     expect(
       await keeper.call("od_manual_action", "CREATE", { ...accrual, ...change }),
     ).toMatchObject({ status: "ERROR", message: expect.stringContaining(reason) });
   }
+  // Whoever guesses a value is told which ones there are.
+  const guessed = { ...accrual, type_od: "FNP" };
+  expect(await keeper.call("od_manual_action", "CREATE", guessed)).toMatchObject({
+    validation_errors: [{ loc: ["type_od"], allowed: expect.arrayContaining(["charge_a_payer"]) }],
+  });
 });
 
 test("the accounts of a kind are suggested as far as they are known", async () => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
+import { entryKinds } from "../annotation/categories";
 import type { Reader } from "../core/database";
-import { amount, boolean, day, optional, text } from "../core/fields";
+import { amount, boolean, choice, day, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { addParties } from "../pieces/add-parties";
 import type { Day } from "../records/days";
@@ -18,7 +19,7 @@ const line = z.object({
 });
 
 const entry = z.object({
-  type_od: text,
+  type_od: choice(entryKinds),
   date_piece: day,
   libelle: text,
   justification: text,
@@ -49,7 +50,7 @@ export const odManualAction = {
     }),
     SUGGEST: reads({
       label: "Comptes proposés",
-      params: z.object({ type_od: text }),
+      params: z.object({ type_od: choice(entryKinds) }),
       run: ({ type_od }, { tx }) => suggest(tx, type_od),
     }),
   },

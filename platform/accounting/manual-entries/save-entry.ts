@@ -31,11 +31,6 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     "SELECT label FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1",
     [entry.type_od],
   );
-  if (!kind) {
-    throw new Refusal("Ce type d’opération n’existe pas.", {
-      validation_errors: [{ loc: ["type_od"], msg: "Valeur non prévue" }],
-    });
-  }
   const head = await letterhead(tx, entry.date_piece);
   if (!head.period) {
     throw new Refusal(
@@ -54,7 +49,7 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
       data: opens ? told : { type_od, ...told },
       metadata: { ...metadata, type_od, libelle, justification },
       filename: `${libelle.slice(0, 80)}.pdf`,
-      paper: await print(voucherOf(entry, kind.label, head)),
+      paper: await print(voucherOf(entry, kind?.label ?? "", head)),
     },
     id,
   );

@@ -32,7 +32,7 @@ interface Answered {
 
 /** Answered by one of a few buttons. */
 export function choices(...options: readonly Choice[]): Answered {
-  return { resolution_schema: { layout: "choice", choices: options } };
+  return { resolution_schema: { layout: "choice", choice_key: "action", choices: options } };
 }
 
 /** Answered by a plain confirmation. */

@@ -2,6 +2,8 @@
 export interface ValidationError {
   readonly loc: readonly (string | number)[];
   readonly msg: string;
+  /** What would do, where that is a short list. */
+  readonly allowed?: readonly string[];
 }
 
 /** The tools say so to a window whose company was closed, mostly by another window that opened its own. */

@@ -25,11 +25,10 @@ const pageRange = z.object({ first: z.number(), last: z.number() });
 
 /**
  * What one turn knows beyond the stored records: the model's own answers with the signatures that
- * providers want back while the turn lasts, its tools' whole answers, and files read once.
+ * providers want back while the turn lasts, and files read once.
  */
 export class TurnMemory {
   readonly answers = new Map<string, AssistantContent>();
-  readonly outputs = new Map<string, string>();
   private readonly files = new Map<string, Promise<Content>>();
 
   once(partID: string, load: () => Promise<Content>): Promise<Content> {
@@ -126,7 +125,7 @@ function answerMessages(entry: Entry, memory: TurnMemory): Prompt {
       type: "tool-result",
       toolCallId: part.toolCallId,
       toolName: part.tool,
-      output: toolOutput(part, memory),
+      output: toolOutput(part),
     })),
   };
   return [...answered, results];
@@ -143,13 +142,11 @@ function storedAnswer({ parts }: Entry): AssistantContent {
   });
 }
 
-function toolOutput({ id, state }: ToolPart, memory: TurnMemory) {
-  const known = memory.outputs.get(id);
-  if (state.status === "completed") {
-    return { type: "text" as const, value: forModel(known ?? state.output) };
-  }
-  const error = state.status === "error" ? state.error : "Pas de réponse.";
-  return { type: "error-text" as const, value: forModel(known ?? error) };
+/** In the same words for good: providers reuse what they were sent before. */
+function toolOutput({ state }: ToolPart) {
+  if (state.status === "completed") return { type: "text" as const, value: forModel(state.output) };
+  const told = state.status === "error" ? (state.output ?? state.error) : "Pas de réponse.";
+  return { type: "error-text" as const, value: forModel(told) };
 }
 
 /** Files follow the results as a message of the user, which every provider takes. */

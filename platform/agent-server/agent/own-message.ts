@@ -41,7 +41,7 @@ export class OwnMessage {
         return [{ type: "tool-call", toolCallId, toolName, input, ...options }];
       }
       const { type, text } = piece;
-      return type === "text" && text === "" ? [] : [{ type, text, ...options }];
+      return type === "text" && !text.trim() ? [] : [{ type, text, ...options }];
     });
   }
 }

@@ -13,8 +13,6 @@ export class ToolCalls {
   constructor(
     private readonly scope: (update: ToolScope["update"]) => ToolScope,
     private readonly signal: AbortSignal,
-    /** Whole answers for the model, by the part that holds what pages show. */
-    private readonly outputs: Map<string, string>,
   ) {}
 
   /** In the model's order; neighbours that change nothing run side by side. */
@@ -36,7 +34,7 @@ export class ToolCalls {
 
   async runOne(
     answer: Answer,
-    { id, toolCallId, tool: name, state: { input } }: ToolPart,
+    { toolCallId, tool: name, state: { input } }: ToolPart,
     tool: RunnableTool | undefined,
   ): Promise<void> {
     const start = Date.now();
@@ -45,13 +43,14 @@ export class ToolCalls {
       shown = { ...shown, ...change };
       answer.call(toolCallId, name, { status: "running", input, ...shown, time: { start } });
     };
-    const fail = (error: string) => {
+    const fail = (error: string, output = error) => {
       const time = { start, end: Date.now() };
       const { metadata } = shown;
       answer.call(toolCallId, name, {
         status: "error",
         input,
         error,
+        ...(output !== error && { output }),
         ...(metadata && { metadata }),
         time,
       });
@@ -64,11 +63,10 @@ export class ToolCalls {
         await scope.require({ permission: "doom_loop", patterns: [name] });
       }
       const outcome = await tool.run(input, scope);
-      this.outputs.set(id, outcome.output);
       const metadata = { ...shown.metadata, ...outcome.metadata };
       if (outcome.state === "error") {
         shown = { metadata };
-        fail(outcome.error);
+        fail(outcome.error, outcome.output);
         return;
       }
       const title = outcome.title ?? shown.title;

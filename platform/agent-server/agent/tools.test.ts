@@ -479,6 +479,30 @@ test("the model gets an accounting answer without the rows that only pages need"
   expect(answer).not.toContain("_db_mutations");
 });
 
+test("a refused call is told in the same words for as long as the conversation lasts", async () => {
+  const output = JSON.stringify({
+    error: "Valeur non prévue",
+    validation_errors: [{ loc: ["a"] }],
+  });
+  agent.toolServers.tools = async () => [
+    { name: "fiscal_action", description: "", inputSchema: { type: "object" } },
+  ];
+  const outcome = { state: "error", error: "Valeur non prévue", output, metadata: {} } as const;
+  agent.toolServers.call = async () => outcome;
+  const refused = { status: "error", error: outcome.error };
+  expect(await call(["fiscal_action", {}])).toMatchObject([refused]);
+  const sent = () =>
+    agent
+      .sent()
+      .at(-1)
+      ?.prompt.map(({ content }) => JSON.stringify(content)) ?? [];
+  const before = sent();
+  expect(before.at(-1)).toContain("validation_errors");
+  agent.answers("Oui.");
+  await agent.ask("Et alors ?");
+  expect(sent().slice(0, before.length)).toEqual(before);
+});
+
 test("an accounting action under way is waited for, then told as uncertain", async () => {
   const controller = new AbortController();
   const outcome = { state: "completed", output: "{}", metadata: {} } as const;

@@ -77,7 +77,7 @@ export class Turn {
   ) {
     const scope = (update: ToolScope["update"]) =>
       services.scope(this.session, this.signal, update);
-    this.calls = new ToolCalls(scope, this.signal, this.memory.outputs);
+    this.calls = new ToolCalls(scope, this.signal);
     this.done = Promise.resolve().then(() => this.work(start));
   }
 

@@ -183,6 +183,8 @@ export type ToolState =
       status: "error";
       input: Record<string, unknown>;
       error: string;
+      /** What the model was told, where that is more than people read. */
+      output?: string;
       metadata?: Record<string, unknown>;
       time: { start: number; end: number };
     };

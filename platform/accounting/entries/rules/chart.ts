@@ -35,21 +35,29 @@ export class Chart {
 
   /** The account itself, or the nearest one above it that exists. */
   nearest(code: string): string {
+    const found = this.above(code);
+    if (found) return found;
+    throw unknownAccount(code);
+  }
+
+  private above(code: string): string | undefined {
     for (let length = code.length; length >= 2; length -= 1) {
       const shorter = code.slice(0, length);
       if (this.codes.has(shorter)) return shorter;
     }
-    throw unknownAccount(code);
+    return undefined;
   }
 
   check(code: string): string {
-    if (!this.codes.has(code)) throw unknownAccount(code);
+    if (!this.codes.has(code)) throw unknownAccount(code, this.above(code));
     // The legal file wants three digits: shorter numbers are headings.
     if (code.length >= 3) return code;
     throw new Refusal(`Le compte ${code} regroupe d’autres comptes\u00a0: choisissez l’un d’eux.`);
   }
 }
 
-function unknownAccount(code: string): Refusal {
-  return new Refusal(`Le compte ${code || "demandé"} n’existe pas dans le plan comptable.`);
+function unknownAccount(code: string, above = ""): Refusal {
+  // Two digits are a heading.
+  const way = above.length > 2 ? `\u00a0: prenez le ${above}` : "";
+  return new Refusal(`Le compte ${code || "demandé"} n’existe pas dans le plan comptable${way}.`);
 }
