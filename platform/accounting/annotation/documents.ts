@@ -44,12 +44,32 @@ const definitions = {
         "VAT as printed, all rates together. Tills round it by ticket: it isn't always net times rate.",
     },
   }),
-  AccountingCategory: oneOf(Object.keys(accountingCategories)),
-  SettlementChannel: oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
+  AccountingCategory: {
+    ...oneOf(Object.keys(accountingCategories)),
+    description:
+      "restaurant_affaires: a meal that the manager had alone. Meals with customers or the team: receptions.",
+  },
+  SettlementChannel: {
+    ...oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
+    description:
+      "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one. unknown: the paper doesn't tell.",
+  },
 } as const satisfies Readonly<Record<string, FieldSchema>>;
 
 function documentSchema(fields: Parameters<typeof group>[0]): DocumentSchema {
-  return { ...group(fields), $defs: definitions };
+  const own = group(fields);
+  return { ...own, $defs: definitionsIn(own) };
+}
+
+/** Those that a schema uses, by way of others too: the list of categories alone is long. */
+function definitionsIn(schema: FieldSchema): DocumentSchema["$defs"] {
+  const names = Object.keys(definitions) as (keyof typeof definitions)[];
+  const used = names.filter((name) => JSON.stringify(schema).includes(`"#/$defs/${name}"`));
+  return Object.assign(
+    {},
+    ...used.map((name) => definitionsIn(definitions[name])),
+    Object.fromEntries(used.map((name) => [name, definitions[name]])),
+  );
 }
 
 /** Details that only some kinds of expense have. */
@@ -63,7 +83,10 @@ function detailsOf(
 const expenseDetails = {
   fuel_details: detailsOf(["carburant_vehicule"], {
     fuel_type: oneOf(["essence", "gazole", "hybride", "electrique", "gpl"]),
-    vehicle_type: oneOf(["vp", "vu"]),
+    vehicle_type: {
+      ...oneOf(["vp", "vu"]),
+      description: "Fuel needs it, since its VAT depends on it: vp is a car for people, vu a van.",
+    },
     is_company_vehicle: flag,
   }),
   transport_details: detailsOf(["deplacements"], {

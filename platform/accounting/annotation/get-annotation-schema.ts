@@ -15,7 +15,7 @@ export const getAnnotationSchema = {
     params: z.object({ doc_type: text }),
     run: async ({ doc_type }) => {
       const type = documentType(doc_type);
-      if (!type) throw notFound("Ce type de pièce n’existe pas.");
+      if (!type) throw notFound(`Ce type de pièce n’existe pas. Il y a\u00a0: ${types}.`);
       return { ...documentSchemas[type] };
     },
   }),

@@ -9,6 +9,13 @@ export function isReversed(id: string): string {
       AND reversal.reversal_of_header_id IS NOT NULL)`;
 }
 
+/** The same for one whose reversal nobody has approved yet. */
+export const isLeaving = (id: string) => `EXISTS (SELECT 1 FROM journal_entry_header reversal
+  WHERE reversal.reversal_of_header_id = ${id} AND reversal.decision = 'PENDING')`;
+
+export const reversalWaits =
+  "La contrepassation de cette pièce attend d’être validée\u00a0: validez-la d’abord.";
+
 /**
  * The day of what takes the place of these entries. Where they were taken back in a later month, it belongs
  * there too: the month itself, its return and maybe its closed year still count the first one. What was

@@ -18,6 +18,8 @@ export interface Filing {
   readonly ready_on: Day;
   readonly is_ready: boolean;
   readonly managed_externally: boolean;
+  /** Last day to file it; none for what is nobody's duty. */
+  readonly due_date: Day | null;
   /** One of two instalments is filed, and the other waits: it is no correction of the first. */
   readonly is_next: boolean;
   /** The forms of a group, else itself. */
@@ -35,6 +37,8 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
        period.end_date + prep_offset_days <= current_date AS is_ready,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
+       (SELECT due_date FROM fiscal_obligation
+        WHERE period_id = period.id AND form_code = form.code) AS due_date,
        form.code = '3514' AND EXISTS (
          SELECT 1 FROM fiscal_obligation obligation
          WHERE period_id = period.id AND form_code = form.code AND status <> 'FILED')

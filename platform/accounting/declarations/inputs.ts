@@ -11,6 +11,29 @@ interface Input {
   readonly text_value?: string | null | undefined;
 }
 
+interface Cell {
+  readonly cell_ref: string;
+  readonly kind: string | null;
+  readonly of_vat: boolean;
+  /** Cells that a total adds up. */
+  readonly terms: readonly string[];
+}
+
+/** An annual return is prepared as one, but each of its forms has cells of its own. */
+async function unknownCell(tx: Transaction, periodId: string, code: string, ref: string) {
+  const others = await tx.all<{ form_code: string }>(
+    `SELECT DISTINCT form_code
+     FROM ref_fiscal_form_cell cell JOIN period ON end_date BETWEEN valid_from AND valid_to
+     JOIN ref_fiscal_form form ON form.code = $2 AND metadata->'members' ? form_code
+     WHERE period.id = $1 AND cell_ref = $3 AND row_type <> 'SECTION' ORDER BY form_code`,
+    [periodId, code, ref],
+  );
+  const forms = others.map(({ form_code }) => form_code).join(", ");
+  return new Refusal(
+    `Le formulaire ${code} n’a pas de case «\u00a0${ref}\u00a0»${forms && `\u00a0: donnez comme form_code ${forms}`}.`,
+  );
+}
+
 /** Keeps what the books can't know; a return that is prepared already follows. */
 export async function saveInputs(
   call: ChangeCall,
@@ -20,17 +43,16 @@ export async function saveInputs(
 ) {
   const { tx } = call;
   const code = formCode.trim().toUpperCase();
-  const cells = await tx.all<{ cell_ref: string; kind: string | null; of_vat: boolean }>(
-    `SELECT cell_ref, rule->>'kind' AS kind, form_type = 'TVA' AS of_vat
+  const cells = await tx.all<Cell>(
+    `SELECT cell_ref, rule->>'kind' AS kind, form_type = 'TVA' AS of_vat,
+       jsonb_path_query_array(rule, '$.terms[*].ref') AS terms
      FROM form_cells($1, ARRAY[$2]) JOIN ref_fiscal_form form ON form.code = form_code
      WHERE row_type <> 'SECTION'`,
     [periodId, code],
   );
   for (const input of inputs) {
     const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
-    if (!cell) {
-      throw new Refusal(`Le formulaire ${code} n’a pas de case «\u00a0${input.cell_ref}\u00a0».`);
-    }
+    if (!cell) throw await unknownCell(tx, periodId, code, input.cell_ref);
     if (cell.kind === null && input.amount) {
       throw new Refusal(
         `La case «\u00a0${input.cell_ref}\u00a0» du formulaire ${code} ne concerne pas votre société, d’après son impôt.`,
@@ -42,8 +64,11 @@ export async function saveInputs(
       );
     }
     if (cell.kind === "cells" || cell.kind === "total") {
+      const isGiven = (ref: string) =>
+        cells.some(({ cell_ref, kind }) => cell_ref === ref && kind === "input");
+      const given = cell.terms.filter(isGiven);
       throw new Refusal(
-        `La case «\u00a0${input.cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment.`,
+        `La case «\u00a0${input.cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment (${(given.length > 0 ? given : cell.terms).join(", ")}).`,
       );
     }
     if (cell.kind === "reduced_rate") await tellReducedRate(tx, input.amount);

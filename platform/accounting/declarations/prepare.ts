@@ -28,7 +28,8 @@ export async function prepare(
   formCode: string,
   regenerate: boolean,
 ) {
-  const { tx, detail } = call;
+  const { tx, detail, caller } = call;
+  const byAgent = caller.actor === "LLM";
   const filing = await findFiling(tx, periodId, formCode);
   await refuseEarly(call, filing);
   await refuseUnopened(call, filing);
@@ -37,6 +38,7 @@ export async function prepare(
   if (isFiled && !regenerate) {
     throw new Refusal(
       "Cette déclaration est déjà déposée. Préparez une déclaration rectificative pour la corriger.",
+      byAgent ? { suggested_alternative: "PREPARE, regenerate: true" } : {},
     );
   }
 
@@ -87,6 +89,10 @@ export async function prepare(
   return {
     declaration_id,
     state: "PREPARED",
+    // Whole euros; below 0 the tax office pays.
+    payable: summary.payable,
+    ...(summary.credit > 0 && { credit: summary.credit }),
+    due_date: filing.due_date,
     // What only the user can know; the PDF says it too.
     to_check: remarks,
     presentation: {

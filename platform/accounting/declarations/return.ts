@@ -15,12 +15,17 @@ export interface ReturnSummary {
   readonly lineCount: number;
   /** Above 0 to pay, below 0 to receive; none for a return without payment. */
   readonly payable: number | null;
+  /** VAT that the next return takes over. */
+  readonly credit: number;
   /** Of an annual return, the forms that hold data. */
   readonly visibleForms: readonly string[] | null;
 }
 
 /** Where a form asks money back. */
 const refunds: Readonly<Record<string, string>> = { CA3: "26_TAXE", CA12: "50_TAXE", "2572": "14" };
+
+/** What is carried over to the next return. */
+const credits: Readonly<Record<string, string>> = { CA3: "27_TAXE", CA12: "51_TAXE" };
 
 /** The table of value added is asked of companies above this turnover in twelve months. */
 const leastTurnover = 152_500;
@@ -56,6 +61,7 @@ export function summarize(
       !form.payable_cell || isUnknown(cells, form.payable_cell)
         ? null
         : amountIn(cells, form.payable_cell) - (refund ? amountIn(cells, refund) : 0),
+    credit: amountIn(cells, credits[form.code] ?? ""),
     visibleForms:
       members.length > 1
         ? members.filter(

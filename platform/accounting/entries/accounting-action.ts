@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Reader } from "../core/database";
 import { day, optional, text } from "../core/fields";
 import { type ActionTool, changes } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
@@ -28,7 +29,8 @@ export const accountingAction = {
         const waiting = missingFrom(period, neededFor(period.type), await loadMissingWork(tx))
           .filter(({ kind, id }) => kind === "entry" && (entry_ids?.includes(id) ?? true))
           .map(({ id }) => id);
-        return approveEntries(tx, await findEntries(tx, "header.id = ANY($1)", [waiting]));
+        const entries = await findEntries(tx, "header.id = ANY($1)", [waiting]);
+        return { ...(await approveEntries(tx, entries)), still_waiting: await stillWaiting(tx) };
       },
     }),
     REVERSE_ENTRY: changes({
@@ -57,3 +59,11 @@ export const accountingAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+/** A VAT month leaves out wages and the like: whoever wants all approved goes on with these. */
+const stillWaiting = (tx: Reader) =>
+  tx.all<{ period_id: string; label: string; entries: number }>(
+    `SELECT period.id AS period_id, period.metadata->>'label' AS label, count(*)::int AS entries
+     FROM journal_entry_header header JOIN period ON period.id = exercise_id
+     WHERE decision = 'PENDING' GROUP BY period.id ORDER BY start_date`,
+  );

@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { isReversed } from "../core/reversed";
+import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
@@ -34,7 +34,14 @@ export async function reverseDocument(call: ChangeCall, documentId: string, date
     [documentId],
   );
   if (entries.length === 0) {
-    throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
+    const [leaving] = await findEntries(
+      call.tx,
+      `source_doc_id = $1 AND ${isLeaving("header.id")}`,
+      [documentId],
+    );
+    throw new Refusal(
+      leaving ? reversalWaits : "Cette pièce n’a pas d’écriture validée à contrepasser.",
+    );
   }
   return reverseEntries(call, entries, date, documentId);
 }
@@ -111,6 +118,8 @@ export async function reverseEntries(
   }
   return {
     output: { data: { reversed_count: reversals.length } },
+    // Until then the piece can't be changed.
+    ...(caller.actor !== "USER" && { awaiting_approval: reversals }),
     ...(to_check.length > 0 && { to_check }),
   };
 }

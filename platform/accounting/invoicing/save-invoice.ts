@@ -10,6 +10,7 @@ import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
+import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
 import { checkInvoice, exemptionOf, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
 import { rememberBuyer, type ToldBuyer } from "./remember-buyer";
@@ -83,7 +84,28 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     known,
   );
   call.detail(`${invoice.number} pour ${order.buyer.name}`);
-  return { id: saved.id, invoice_number: invoice.number, relative_path: saved.relative_path };
+  return {
+    id: saved.id,
+    invoice_number: invoice.number,
+    relative_path: saved.relative_path,
+    to_check: lackingOn(invoice),
+  };
+}
+
+/** What its customer or the law will ask for, before it is sent. */
+function lackingOn({ seller, buyer }: SalesInvoice): string[] {
+  const hasShares =
+    seller.legal_form && !formsWithoutShares.some((form) => seller.legal_form?.endsWith(form));
+  const gaps = {
+    address: !seller.street,
+    capital: Boolean(hasShares) && seller.capital === null,
+    registered_in: Boolean(hasShares) && !seller.registered_in,
+  };
+  const mentions = missingMentions(gaps, !buyer.street && !buyer.city).join(", ");
+  return [
+    ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
+    ...(seller.iban ? [] : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
+  ];
 }
 
 /** What was issued and booked stays as its customer has it. */

@@ -159,16 +159,18 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
   if (untaxed !== 0) totals.push(part(untaxed, 0));
   if (totals.length === 0 && !printed.has_taxes && ttc) totals.push(part(ttc, 0));
 
-  const own = printed.economicLines.flatMap((line) =>
-    line.montant_ht === undefined
+  const own = printed.economicLines.flatMap((line) => {
+    // Without VAT both are the same.
+    const net = line.montant_ht ?? (printed.has_taxes ? undefined : line.montant_ttc);
+    return net === undefined
       ? []
       : {
           description: line.description,
           category: line.accounting_category ?? category,
-          net: line.montant_ht,
+          net,
           vatRate: line.taux_tva ?? untoldRate,
-        },
-  );
+        };
+  });
   const complete = own.length > 0 && own.length === printed.economicLines.length;
   return complete && agree(own, totals) ? own : totals.filter(({ net }) => net !== 0);
 }

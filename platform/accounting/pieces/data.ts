@@ -2,7 +2,7 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
-import { isReversed } from "../core/reversed";
+import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import type { Day } from "../records/days";
@@ -40,19 +40,20 @@ export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
  * so is a closed year.
  */
 export async function refuseLocked(tx: Reader, documentId: string): Promise<void> {
-  const locked = await tx.first<{ decision: string; entry_date: Day }>(
-    `SELECT decision, entry_date
+  const locked = await tx.first<{ decision: string; entry_date: Day; leaves: boolean }>(
+    `SELECT decision, entry_date, ${isLeaving("header.id")} AS leaves
      FROM journal_entry_header header JOIN period ON period.id = exercise_id
      WHERE (decision = 'APPROVED' OR period.stage = 'closed') AND header.id IN (
          SELECT id FROM journal_entry_header WHERE source_doc_id = $1
          UNION ALL SELECT entry.id FROM bank_transaction txn
          JOIN journal_entry_header entry ON source_txn_id = txn.id WHERE document_id = $1)
        AND NOT ${isReversed("header.id")}
-     ORDER BY decision LIMIT 1`,
+     ORDER BY decision, leaves LIMIT 1`,
     [documentId],
   );
   if (!locked) return;
   if (locked.decision !== "APPROVED") await refuseClosed(tx, locked.entry_date, false);
+  if (locked.leaves) throw new Refusal(reversalWaits);
   throw new Refusal(
     "Cette pièce a des écritures validées\u00a0: elle ne peut plus être modifiée. Contrepassez-les d’abord.",
   );

@@ -3,6 +3,7 @@ import { documentType } from "../annotation/documents";
 import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import type { CommitmentRecord } from "../records/commitments";
+import { endOfMonth } from "../records/days";
 import { type Nature, natureLabel } from "../records/labels";
 import {
   abs,
@@ -203,7 +204,8 @@ export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>
       const given = payslip.parse(data);
       return {
         kind: "payslip",
-        date: given.periode,
+        // Many give its first day, or the month alone: wages are owed when it ends.
+        date: given.periode && endOfMonth(given.periode),
         dueDate: undefined,
         label: given.employe && `Paie ${given.employe}`,
         employee: given.employe,

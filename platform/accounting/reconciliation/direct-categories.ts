@@ -12,6 +12,9 @@ const soleTradersWords: Readonly<Record<string, string>> = {
 };
 
 const meanings: Readonly<Record<string, string>> = {
+  emprunt_versement:
+    "Prêt reçu, ou échéance remboursée\u00a0: ses intérêts et son assurance se séparent d’après le tableau du prêt",
+  remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
   depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
   salaires_net: "Encore dus à la reprise des comptes",
 };

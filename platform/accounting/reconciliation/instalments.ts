@@ -38,7 +38,7 @@ const contractPayments = `
     SELECT part.id, due_date, part.amount, third_party_id, party.name
     FROM commitment_schedule part JOIN commitment ON commitment.id = commitment_id
     JOIN third_party party ON party.id = third_party_id
-    WHERE type <> 'LOAN' AND frequency IS NOT NULL AND paid_at IS NULL AND status <> 'CANCELLED'
+    WHERE type <> 'LOAN' AND paid_at IS NULL AND status <> 'CANCELLED'
       AND due_date <= current_date + 10)
   SELECT DISTINCT due.id AS instalment, txn.id AS txn_id, txn.label,
     CASE WHEN doc_id IS NULL THEN due.name END AS party,

@@ -24,9 +24,6 @@ export const LEGAL_FORMS: readonly string[] = legalForms.map(({ name }) => name)
 export const mapFormeJuridique = (code = "") =>
   legalForms.find(({ codes }) => codes.includes(code))?.name;
 
-/** They have no capital to print. */
-export const FORMS_WITHOUT_SHARES: readonly string[] = ["Entrepreneur individuel", "Association"];
-
 export const codeOfLegalForm = (form: string) =>
   legalForms.find(({ name }) => name === form)?.codes[0];
 

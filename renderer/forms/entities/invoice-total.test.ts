@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { invoiceTotals, missingMentions } from "./invoice-total";
+import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
+import { invoiceTotals, isBuyerPlaceless } from "./invoice-total";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
@@ -26,5 +27,5 @@ test.each([
     ["le capital et la ville du RCS de votre société"],
   ],
 ])("an invoice with %j of a seller with the gaps %j lacks %j", (values, gaps, missing) => {
-  expect(missingMentions(values, gaps)).toEqual(missing);
+  expect(missingMentions(gaps, isBuyerPlaceless(values))).toEqual(missing);
 });

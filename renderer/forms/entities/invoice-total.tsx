@@ -1,11 +1,12 @@
 import { Show } from "solid-js";
 import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
+import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
 import { formatAmount } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { hasEntityFieldValue } from "./form-values";
-import { SELLER_GAPS_SQL, type SellerGaps } from "./seller-sql";
+import { SELLER_GAPS_SQL } from "./seller-sql";
 import { SettingsLink } from "./settings-link";
 
 /** An amount, what stands for an empty field, or nothing for half a number. */
@@ -29,23 +30,10 @@ export function invoiceTotals({ lines, charges_vat }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
-const list = new Intl.ListFormat("fr");
-
-/** What French law wants on an invoice, though neither its form nor the settings require it. */
-export function missingMentions(values: Fields, seller: SellerGaps | undefined): readonly string[] {
-  const own = [
-    ...(seller?.address ? ["l’adresse"] : []),
-    ...(seller?.capital ? ["le capital"] : []),
-    ...(seller?.registered_in ? ["la ville du RCS"] : []),
-  ];
-  const isPlaceless =
-    hasEntityFieldValue(values.buyer_name) &&
-    ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
-  return [
-    ...(isPlaceless ? ["l’adresse du client"] : []),
-    ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
-  ];
-}
+/** Whether a customer was named, and not where he is. */
+export const isBuyerPlaceless = (values: Fields) =>
+  hasEntityFieldValue(values.buyer_name) &&
+  ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
 
 /** Stands beside the button that sends the invoice. */
 export function InvoiceTotal(props: { readonly values: Fields }) {
@@ -53,7 +41,7 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
   const seller = () => gaps.value()?.[0];
   return (
     <output class="invoice-total">
-      <Show when={missingMentions(props.values, seller()).join(", ")}>
+      <Show when={missingMentions(seller(), isBuyerPlaceless(props.values)).join(", ")}>
         {(missing) => (
           <span class="tolvo-canon-message" data-tone="warning">
             Une facture doit aussi porter {missing()}.{" "}

@@ -1,14 +1,10 @@
+import {
+  formsWithoutShares,
+  type SellerGaps,
+} from "../../../platform/accounting/records/invoice-mentions";
 import { sql } from "../../foundation/sql";
-import { FORMS_WITHOUT_SHARES } from "../company-search/identity";
 
-/** What the law wants on an invoice of a company, and its record lacks. */
-export interface SellerGaps {
-  readonly address: boolean;
-  readonly capital: boolean;
-  readonly registered_in: boolean;
-}
-
-const withoutShares = FORMS_WITHOUT_SHARES.map((form) => `'${form}'`).join(", ");
+const withoutShares = formsWithoutShares.map((form) => `'${form}'`).join(", ");
 
 export const SELLER_GAPS_SQL = sql<SellerGaps>`SELECT
   coalesce(address->>'street', '') = '' AS address,

@@ -1,7 +1,8 @@
 import { createUniqueId, For, type JSX, Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
+import { formsWithoutShares } from "../../../platform/accounting/records/invoice-mentions";
 import { CompanyNumber } from "../../forms/company-search/company-number";
-import { FORMS_WITHOUT_SHARES, LEGAL_FORMS } from "../../forms/company-search/identity";
+import { LEGAL_FORMS } from "../../forms/company-search/identity";
 import { NumberField } from "../../forms/number-field";
 import { Select } from "../../kit/select/select";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
@@ -132,7 +133,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
       <SettingsRow title="Dirigeant" description="Représentant légal">
         {field("manager", "Dirigeant")}
       </SettingsRow>
-      <Show when={!FORMS_WITHOUT_SHARES.includes(props.value.legalForm)}>
+      <Show when={!formsWithoutShares.includes(props.value.legalForm)}>
         <SettingsRow title="Capital" description="Capital social">
           <NumberField
             aria-label="Capital"

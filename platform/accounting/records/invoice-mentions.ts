@@ -1,0 +1,27 @@
+/** What the law wants on an invoice of a company, and its record lacks. */
+export interface SellerGaps {
+  readonly address: boolean;
+  readonly capital: boolean;
+  readonly registered_in: boolean;
+}
+
+/** They have no capital to print. */
+export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];
+
+const list = new Intl.ListFormat("fr");
+
+/** What French law wants on an invoice, though neither its form nor the settings require it. */
+export function missingMentions(
+  seller: SellerGaps | undefined,
+  isBuyerPlaceless: boolean,
+): readonly string[] {
+  const own = [
+    ...(seller?.address ? ["l’adresse"] : []),
+    ...(seller?.capital ? ["le capital"] : []),
+    ...(seller?.registered_in ? ["la ville du RCS"] : []),
+  ];
+  return [
+    ...(isBuyerPlaceless ? ["l’adresse du client"] : []),
+    ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
+  ];
+}
