@@ -53,6 +53,7 @@ test("a step is named by what narrows the view", () => {
   expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe("a : 1 · b : 2");
   const posted = { nature: "AVOIR_CLIENT", stage: "posted" };
   expect(viewStepLabel(balance(posted))).toBe("Avoir client · Comptabilisé");
+  expect(viewStepLabel(balance({ form_code: "CA3" }))).toBe("TVA (CA3)");
   expect(viewStepLabel(balance({}))).toBe("Vue complète");
   expect(viewStepLabel(piece("doc_8f2a"))).toBe("Vue complète");
 });

@@ -1,3 +1,4 @@
+import { FISCAL_FORM_DISPLAY } from "../../platform/accounting/records/fiscal-forms";
 import { natureLabels, stageLabels } from "../../platform/accounting/records/labels";
 import type { ToolPresentation } from "../../platform/accounting/records/presentation";
 import type { ColumnKinds } from "../../platform/accounting/records/table-page";
@@ -65,7 +66,8 @@ const words: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   nature: natureLabels,
   stage: stageLabels,
 };
-const wordOf = (key: string, value: string) => words[key]?.[value];
+const wordOf = (key: string, value: string) =>
+  key === "form_code" ? (FISCAL_FORM_DISPLAY[value]?.short ?? value) : words[key]?.[value];
 
 export function viewStepLabel(presentation: ViewPresentation): string {
   const { component, filters, params, scope_label } = presentation;

@@ -625,7 +625,7 @@ export const appDictEn = {
   "session.context.addToContext": "Add {{selection}} to context",
   "session.permission.always": "“Allow always” holds for {{patterns}}",
   "session.permission.readToEnd": "Scroll to the end before you allow it.",
-  "session.question.progress": "{{current}} of {{total}} questions",
+  "session.question.progress": "Question {{current}} of {{total}}",
   "session.panel.behind": "Opened behind the conversation",
   "session.panel.show": "Show",
   "session.tab.session": "Session",

@@ -562,7 +562,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "session.context.addToContext": "Ajouter {{selection}} au contexte",
   "session.permission.always": "« Toujours autoriser » vaut pour {{patterns}}",
   "session.permission.readToEnd": "Faites défiler jusqu'à la fin avant d'autoriser.",
-  "session.question.progress": "{{current}} questions sur {{total}}",
+  "session.question.progress": "Question {{current}} sur {{total}}",
   "session.panel.behind": "Ouvert derrière la conversation",
   "session.panel.show": "Afficher",
   "session.tab.session": "Session",

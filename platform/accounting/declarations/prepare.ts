@@ -91,7 +91,7 @@ export async function prepare(
     state: "PREPARED",
     // Whole euros; below 0 the tax office pays.
     payable: summary.payable,
-    ...(summary.credit > 0 && { credit: summary.credit }),
+    ...(summary.carried > 0 && { carried: summary.carried }),
     due_date: filing.due_date,
     // What only the user can know; the PDF says it too.
     to_check: remarks,

@@ -16,7 +16,7 @@ export interface ReturnSummary {
   /** Above 0 to pay, below 0 to receive; none for a return without payment. */
   readonly payable: number | null;
   /** VAT that the next return takes over. */
-  readonly credit: number;
+  readonly carried: number;
   /** Of an annual return, the forms that hold data. */
   readonly visibleForms: readonly string[] | null;
 }
@@ -61,7 +61,7 @@ export function summarize(
       !form.payable_cell || isUnknown(cells, form.payable_cell)
         ? null
         : amountIn(cells, form.payable_cell) - (refund ? amountIn(cells, refund) : 0),
-    credit: amountIn(cells, credits[form.code] ?? ""),
+    carried: amountIn(cells, credits[form.code] ?? ""),
     visibleForms:
       members.length > 1
         ? members.filter(

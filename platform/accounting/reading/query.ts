@@ -24,7 +24,7 @@ export const query = {
       if (!sql.trim()) throw new Refusal("La requête est vide.");
       const byAgent = caller.actor === "LLM";
       if (packed && !byAgent) return { ...(await company.queries.selectPacked(sql)) };
-      const most = limit && limit > 0 ? limit : byAgent ? agentLimit : undefined;
+      const most = limit && limit > 0 ? Math.min(limit, 1e6) : byAgent ? agentLimit : undefined;
       const selection = await company.queries.select(sql, {
         limit: most,
         countAll: byAgent,

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
 import { text } from "../core/fields";
-import { moveFile, trashPath } from "../core/files";
-import { netChanges, type Row, type RowChange, recordedChanges } from "../core/recorded";
+import { moveFile, placeOf, trashPath } from "../core/files";
+import { netChanges, type Row, type RowChange, recordedChanges, rowOf } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { carryForward } from "../periods/opening-entry";
@@ -26,7 +26,7 @@ export const undoAction = {
 
 async function undo(call: ChangeCall, correlationId: string) {
   const { tx } = call;
-  const action = await findUndoable(tx, correlationId);
+  const action = await findUndoable(call, correlationId);
   const recorded = await recordedChanges(tx, correlationId);
   const changed = netChanges(recorded);
   await refuseObstacles(tx, correlationId);
@@ -53,13 +53,25 @@ async function undo(call: ChangeCall, correlationId: string) {
   for (const period of closing) {
     if (period.type === "EXERCICE") await carryForward(tx, period);
   }
+  const aside = setAside(call, changed, "insert");
   return {
     period_id: await periodToRefresh(call, action.period_ids),
     message: `Action annulée\u00a0: ${action.title}`,
+    // From there they can be imported again.
+    ...(aside.length > 0 && { files_set_aside: aside }),
   };
 }
 
-async function findUndoable(tx: Reader, correlationId: string) {
+/** Where the files lie of records that an action made or deleted, once these are gone. */
+function setAside({ company }: ChangeCall, changed: readonly RowChange[], op: "insert" | "delete") {
+  return changed.flatMap((change) => {
+    const path = change.table === "source_file" && change.op === op && storedPath(rowOf(change));
+    return path ? placeOf(company.folder, trashPath({ id: change.id, storage_url: path })) : [];
+  });
+}
+
+async function findUndoable(call: ChangeCall, correlationId: string) {
+  const { tx } = call;
   const action = await tx.first<{
     title: string;
     period_ids: string[];
@@ -73,8 +85,11 @@ async function findUndoable(tx: Reader, correlationId: string) {
   );
   if (!action) throw notFound("Cette action n’existe pas dans l’historique.");
   if (action.undo_of) {
+    const changed = netChanges(await recordedChanges(tx, correlationId));
+    const files = setAside(call, changed, "delete");
+    const where = call.caller.actor === "LLM" && files.length > 0 ? ` (${files.join(", ")})` : "";
     throw new Refusal("Une annulation ne s’annule pas.", {
-      suggested_alternative: "Refaites l’action d’origine.",
+      suggested_alternative: `Refaites l’action d’origine${where}.`,
     });
   }
   if (action.undone) {

@@ -178,6 +178,27 @@ test("what explains a movement keeps its statement from being unread", async () 
   await desk.books.close();
 });
 
+test("a file whose import was taken back can be imported again from where it was put", async () => {
+  const path = join(books.folder, "..", "ticket.pdf");
+  await writeFile(path, "ticket");
+  const bring = (from: unknown) =>
+    books.done("document_action", { action: "IMPORT", params: { path: from } });
+  const undone = await undo(books, correlationOf(await bring(path)));
+  const [aside] = undone.files_set_aside as string[];
+  const { correlation_id } =
+    (
+      await books.rows<{ correlation_id: string }>(
+        "SELECT correlation_id FROM audit_action WHERE undo_of IS NOT NULL ORDER BY id DESC LIMIT 1",
+      )
+    )[0] ?? {};
+  const context = { reason: "Remets-le" };
+  const again = { action: "UNDO", params: { correlation_id }, context };
+  expect(await books.call("undo_action", again, { actor: "LLM" })).toMatchObject({
+    suggested_alternative: expect.stringContaining(String(aside)),
+  });
+  await bring(aside);
+});
+
 test("what can't be taken back any more says what to do instead", async () => {
   const desk = await openBookkeeping();
   const invoice = await desk.invoice();

@@ -29,10 +29,22 @@ export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
 function writtenFile(call: ToldCall): Told[] {
   const path = pathOf(call);
   if (!path) return [];
-  const title = getFilename(path).replace(/\.mdx$/, "");
-  const done = call.presentation?.label ?? "Fichier enregistré";
+  const { label } = call.presentation ?? {};
+  const isView = call.tool.endsWith("view_write");
+  const title = (isView && label) || getFilename(path).replace(/\.mdx$/, "");
+  // These two tell the title of what they wrote.
+  const isReport = call.tool.endsWith("report_generate");
+  const done = isView ? "Vue enregistrée" : isReport ? "Rapport généré" : label;
   const typology = call.tool.endsWith("fec_action") ? "exports" : "reports";
-  return [{ key: `file:${path}`, target: `file://${path}`, typology, title, done }];
+  return [
+    {
+      key: `file:${path}`,
+      target: `file://${path}`,
+      typology,
+      title,
+      done: done ?? "Fichier enregistré",
+    },
+  ];
 }
 
 function pathOf(call: ToldCall): Text {

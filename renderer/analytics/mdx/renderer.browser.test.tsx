@@ -72,6 +72,19 @@ test("figures stay on show while the books change, and follow the period that is
   expect(asked[0]).toContain("WHERE entry_date >= '2026-03-01'");
 });
 
+test("a view that the agent read shows the agent's period, whatever one works on", async () => {
+  const { asked } = await openView(view(total), {
+    context: march,
+    period: "m4",
+    rows: (sql) =>
+      sql.includes("periodId")
+        ? [{ ...march, periodId: "m4", label: "Avril 2026", startDate: "2026-04-01" }]
+        : [{ total: 10 }],
+  });
+  await expect.element(page.getByText(/^Avril 2026/)).toBeVisible();
+  expect(asked.at(-1)).toContain("WHERE entry_date >= '2026-04-01'");
+});
+
 test("a PDF waits for the figures of its view, and isn't made without them", async () => {
   let answer = (_: { total: number }[] | string) => {};
   const rows = (sql: string) =>

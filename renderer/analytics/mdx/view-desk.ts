@@ -23,6 +23,8 @@ export interface TypedText {
 export interface ViewPlace extends ViewWishes {
   /** Of the view's file, below the company's folder. */
   readonly path: string;
+  /** The period that it shows, or "all", whatever one works on. */
+  readonly period?: string | undefined;
 }
 
 /** What the head, the text and the code of one view share. */
@@ -47,18 +49,22 @@ export function createViewDesk(place: ViewPlace) {
   const markers = createMemo(() => markersIn(text()));
 
   const isTemplate = () => header()?.type === "template";
-  const periods = database.rows(() => (isTemplate() ? PERIODS_SQL : undefined));
+  const periods = database.rows(() => (isTemplate() || place.period ? PERIODS_SQL : undefined));
+  const context = createMemo((): SourceContext => {
+    if (place.period === "all") return { kind: "global" };
+    const named = periods.value()?.find(({ periodId }) => periodId === place.period);
+    return named ? { ...named, kind: "period" } : database.currentWorkContext();
+  });
   /** What a template tells of. */
   const period = createMemo(() => {
     const { requires } = header() ?? {};
-    const context = database.currentWorkContext();
     return requires && isTemplate()
-      ? reportPeriod(context, requires, periods.value() ?? [])
+      ? reportPeriod(context(), requires, periods.value() ?? [])
       : undefined;
   });
   const work = createMemo((): SourceContext => {
     const chosen = period();
-    return chosen ? { ...chosen, kind: "period" } : database.currentWorkContext();
+    return chosen ? { ...chosen, kind: "period" } : context();
   });
   const values = createMemo(() => placeholderValues(scopingOf({}, work(), []).scope));
   const refusal = createMemo(() => {

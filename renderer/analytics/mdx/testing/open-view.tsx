@@ -20,6 +20,8 @@ type Told = readonly Fields[] | string;
 
 interface ViewInput {
   readonly context?: WorkContext;
+  /** The period that the view itself names. */
+  readonly period?: string;
   /** Rows that a statement of the view gets, or why it gets none. */
   readonly rows?: (sql: string) => Told | Promise<Told>;
   /** Answers of the other tools. */
@@ -27,7 +29,10 @@ interface ViewInput {
 }
 
 /** A view of this text, over books that answer as told. */
-export async function openView(text: string, { context, rows, tools = {} }: ViewInput = {}) {
+export async function openView(
+  text: string,
+  { context, period, rows, tools = {} }: ViewInput = {},
+) {
   const host = document.createElement("div");
   host.style.height = "800px";
   document.body.append(host);
@@ -46,7 +51,7 @@ export async function openView(text: string, { context, rows, tools = {} }: View
     return (
       <>
         <Show when={opened()} keyed>
-          <MdxRenderer path="views/essai.mdx" viewKey="v" openTab={openTab} />
+          <MdxRenderer path="views/essai.mdx" viewKey="v" period={period} openTab={openTab} />
         </Show>
         {props.children}
       </>
