@@ -80,6 +80,22 @@ test("the activity tells every change in words that an owner knows", () => {
   expect(lines.length).toBeGreaterThan(200);
 });
 
+test("the plan that the agent reads stays short, and names what it needs to go on", async () => {
+  const { presentation } = await books.done(
+    "workflow_status",
+    { scope: "global" },
+    { actor: "LLM" },
+  );
+  expect(JSON.stringify(presentation).length).toBeLessThan(20_000);
+  const { plan } = presentation as { plan: Readonly<Record<string, readonly object[]>> };
+  expect(Object.values(plan).flat()).toContainEqual(
+    expect.objectContaining({
+      title: expect.any(String),
+      period_id: expect.stringMatching(/^per_/),
+    }),
+  );
+});
+
 const faults = `SELECT 'unbalanced' AS fault, id FROM journal_entry_header
     WHERE total_debit <> (SELECT sum(debit) FROM journal_entry_line WHERE header_id = journal_entry_header.id)
   UNION ALL

@@ -1,5 +1,6 @@
 import type { WorkContext } from "../core/company";
 import type { Reader } from "../core/database";
+import { rowOf } from "../core/recorded";
 import type { PeriodRecord } from "../periods/load";
 import { blockingTitle } from "../records/blockings";
 import type {
@@ -45,14 +46,20 @@ export async function effectsOf(
   ];
   // A piece lies in several periods. The one that the session works on comes first.
   const itself = new Set(changes.flatMap(({ table, id }) => (table === "period" ? id : [])));
+  const declared = new Set(
+    changes.flatMap((change) =>
+      change.table === "fiscal_declaration" ? String(rowOf(change).period_id) : [],
+    ),
+  );
   const rank = ({ id, type }: PeriodRecord) => {
     if (context.kind === "period" && context.periodId === id) return 0;
-    if (itself.has(id)) return 1;
-    return type === "EXERCICE" ? 2 : 3;
+    if (declared.has(id)) return 1;
+    if (itself.has(id)) return 2;
+    return type === "EXERCICE" ? 3 : 4;
   };
   const told = after
     .filter(
-      (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 3),
+      (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 4),
     )
     .sort((one, other) => rank(one) - rank(other));
   const [main] = told;

@@ -11,7 +11,8 @@ export function toJsonSchema(schema: z.ZodType): Record<string, unknown> {
       if (jsonSchema.minLength === 1) delete jsonSchema.minLength;
       if (zodSchema instanceof z.ZodRecord) {
         delete jsonSchema.propertyNames;
-        delete jsonSchema.additionalProperties;
+        const { additionalProperties: values = {} } = jsonSchema;
+        if (Object.keys(values).length === 0) delete jsonSchema.additionalProperties;
       }
       if (!(zodSchema instanceof z.ZodObject)) return;
       const missing = Object.keys(zodSchema.shape).filter(

@@ -102,7 +102,9 @@ test("nothing is declared while an entry waits, nor before its time", async () =
 
 test("the quarter's VAT is prepared, filed, settled and corrected", async () => {
   await desk.approveAll();
-  const { declaration_id, presentation } = await prepare("TVA 03", "CA3");
+  const answer = await prepare("TVA 03", "CA3");
+  const { declaration_id, presentation } = answer;
+  expect(answer).toMatchObject({ payable: 423, due_date: expect.stringMatching(/-04-/) });
   expect(presentation).toMatchObject({ action: "open_declarations", form_code: "CA3" });
   const first = await stored(declaration_id);
   expect(first).toMatchObject({ state: "PREPARED", payable: 423 });

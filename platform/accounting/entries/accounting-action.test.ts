@@ -49,7 +49,12 @@ test("what waits in a period is approved in one go, for a month only what its VA
       [type],
     );
     const asked = { period_id: period?.id, ...listed };
-    await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", asked);
+    const { still_waiting } = await desk.done("accounting_action", "APPROVE_PERIOD_ENTRIES", asked);
+    // Whoever said "all" hears how many are left.
+    const left = await desk.books.rows(
+      "SELECT count(*)::int AS entries FROM journal_entry_header WHERE decision = 'PENDING' HAVING count(*) > 0",
+    );
+    expect(still_waiting).toMatchObject(left);
     return desk.books.rows("SELECT decision FROM journal_entry_header WHERE source_txn_id = $1", [
       txn_id,
     ]);
@@ -88,6 +93,16 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
     expect(await desk.books.rows(dated, [mirrored?.id])).toEqual([{ day }]);
     if (actor === "LLM") {
       expect(await desk.stageOf(id)).toBe("done");
+      expect(answer.awaiting_approval).toEqual([mirrored?.id]);
+      const whole = { document_id: id, date_piece };
+      const early = [
+        await desk.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", whole, actor),
+        await desk.call("document_action", "ANNOTATE", {
+          ...{ document_id: id, nature: "FACTURE_FOURNISSEUR", extract_json: {} },
+        }),
+      ];
+      const message = expect.stringContaining("attend d’être validée");
+      expect(early).toMatchObject([{ message }, { message }]);
       await desk.approve(link?.id ?? "");
     }
     expect(await desk.stageOf(id)).toBe("reversed");

@@ -18,10 +18,13 @@ const recorded = () =>
      GROUP BY commitment.id ORDER BY label`,
   );
 
-test("a contract without a printed list makes due what its terms say, until the bank has paid it", async () => {
+test("a contract makes due what its list or else its terms say, until the bank has paid it", async () => {
   await read({
     ...{ type_engagement: "autre", organisme: "Mutuelle des Arts", objet: "Assurance" },
-    ...{ date_fin: `${desk.year}-11-30`, montant_periode: 95 },
+    echeances: Array.from({ length: 10 }, (_, month) => ({
+      date_echeance: `${desk.year}-${String(month + 2).padStart(2, "0")}-01`,
+      montant_total: 95,
+    })),
   });
   const lease = await read({
     ...{ type_engagement: "bail", organisme: "SCI des Quais", objet: "Bail" },

@@ -34,6 +34,14 @@ async function attachmentOf(path: unknown): Promise<string> {
   return new TextDecoder().decode(file?.data);
 }
 
+test("whoever writes an invoice hears what it lacks", async () => {
+  const { to_check } = await write("CREATE", { numbering_prefix: "SANS" });
+  expect(to_check).toEqual([
+    "Une facture doit aussi porter l’adresse du client, l’adresse de votre société.",
+    expect.stringContaining("aucun compte bancaire"),
+  ]);
+});
+
 test("an invoice is numbered, written for people and programs, and booked", async () => {
   const { year } = keeper;
   const first = await write("CREATE");

@@ -9,7 +9,7 @@ import type { PeriodType } from "../records/periods";
 /** Arguments of every reading tool that can look at one period or at the whole company. */
 export const scopeParams = {
   period_id: optional(text),
-  period_mode: optional(text),
+  period_mode: optional(text).describe('"all" reads the whole company.'),
 };
 
 const scopeSchema = z.object(scopeParams);

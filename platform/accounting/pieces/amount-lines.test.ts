@@ -65,6 +65,21 @@ test.each([
   expect(invoice(montants).gap).toBe(0);
 });
 
+test("lines of an untaxed paper keep their categories, also when only their totals are told", () => {
+  const lignes_economiques = [
+    { montant_ttc: 600, accounting_category: "loyer" },
+    { montant_ttc: 40, accounting_category: "charges_locatives" },
+  ];
+  expect(invoice({ ttc: 640, has_taxes: false }, { lignes_economiques }).lines).toMatchObject([
+    { net: toCents(600), category: "loyer" },
+    { net: toCents(40), category: "charges_locatives" },
+  ]);
+});
+
+test("wages are owed at the end of their month, whatever day stands for it", () => {
+  expect(readFacts("BULLETIN_PAIE", { periode: "2026-11-01" }).date).toBe("2026-11-30");
+});
+
 test.each([
   ["a total that only follows its line", { ttc: 100 }, [0]],
   ["VAT on another line", { ttc: 150, detail_ht: [{ montant_ht: 50 }] }, [0, 1]],

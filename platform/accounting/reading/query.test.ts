@@ -52,6 +52,13 @@ test("columns tell money from other numbers, sums too", async () => {
   });
 });
 
+test("an agent that guesses a column or a table gets the names that there are", async () => {
+  const ask = (sql: string) => books.call("query", { sql }, { actor: "LLM" });
+  const guessed = await ask("SELECT supplier FROM document");
+  expect(guessed.tables).toEqual({ document: expect.stringContaining("third_party_id") });
+  expect((await ask("SELECT * FROM invoice")).tables).toMatchObject({ document: "" });
+});
+
 test("the agent gets a part and the total, pages get all", async () => {
   const sql = "SELECT n FROM generate_series(1, 1000) n ORDER BY n DESC";
   const part = await books.done("query", { sql }, { actor: "LLM" });

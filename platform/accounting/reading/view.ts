@@ -20,7 +20,7 @@ const scopeOf = z.object(scopeParams);
 
 export const view = {
   name: "view",
-  description: `Reads a saved view: ${savedViews.map(({ name }) => name).join(", ")}.`,
+  description: `Reads a saved view, by its name with its params: ${savedViews.map(({ name, asks }) => (asks.length > 0 ? `${name} {${asks.join(", ")}}` : name)).join("; ")}.`,
   domain: "workflow",
   operation: reads({
     label: "Vue consultée",
@@ -34,7 +34,10 @@ export const view = {
     }),
     run: async ({ name, params = {}, packed, limit, offset = 0, ...given }, call) => {
       const saved = savedViews.find((one) => one.name === name);
-      if (!saved) throw notFound("Cette vue n’existe pas.");
+      if (!saved)
+        throw notFound(
+          `Cette vue n’existe pas. Il y a\u00a0: ${savedViews.map((one) => one.name).join(", ")}.`,
+        );
       const prepare = saved.prepare(params);
       const scope = saved.scoped
         ? await resolveScope(call.tx, { ...given, ...scopeOf.parse(params) }, call)

@@ -38,6 +38,8 @@ export interface ToolRefusal {
     | "unknown_outcome";
   /** The user is to agree first that the next invoice prints another IBAN, or none. */
   readonly printed_iban?: PrintedIbanChange;
+  /** Of the tables that a query named, when it guessed one of their columns, or of all when it guessed a table. */
+  readonly tables?: Readonly<Record<string, string>>;
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */

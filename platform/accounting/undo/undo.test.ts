@@ -185,14 +185,8 @@ test("a file whose import was taken back can be imported again from where it was
     books.done("document_action", { action: "IMPORT", params: { path: from } });
   const undone = await undo(books, correlationOf(await bring(path)));
   const [aside] = undone.files_set_aside as string[];
-  const { correlation_id } =
-    (
-      await books.rows<{ correlation_id: string }>(
-        "SELECT correlation_id FROM audit_action WHERE undo_of IS NOT NULL ORDER BY id DESC LIMIT 1",
-      )
-    )[0] ?? {};
-  const context = { reason: "Remets-le" };
-  const again = { action: "UNDO", params: { correlation_id }, context };
+  const params = { correlation_id: correlationOf(undone) };
+  const again = { action: "UNDO", params, context: { reason: "Remets-le" } };
   expect(await books.call("undo_action", again, { actor: "LLM" })).toMatchObject({
     suggested_alternative: expect.stringContaining(String(aside)),
   });

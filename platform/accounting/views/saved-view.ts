@@ -1,4 +1,4 @@
-import type { z } from "zod";
+import { z } from "zod";
 import { parse } from "../core/fields";
 import type { Scope } from "../periods/scope";
 
@@ -18,12 +18,15 @@ export interface SavedView {
   readonly label: string;
   /** Reads one period, or the whole company when its scope has no dates. */
   readonly scoped: boolean;
+  /** Names of its parameters. */
+  readonly asks: readonly string[];
   /** View file that shows the rows to the user when the agent reads them. */
   readonly file?: string;
   prepare(params: unknown): (scope: Scope) => Statement;
 }
 
-interface Definition<Schema extends z.ZodType> extends Omit<SavedView, "scoped" | "prepare"> {
+interface Definition<Schema extends z.ZodType>
+  extends Omit<SavedView, "asks" | "scoped" | "prepare"> {
   readonly scoped?: true;
   readonly params: Schema;
   statement(params: z.output<Schema>, scope: Scope): Statement;
@@ -34,6 +37,7 @@ export function savedView<Schema extends z.ZodType>(definition: Definition<Schem
   return {
     ...view,
     scoped,
+    asks: schema instanceof z.ZodObject ? Object.keys(schema.shape) : [],
     prepare: (raw) => {
       const params = parse(schema, raw);
       return (scope) => statement(params, scope);

@@ -1,43 +1,69 @@
 import type { WorkflowPresentation } from "../records/workflow";
-import type { ActionPlan, WorkflowAction } from "../records/workflow-actions";
+import type { ActionPlan, WorkflowAction, WorkflowIssue } from "../records/workflow-actions";
 
-/** A model reads every word: a few cases of each kind tell it enough, and views have the rest. */
+/** A few cases of each kind tell a model enough, and views have the rest. */
 const mostCases = 5;
 
-export function forAgent(snapshot: WorkflowPresentation): WorkflowPresentation {
-  const { action_plan: plan, inventory } = snapshot;
-  const short = (actions: readonly WorkflowAction[]) => actions.map(shortened);
-  const action_plan: ActionPlan = {
-    ...plan,
-    quick_actions: short(plan.quick_actions),
-    soon: short(plan.soon),
-    later: short(plan.later),
-    watch: short(plan.watch),
-    blocked: short(plan.blocked),
-  };
+const lists = ["quick_actions", "soon", "later", "watch", "blocked"] as const;
+
+/**
+ * The plan for a model, which is sent every word of it again with each request: each action once, and of the
+ * returns those that are still to be filed.
+ */
+export function forAgent(snapshot: WorkflowPresentation) {
+  const { component, period_id, period_status, action_plan: plan, inventory } = snapshot;
+  const titles = new Map(lists.flatMap((list) => plan[list].map(({ id, title }) => [id, title])));
+  const told = (action: WorkflowAction) => toldShortly(action, titles);
   return {
-    ...snapshot,
-    action_plan,
-    inventory: {
-      ...inventory,
-      transactions: [],
-      obligations: inventory.obligations.filter(({ status }) => status === "PENDING"),
-    },
+    component,
+    period_id,
+    ...(period_status && { period_status: { ...period_status, declarations: undefined } }),
+    plan: Object.fromEntries(
+      lists.flatMap((list) => (plan[list].length > 0 ? [[list, plan[list].map(told)]] : [])),
+    ) as Partial<Record<keyof ActionPlan, ReturnType<typeof told>[]>>,
+    to_file: inventory.obligations
+      .filter(({ status }) => status === "PENDING")
+      .map(({ form_code, period_id: period, due_date, declaration_status_label }) => ({
+        form_code,
+        period_id: period,
+        due_date,
+        state: declaration_status_label,
+      })),
+    prepared: inventory.declarations
+      .filter(({ state }) => state === "PREPARED" || state === "NEEDS_REVISION")
+      .map(({ id, form_code, period_id: period, state, payable, left_to_pay, carried }) => ({
+        ...{ declaration_id: id, form_code, period_id: period, state },
+        ...{ payable, left_to_pay, carried },
+      })),
   };
 }
 
-function shortened(action: WorkflowAction): WorkflowAction {
+function toldShortly(action: WorkflowAction, titles: ReadonlyMap<string, string>) {
+  const { title, summary, business_scope: scope, due_date, blocked_by, caused_by, entry } = action;
   return {
-    ...action,
-    caused_by: action.caused_by.map(({ code, entity_ids, examples = [] }) => ({
-      code,
-      entity_ids: entity_ids.slice(0, mostCases),
-      examples: examples.slice(0, mostCases).map(({ text, entity_type, entity_id, view_name }) => ({
-        text,
-        ...(entity_type && { entity_type }),
-        ...(entity_id && { entity_id }),
-        ...(view_name && { view_name }),
-      })),
-    })),
+    title,
+    summary,
+    ...(scope.period_id && { period: scope.label, period_id: scope.period_id }),
+    ...(due_date && { due_date }),
+    ...(blocked_by.length > 0 && {
+      after: [...new Set(blocked_by.map((id) => titles.get(id) ?? id))],
+    }),
+    ...(caused_by.length > 0 && { because: caused_by.map(casesOf) }),
+    ...(entry && { entry }),
+  };
+}
+
+function casesOf({ code, entity_ids, examples = [] }: WorkflowIssue) {
+  const named = examples.slice(0, mostCases).map(({ text, entity_id, view_name }) => ({
+    text,
+    ...(entity_id && { id: entity_id }),
+    ...(view_name && { view: view_name }),
+  }));
+  const ids = named.some(({ id }) => id) ? [] : entity_ids.slice(0, mostCases);
+  return {
+    code,
+    count: entity_ids.length,
+    ...(named.length > 0 && { examples: named }),
+    ...(ids.length > 0 && { ids }),
   };
 }

@@ -1,10 +1,8 @@
-/** Every row that an accounting action touched, which only pages have a use for. */
-const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects"]);
+/** Every row that an accounting action touched, and how columns are drawn: only pages have a use for them. */
+const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects", "column_kinds"]);
 
 /** A tool's answer as the model gets it: without what only pages need, and never endless. */
 export function forModel(output: string, limit = 100_000): string {
-  const isLong = output.length > limit;
-  if (!isLong && !output.includes('"_db_mutations"')) return output;
   const record = readRecord(output);
   const text = record ? JSON.stringify(record) : output;
   if (text.length <= limit) return text;
@@ -17,9 +15,13 @@ export function forModel(output: string, limit = 100_000): string {
 }
 
 function readRecord(output: string): Record<string, unknown> | undefined {
-  if (!output.startsWith("{")) return undefined;
+  // Accounting tools begin or end with it; a file or a page keeps its own text.
+  if (!output.startsWith("{") || !/"status":"(OK|ERROR)"/.test(output)) return undefined;
   try {
-    return JSON.parse(output, (key, value: unknown) => (forPages.has(key) ? undefined : value));
+    // What is unknown is left out: tables of the books are half empty.
+    return JSON.parse(output, (key, value: unknown) =>
+      forPages.has(key) || value === null ? undefined : value,
+    );
   } catch {
     return undefined;
   }
