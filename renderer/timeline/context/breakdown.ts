@@ -14,12 +14,8 @@ export interface BreakdownSegment {
 }
 
 function callCharacters({ state }: ToolPart): number {
-  const said = {
-    pending: "raw" in state ? state.raw : "",
-    running: "",
-    completed: "output" in state ? state.output : "",
-    error: "error" in state ? state.error : "",
-  }[state.status];
+  const told = "output" in state ? state.output : undefined;
+  const said = told ?? ("error" in state ? state.error : "raw" in state ? state.raw : "");
   return Object.keys(state.input).length * ARGUMENT_CHARACTERS + said.length;
 }
 
