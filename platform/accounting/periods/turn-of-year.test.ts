@@ -282,7 +282,7 @@ test("what is learnt of purchases after their month was declared leaves its retu
   const { own, end_date } = await openWithinYear();
   const day = addDays(end_date, 1);
   const document_id = await own.invoice({ date_facture: day });
-  const { txn_id } = await own.movement(day.slice(5, 7), -120, undefined, day.slice(0, 4));
+  const { txn_id } = await own.movement(day.slice(5, 7), -120, undefined, addDays(day, 19));
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id: document_id, lignes });
   await own.approveAll();
