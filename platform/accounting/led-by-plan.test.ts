@@ -7,6 +7,8 @@ import { openBookkeeping } from "./testing/bookkeeper";
 
 test("what the plan offers, taken one after the other, leads a year to its filed returns and its closing", async () => {
   const desk = await openBookkeeping();
+  // It came here before anything was due: nobody else filed it.
+  await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-01-01`]);
   const { books, year } = desk;
   const sale = await desk.bring("FACTURE_CLIENT", {
     numero_facture: "V-1",

@@ -23,11 +23,15 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
     } as const;
     const year = exercise.label.replace("Exercice ", "");
     if (exercise.is_unclaimed) {
+      const due = nextReturn(exercise, facts);
+      const next = due ? ` Sinon, ${due.label} est à déclarer le ${formatDay(due.day)}.` : "";
       return {
         ...common,
         stage: "closing",
+        dueDate: due?.day,
+        blocking: due !== undefined,
         title: `${year}\u00a0: tenu ailleurs\u00a0?`,
-        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${exercise.label}.`,
+        summary: `Les comptes commencent ici le ${formatDay(facts.booksBegin)}. Confirmez que ce qui précède est géré en dehors de l’application\u00a0: ${exercise.label}.${next}`,
         impact: "Aucune déclaration n’est alors attendue ici pour ces périodes.",
       } as const;
     }
@@ -41,10 +45,26 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
     return {
       ...common,
       stage: "documents",
-      title: `Début ${year}\u00a0: tenu ailleurs\u00a0?`,
+      title: partTitle(exercise, year, facts),
       summary: `${were} quand la société est arrivée ici${isOne ? "\u00a0:" : ", en dernier lieu"} ${new Intl.ListFormat("fr").format(last)}.`,
       impact:
         "Ce qui a été déclaré ailleurs n’est plus attendu ici\u00a0; le reste est à préparer.",
     } as const;
   });
+}
+
+/** What is due from that exercise next, unless somebody else declares it. */
+function nextReturn(exercise: PeriodRecord, { periods, today }: WorkFacts) {
+  const [next] = periods
+    .flatMap(({ exercise_id, label, due_date }) =>
+      exercise_id === exercise.id && due_date && due_date >= today ? { label, day: due_date } : [],
+    )
+    .sort((one, other) => one.day.localeCompare(other.day));
+  return next;
+}
+
+function partTitle({ start_date, end_date }: PeriodRecord, year: string, { today }: WorkFacts) {
+  if (end_date < today) return `Déclarations ${year}\u00a0: faites ailleurs\u00a0?`;
+  const isYear = start_date.slice(0, 4) === end_date.slice(0, 4);
+  return `Début ${isYear ? "" : "de l’exercice "}${year}\u00a0: tenu ailleurs\u00a0?`;
 }

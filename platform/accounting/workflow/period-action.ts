@@ -72,8 +72,9 @@ export const periodAction = {
       }),
       run: async ({ period_id, value }, { tx, detail }) => {
         const known = await findPeriod(tx, period_id);
-        await sayWhoKept(tx, known.end_date, value);
+        const told = await sayWhoKept(tx, known.end_date, value);
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
+        return { [value ? "kept_elsewhere" : "kept_here"]: told.map(({ label }) => label) };
       },
     }),
     INITIALIZE_PERIOD: changes({
@@ -89,21 +90,26 @@ export const periodAction = {
 
 const unknown = () => notFound("Cette période n’existe pas.");
 
-/** One answer for an exercise, or for those of its periods that were due before the company came. */
+/**
+ * One answer for an exercise, or for those of its periods that were due before the company came. Whoever says
+ * that nobody else kept it takes back what was told of its periods, too.
+ */
 const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
-  tx.run(
+  tx.all<{ label: string }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
      ), asked AS (
        SELECT period.id FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
-       WHERE NOT is_asked AND was_due_before_company(period)
+       WHERE NOT is_asked AND (was_due_before_company(period)
+         OR (NOT $2 AND period.managed_externally AND period.type <> 'EXERCICE'))
      )
      UPDATE period SET managed_externally = $2,
        metadata = CASE WHEN $2 THEN metadata - 'kept_here' ELSE metadata || '{"kept_here": true}' END
      WHERE id IN (SELECT id FROM asked
-       UNION ALL SELECT id FROM exercise WHERE NOT EXISTS (SELECT FROM asked))`,
+       UNION ALL SELECT id FROM exercise WHERE managed_externally OR NOT EXISTS (SELECT FROM asked))
+     RETURNING metadata->>'label' AS label`,
     [day, isElsewhere],
   );
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
-import { todayIso } from "../records/days";
+import { addDays, todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -277,7 +277,7 @@ test("returns that were due before the company came stay due, also in the next y
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
   const asked = await plan();
   expect(asked).not.toContain(elsewhere);
-  const earlier = `Exercice ${desk.year} | Début ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
+  const earlier = `Exercice ${desk.year} | Déclarations ${desk.year}\u00a0: faites ailleurs\u00a0?`;
   expect(asked).toContain(earlier);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
@@ -295,6 +295,39 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
+});
+
+test("a return that was still to come when the company was made is due, whoever kept that year", async () => {
+  const due = addDays(todayIso(), 9);
+  await desk.books.prepare(
+    `UPDATE fiscal_obligation SET due_date = $1 FROM period
+     WHERE period.id = period_id AND type = 'TVA' AND end_date = $2`,
+    [due, `${desk.year}-12-31`],
+  );
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const { action_plan, plan_projection } = presentation as WorkflowPresentation;
+  const [question] = action_plan.soon;
+  expect(question).toMatchObject({
+    ...{ title: `${desk.year}\u00a0: tenu ailleurs\u00a0?`, due_date: due },
+    summary: expect.stringContaining(`TVA décembre ${desk.year} est à déclarer le`),
+  });
+  expect(plan_projection?.next).toContainEqual(
+    expect.objectContaining({ subject_key: question?.subject_key, blocking: true, deadline: due }),
+  );
+  expect(await desk.books.rows(FISCAL_DEADLINES_SQL)).toContainEqual(
+    expect.objectContaining({ period_end: `${desk.year}-12-31`, due_date: due }),
+  );
+});
+
+test("when somebody else finishes today’s exercise, nobody is late with the one before", async () => {
+  const periods = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date >= current_date",
+  );
+  for (const { id: period_id } of periods) {
+    await desk.done("period_action", "SET_MANAGED_EXTERNALLY", { period_id, value: true });
+  }
+  const asked = `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
+  expect((await plan()).filter((title) => title.includes(desk.year))).toEqual([asked]);
 });
 
 test("tax that was computed is corrected when the profit changes", async () => {

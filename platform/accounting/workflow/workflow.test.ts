@@ -91,6 +91,8 @@ async function setUp(regime: object) {
     date_creation: `${year}-10-01`,
   });
   await books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
+  // It came here as it began: nobody else filed anything.
+  await books.prepare("UPDATE company SET created_at = creation_date");
 }
 
 test("the plan leads a new company from its first day to its filed VAT return", async () => {

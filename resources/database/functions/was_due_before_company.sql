@@ -5,10 +5,10 @@ CREATE FUNCTION was_due_before_company(asked period) RETURNS boolean LANGUAGE sq
     AND asked.type <> 'EXERCICE' AND EXISTS (
       SELECT FROM public.company
       JOIN public.period exercise ON exercise.type = 'EXERCICE'
-        AND company.created_at::date BETWEEN exercise.start_date AND exercise.end_date
         AND asked.end_date BETWEEN exercise.start_date AND exercise.end_date
       WHERE company.created_at::date > (
-          SELECT max(due_date) FROM public.fiscal_obligation WHERE period_id = asked.id)
+          SELECT max(due_date) FROM public.fiscal_obligation
+          WHERE period_id = asked.id AND status <> 'EXEMPT')
         AND NOT EXISTS (SELECT FROM public.fiscal_declaration
           JOIN public.period declared ON declared.id = period_id
           WHERE declared.type = asked.type

@@ -1,7 +1,10 @@
 -- The first exercise in which anything happened here, if only that the company was made: an older one stands
 -- there for the calendar only, and whether somebody else kept it is asked before anything is late in it.
 CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
-  SELECT greatest(public.books_begin(), min(start_date)) FROM public.period exercise
+  SELECT greatest(public.books_begin(), coalesce(min(start_date),
+    -- Where somebody else finishes today's exercise, the work begins with the next.
+    (SELECT max(end_date) + 1 FROM public.period WHERE type = 'EXERCICE')))
+  FROM public.period exercise
   WHERE type = 'EXERCICE' AND NOT managed_externally AND (
     stage = 'closed' OR end_date >= current_date OR metadata ? 'kept_here'
     OR end_date >= (SELECT created_at::date FROM public.company)
