@@ -52,6 +52,7 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
     isPartlyLocked: hasMovements && active > 0,
     isGenerated: source_file?.metadata.generated === true,
     hasParents: linked_ods.parents.length > 0,
+    isSettlement: document.metadata.settles !== undefined,
   };
 }
 

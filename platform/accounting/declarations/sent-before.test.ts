@@ -85,7 +85,19 @@ test("a return that was sent is noted with its figures; a purchase approved sinc
   expect((await settled("03")).map(({ line }) => line)).toEqual([
     ...["44551 -1500", "44566 -100", "44571 1600"],
   ]);
+  // Without its entry the accounts would no longer say what was declared.
+  const [settling] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE metadata->>'settles' = $1",
+    [quarters.get("03")],
+  );
+  const deletion = { entity: "document", action: "DELETE", params: { id: settling?.id } };
+  const refusal = { message: expect.stringContaining("préparez une déclaration rectificative") };
+  expect(await desk.books.call("entity_action", deletion)).toMatchObject(refusal);
   await desk.approveAll();
+  const reversal = { document_id: settling?.id, date_piece: `${desk.year}-04-12` };
+  expect(await desk.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal)).toMatchObject(
+    refusal,
+  );
   expect(await stored(declaration_id)).toEqual({ state: "SUBMITTED", payable: 1500 });
   expect([await box("06", "21"), await box("06", "25")]).toEqual([200, 200]);
 });

@@ -3,6 +3,7 @@ import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { takeBackSales } from "../entries/depreciation-plan";
+import { refuseSettling } from "../periods/locks";
 import { findPiece, refuseImportRecord, refuseLocked } from "../pieces/data";
 import { refuseGap } from "../pieces/invoice-series";
 import { deleteStatementMovements } from "../pieces/movements";
@@ -19,6 +20,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   refuseImportRecord(piece);
   await refuseLocked(tx, id);
   await refuseTakenBack(tx, id);
+  await refuseSettling(tx, id);
   await refuseGap(tx, id);
   await refuseUsed(
     tx,

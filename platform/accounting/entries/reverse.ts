@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
+import { refuseSettling } from "../periods/locks";
 import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { approveEntries, findEntries } from "./approve";
@@ -174,4 +175,5 @@ async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<vo
   if (await tx.first("SELECT 1 FROM journal_entry_header WHERE reversal_of_header_id = $1", [id])) {
     throw new Refusal("Cette écriture a déjà une contrepassation.");
   }
+  await refuseSettling(tx, original.source_doc_id);
 }

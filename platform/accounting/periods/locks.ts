@@ -26,6 +26,20 @@ export function closedPeriod(
 export const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
   WHERE period_id = ${period} AND form_code IN ('CA3', 'CA12') AND submitted_at IS NOT NULL)`;
 
+/** What a filed return says stands in this entry: without it the VAT accounts would keep that for good. */
+export async function refuseSettling(tx: Reader, pieceId: string | null): Promise<void> {
+  const settled = await tx.first<{ label: string }>(
+    `SELECT period.metadata->>'label' AS label FROM document
+     JOIN period ON period.id = document.metadata->>'settles'
+     WHERE document.id = $1 AND ${isFiled("period.id")}`,
+    [pieceId],
+  );
+  if (!settled) return;
+  throw new Refusal(
+    `Cette écriture solde une déclaration déposée (${settled.label})\u00a0: préparez une déclaration rectificative, qui la corrigera.`,
+  );
+}
+
 /** Whether VAT of this day comes too late for its own return. */
 export async function isVatDeclared(tx: Reader, day: Day): Promise<boolean> {
   const sql = `SELECT 1 FROM period

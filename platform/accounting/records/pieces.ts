@@ -52,6 +52,8 @@ export interface DocumentMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];
   readonly rejection_reason?: string;
+  /** Of the entry that settles a return on VAT, its period. */
+  readonly settles?: string;
   /** Of pieces that came with the books of another program. */
   readonly fec_ecriture_num?: string;
   readonly fec_journal?: string;

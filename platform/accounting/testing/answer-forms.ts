@@ -173,6 +173,7 @@ const document = z.object({
     qualification: qualification.optional(),
     skipped_blockings: z.array(z.object({ code, reason: text })).optional(),
     rejection_reason: text.optional(),
+    settles: text.optional(),
     fec_ecriture_num: text.optional(),
     fec_journal: text.optional(),
     journal_code: text.optional(),

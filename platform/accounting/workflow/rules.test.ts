@@ -299,31 +299,39 @@ test.each([
 });
 
 test.each([
-  ["2026-01-31", true],
-  ["2026-03-31", false],
-])("VAT left after the returns up to %s is to settle: %s", (end_date, isAsked) => {
-  const filed = { form_code: "CA3", due_date: "2026-04-21", prep_offset_days: 1 } as const;
-  const periods = [
-    period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
-    period("tva-12", {
-      ...{ start_date: "2025-10-01", end_date: "2025-12-31" },
-      obligations: [{ ...filed, status: "FILED" }],
-    }),
-    period("tva-next", {
-      ...{ start_date: "2026-01-01", end_date, exercise_id: isAsked ? "2026" : "2027" },
-      obligations: [{ ...filed, status: isAsked ? "FILED" : "PENDING" }],
-    }),
-  ];
-  const balances = [
-    { exercise_id: "2026", account: "44571", amount: -300, moved: true, nameless: 0 },
-    { exercise_id: "2026", account: "44566", amount: 20, moved: true, nameless: 0 },
-  ];
-  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
-  const settlement = Object.values(action_plan)
-    .flatMap((bucket): readonly WorkflowAction[] => (Array.isArray(bucket) ? bucket : []))
-    .find(({ family }) => family === "closing_operations.compute_tva_liquidation");
-  expect(movedBy(settlement)).toEqual(isAsked ? { 44571: 300, 44566: -20, 44551: -280 } : {});
-});
+  ["2026-01-31", [], true],
+  // The other one held an amount that the accounts don't know.
+  ["2026-01-31", ["tva-12"], true],
+  // What came after them waits for the next return.
+  ["2026-01-31", ["tva-12", "tva-next"], false],
+  ["2026-03-31", [], false],
+])(
+  "VAT left after the returns up to %s, of which %j are settled, is to settle: %s",
+  (end_date, settledVat, isAsked) => {
+    const filed = { form_code: "CA3", due_date: "2026-04-21", prep_offset_days: 1 } as const;
+    const periods = [
+      period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
+      period("tva-12", {
+        ...{ start_date: "2025-10-01", end_date: "2025-12-31" },
+        obligations: [{ ...filed, status: "FILED" }],
+      }),
+      period("tva-next", {
+        ...{ start_date: "2026-01-01", end_date },
+        exercise_id: end_date < "2026-02" ? "2026" : "2027",
+        obligations: [{ ...filed, status: end_date < "2026-02" ? "FILED" : "PENDING" }],
+      }),
+    ];
+    const balances = [
+      { exercise_id: "2026", account: "44571", amount: -300, moved: true, nameless: 0 },
+      { exercise_id: "2026", account: "44566", amount: 20, moved: true, nameless: 0 },
+    ];
+    const { action_plan } = snapshotOf(facts({ periods, balances, settledVat }), undefined);
+    const settlement = Object.values(action_plan)
+      .flatMap((bucket): readonly WorkflowAction[] => (Array.isArray(bucket) ? bucket : []))
+      .find(({ family }) => family === "closing_operations.compute_tva_liquidation");
+    expect(movedBy(settlement)).toEqual(isAsked ? { 44571: 300, 44566: -20, 44551: -280 } : {});
+  },
+);
 
 test("what was not filed is still to file once its exercise is closed", () => {
   const unfiled = (form_code: string) =>

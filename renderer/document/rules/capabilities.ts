@@ -17,6 +17,8 @@ export interface PieceFacts {
   readonly isGenerated: boolean;
   /** Follows from another piece. */
   readonly hasParents: boolean;
+  /** Its entry settles a return that was filed. */
+  readonly isSettlement: boolean;
 }
 
 /** Whether a row can be edited, or else its open questions answered. */
@@ -77,6 +79,9 @@ function generatedReason(facts: PieceFacts): string {
   if (nature !== "OD") {
     return "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
   }
+  if (facts.isSettlement) {
+    return "Écriture d’une déclaration déposée\u00a0: une déclaration rectificative la corrige.";
+  }
   return hasParents
     ? "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD."
     : "Écriture saisie à la main\u00a0: demandez à l'agent de la modifier.";
@@ -131,10 +136,14 @@ export function getAvailableActions(
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
     replace_invoice: isReplaceable(facts),
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
-    reverse_entry: isReversible && !hasMovements,
+    reverse_entry: isReversible && !hasMovements && !facts.isSettlement,
     reverse_statement: isReversible && hasMovements,
     delete_document:
-      approved === 0 && !isImport && facts.stage !== "cancelled" && facts.stage !== "draft",
+      approved === 0 &&
+      !isImport &&
+      !facts.isSettlement &&
+      facts.stage !== "cancelled" &&
+      facts.stage !== "draft",
   };
   return actions.filter(({ id }) => offered[id]);
 }

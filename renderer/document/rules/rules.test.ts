@@ -71,6 +71,7 @@ const facts = (more: Partial<PieceFacts> = {}): PieceFacts => ({
   isPartlyLocked: false,
   isGenerated: false,
   hasParents: false,
+  isSettlement: false,
   ...more,
 });
 
@@ -110,6 +111,12 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       "reverse_entry",
     ],
     ["a reversed one", { stage: "reversed" }, [1, 0, 1], "reclassify"],
+    [
+      "what settles a filed return",
+      { nature: "OD", isGenerated: true, isSettlement: true },
+      [1, 0, 0],
+      "",
+    ],
     [
       "an own invoice that was taken back",
       { nature: "FACTURE_CLIENT", isGenerated: true, stage: "reversed" },
