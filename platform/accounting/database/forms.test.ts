@@ -270,6 +270,42 @@ test.each([
   },
 );
 
+// A return is due three months after its exercise: the next instalment still rests on the one before.
+test.each(["06-30", "09-30"])("VAT instalments after an exercise that ended on %s", async (end) => {
+  const found = await ledger.write(async (tx) => {
+    for (const [id, year, base] of [
+      ["vat_2036", 2036, 4000],
+      ["vat_2037", 2037, 10_000],
+      ["vat_2038", 2038, 0],
+    ] as const) {
+      await tx.run(
+        `INSERT INTO period (id, type, start_date, end_date)
+         VALUES ($1, 'TVA', $2::date + 1 - interval '1 year', $2)`,
+        [id, `${year}-${end}`],
+      );
+      if (base === 0) continue;
+      await tx.run(
+        `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json) VALUES ($1, 'CA12',
+           'SUBMITTED', jsonb_build_object('CA12', jsonb_build_object('57_TAXE',
+             jsonb_build_object('amount', $2::numeric))))`,
+        [id, base],
+      );
+    }
+    const payable = () => tx.first("SELECT form_payable_amount('vat_2038', '3514') AS amount");
+    const before = await payable();
+    await tx.run(
+      `INSERT INTO fiscal_declaration (period_id, form_code, state, payload_json)
+       VALUES ('vat_2038', '3514', 'SUBMITTED', '{}')`,
+    );
+    const after = await payable();
+    await tx.run("DELETE FROM fiscal_declaration");
+    await tx.run("DELETE FROM period WHERE id LIKE 'vat_203_'");
+    return [before, after];
+  });
+  // 40 % of 4 000 €, then 55 % of 10 000 €.
+  expect(found).toEqual([{ amount: 1600 }, { amount: 5500 }]);
+});
+
 test("losses of former years come off the profit until they are used up", async () => {
   const taxed = (left: number) =>
     ledger.write(async (tx) => {

@@ -20,7 +20,17 @@ const year = [
   "261 10000, 512 -10000",
   "6866 2000, 2961 -2000",
   "120 3000, 457 -3000",
+  "512 9000, 164 -9000",
 ] as const;
+
+/** Of 9 000 € half is due in the year after. */
+const schedule = {
+  type_engagement: "emprunt",
+  echeances: [
+    { date_echeance: "2027-12-31", montant_capital: 4500 },
+    { date_echeance: "2028-06-30", montant_capital: 4500 },
+  ],
+};
 
 beforeAll(async () => {
   ledger = await openLedger();
@@ -42,6 +52,11 @@ beforeAll(async () => {
     }
     const sold = "512 700, 757 -700, 657 300, 2154 -300";
     await book(tx, { day: "2024-06-30", exercise: "per_2024", lines: sold });
+    const file = await tx.insert("source_file", {
+      ...{ type: "OTHER", filename: "Prêt" },
+      extract_json: schedule,
+    });
+    await tx.insert("document", { nature: "ENGAGEMENT", source_file_id: file });
   });
 });
 afterAll(() => ledger.close());
@@ -66,7 +81,8 @@ test.each<[kind: string, form: string, boxes: Record<string, number | undefined>
   ["IR RN", "2058A", { WB: 24_000, WG: undefined, XL: undefined, XN: 58_360 }],
   ["IS RSI", "2033D", { 982: 9000, 870: undefined, 399: undefined }],
   ["IR RSI", "2033D", { 982: undefined, 870: undefined, 399: 900 }],
-  ["IS RSI", "2033A", { 182: 25_000, 184: 500 }],
+  ["IS RSI", "2033A", { 182: 25_000, 184: 500, 195: 4500 }],
+  ["IS RN", "2051", { EC: 25_000, EG: 20_500 }],
   ["IS RSI", "2033E", { 115: undefined, 150: 300 }],
   ["IS RN", "2050", { CS: 10_000, CT: 2000, BI: undefined }],
   ["IS RSI", "2572", { benefice: 25_700, 15: 3855 }],

@@ -60,7 +60,7 @@ export async function loadFacts(
             ELSE 'missing' END)
         FROM former_return($1, ARRAY(
           SELECT source->>'form'
-          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source)) AS former
+          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS former
         JOIN period ON period.id = former.period_id) AS former,
        CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
        -- Each correction tells the whole sum again.

@@ -46,3 +46,39 @@ test("a yearly return waits for the balances of the year before", async () => {
   expect(await books.rows("SELECT payable FROM fiscal_declaration")).toEqual([{ payable: 1000 }]);
   await books.close();
 });
+
+test("a yearly VAT return leaves out goods from abroad on both sides, and is settled all the same", async () => {
+  const desk = await openBookkeeping();
+  const { books, done, year } = desk;
+  await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+  const buy = (month: string, country_code: string, ttc: number) =>
+    desk.invoice({
+      ...{ numero_facture: month, date_facture: `${year}-${month}-03`, reverse_charge: true },
+      accounting_category: "achat_marchandises",
+      sender: { nom: `Fournisseur ${month}`, country_code },
+      montants: { ttc, has_taxes: false },
+    });
+  await buy("03", "DE", 1500);
+  await buy("04", "CN", 900);
+  await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "V-1", date_facture: `${year}-05-02` },
+    ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Musée" } },
+    accounting_category: "vente_marchandises",
+    montants: {
+      ...{ ttc: 12_000, has_taxes: true },
+      detail_ht: [{ montant_ht: 10_000, taux_tva: "20.00" }],
+    },
+  });
+  await desk.approveAll();
+  const [vat] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${year}-12-31`],
+  );
+  const form = { period_id: vat?.id, form_code: "CA12" };
+  const { declaration_id, to_check } = await done("fiscal_action", "PREPARE", form);
+  expect(to_check).toContainEqual(expect.stringContaining("Une déclaration CA3 est due"));
+  expect(await books.rows("SELECT payable FROM fiscal_declaration")).toEqual([{ payable: 2000 }]);
+  const filed = await done("fiscal_action", "SUBMIT", { declaration_id });
+  expect(filed.to_check).toEqual([]);
+  await books.close();
+});

@@ -123,7 +123,7 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
     to_check: settled
       ? []
       : [
-          "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la déclaration contient des montants que les comptes ne connaissent pas.",
+          "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la TVA de la déclaration n’est pas celle des comptes.",
         ],
   };
 }

@@ -9,7 +9,10 @@ import type { ReturnFacts } from "./remarks";
 const openingEntry = `source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')
   OR reversal_of_header_id IS NULL AND source_txn_id IS NULL
     AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OD') AND EXISTS (
-      SELECT 1 FROM journal_entry_line due WHERE header_id = header.id AND account_code ~ '^445[67]')
+      -- A claim that is given up takes both off the same side: nothing falls due.
+      SELECT 1 FROM journal_entry_line waiting JOIN journal_entry_line due USING (header_id)
+      WHERE header_id = header.id AND waiting.account_code LIKE '4458%'
+        AND due.account_code ~ '^445[67]' AND (waiting.debit > 0) = (due.credit > 0))
   OR source_txn_id IN (
     SELECT txn_id FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
     JOIN document paid ON paid.id = doc_id

@@ -1,13 +1,15 @@
 -- The last return before a period, in whichever of these forms it was or has to be filed. "is_filed":
--- nothing of it is missing or to be corrected. None when neither a return nor the books tell of it.
-CREATE FUNCTION former_return(period_id text, form_codes text[])
+-- nothing of it is missing or to be corrected. None when neither a return nor the books tell of it. An
+-- instalment of VAT rests on the last one that is due two months before it.
+CREATE FUNCTION former_return(period_id text, form_codes text[], for_instalment boolean DEFAULT false)
 RETURNS TABLE (period_id text, form_code text, is_filed boolean)
 LANGUAGE sql STABLE AS $$
   WITH last AS (
     SELECT former.*, form.code AS form_code,
       coalesce(newest.state IN ('SUBMITTED', 'RECTIFIED'), false) AS is_filed
     FROM public.period target
-    JOIN public.period former ON former.end_date < target.end_date
+    JOIN public.period former ON former.end_date < CASE WHEN for_instalment THEN
+      date_trunc('month', public.compute_due_date('3514', $1)) - interval '4 months' ELSE target.end_date END
     CROSS JOIN unnest($2) AS form (code)
     LEFT JOIN LATERAL (
       SELECT state FROM public.fiscal_declaration d

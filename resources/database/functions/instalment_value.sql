@@ -4,6 +4,8 @@
 --   late      the one that was paid after the exercise, see late_instalment
 --   excess    what is left of the tax paid too much, see tax_excess
 --   paid      those on the year's VAT, see vat_instalments, else what the cell "ref" tells
+--   loans     what those of loans leave to pay more than a year after the period, see loans_beyond;
+--             "other_debts": the rest of all debts, in "ref"
 --   vat       a part of the yearly VAT in "ref", see vat_instalment_share, nothing when that is below
 --             1 000 €
 CREATE FUNCTION instalment_value(
@@ -22,6 +24,8 @@ BEGIN
         coalesce((exact ->> ($2 || ':impot_precedent'))::numeric, former_tax))
       FROM public.instalment_basis($1));
     WHEN 'late' THEN RETURN round(public.late_instalment($1));
+    WHEN 'loans' THEN RETURN public.loans_beyond($1);
+    WHEN 'other_debts' THEN RETURN told - public.loans_beyond($1);
     WHEN 'excess' THEN RETURN public.tax_excess($1);
     WHEN 'paid' THEN RETURN coalesce(public.vat_instalments($1), told, 0);
     WHEN 'vat' THEN RETURN

@@ -6,7 +6,8 @@ LANGUAGE sql STABLE AS $$
     (SELECT coalesce((public.return_cells(former.period_id, form) -> cell ->> 'amount')::numeric, 0)
      FROM jsonb_to_recordset(rule -> 'sources') AS source (form text, cell text)
      JOIN public.former_return($1,
-       ARRAY(SELECT source ->> 'form' FROM jsonb_array_elements(rule -> 'sources') AS source)
+       ARRAY(SELECT source ->> 'form' FROM jsonb_array_elements(rule -> 'sources') AS source),
+       rule ? 'for_instalment'
      ) AS former ON former.form_code = form),
     CASE WHEN rule ? 'opening' THEN
       greatest(round(public.balance_before($1, rule ->> 'opening')), 0) END)

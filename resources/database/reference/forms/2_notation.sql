@@ -12,7 +12,8 @@
 --   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR); "min 0"
 --   25% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once
 --   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
---                       where the books begin, this account
+--                       where the books begin, this account; "for instalment": of the return that an
+--                       instalment of VAT rests on
 --   losses 352 982      losses of former years in the cells that follow, as far as the profit in the
 --                       first one may take them
 --   instalment due, reduced_rate, paid_before, nothing, due_day    see form_values
@@ -52,8 +53,8 @@ DECLARE
     WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
     WHEN head ~ '^\d+%$' THEN ' \w+( after \d+% \w+)?'
     WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
-    WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+)?'
-    WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|paid|vat)'
+    WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+| for instalment)?'
+    WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|paid|vat|loans|other_debts)'
     WHEN head = 'reduced_rate' THEN '( \w+)?'
     WHEN head = '?' THEN '( kept)?'
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN ''
@@ -102,12 +103,14 @@ BEGIN
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN jsonb_build_object('kind', head)
     WHEN head = 'reduced_rate' THEN jsonb_build_object('kind', head, 'ref', nullif(rest, ''))
     WHEN head = 'instalment' THEN jsonb_build_object('kind', head, 'measure', rest,
-      'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' WHEN 'paid' THEN 'versements' END)
+      'ref', CASE rest WHEN 'due' THEN 'rang' WHEN 'vat' THEN 'base' WHEN 'paid' THEN 'versements'
+        WHEN 'other_debts' THEN 'EC' END)
     WHEN head = '<' THEN jsonb_build_object('kind', 'previous',
       'sources', (
         SELECT jsonb_agg(jsonb_build_object(
           'form', coalesce(substring(word FROM '(\w+):'), $1), 'cell', split_part(word, ':', -1)))
-        FROM unnest(string_to_array(split_part(rest, ' opening', 1), ' ')) AS word),
+        FROM unnest(string_to_array(regexp_replace(rest, ' (opening|for) .*', ''), ' ')) AS word),
+      'for_instalment', CASE WHEN rest ~ ' for ' THEN true END,
       'opening', substring(rest FROM ' opening (\w+)'))
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
       'percent', rtrim(head, '%')::numeric,

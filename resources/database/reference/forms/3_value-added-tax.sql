@@ -244,7 +244,7 @@ INSERT INTO printed_cell VALUES
     '{"value_unit": "percent"}');
 INSERT INTO printed_cell VALUES
   ('3514', 20, 1, 'Base de calcul des acomptes (ligne 57 de la dernière déclaration annuelle)',
-    'MONTANT', 'base', '< CA12:57_TAXE'),
+    'MONTANT', 'base', '< CA12:57_TAXE for instalment'),
   ('3514', 30, 1, 'Premier acompte après cette déclaration (55 %)', 'MONTANT', 'premier', '55% base'),
   ('3514', 40, 1, 'Second acompte après cette déclaration (40 %)', 'MONTANT', 'second', '40% base'),
   ('3514', 50, 1, 'Montant à payer', 'MONTANT', 'a_payer', '> instalment vat');

@@ -232,7 +232,8 @@ INSERT INTO printed_cell VALUES
   ('2050', 500, 0, 'Renvois'),
   ('2053', 100, 0, 'Renvois');
 INSERT INTO printed_cell VALUES
-  ('2051', 410, 1, '(4) Dettes et produits constatés d’avance à moins d’un an', 'N', 'EG', '?'),
+  ('2051', 410, 1, '(4) Dettes et produits constatés d’avance à moins d’un an', 'N', 'EG',
+    '> instalment other_debts'),
   ('2051', 420, 1, '(5) Dont concours bancaires courants et soldes créditeurs de banques', 'N',
     'EH',
     'C+ 51'),

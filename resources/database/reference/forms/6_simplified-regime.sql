@@ -223,7 +223,7 @@ INSERT INTO printed_cell VALUES
   ('2033A', 510, 1, '(1) Dont immobilisations financières à moins d’un an', 'N', '193', '?'),
   ('2033A', 520, 1, '(2) Dont créances à plus d’un an', 'N', '197', '?'),
   ('2033A', 530, 1, '(3) Dont comptes courants d’associés débiteurs', 'N', '199', 'D+ 455'),
-  ('2033A', 540, 1, '(4) Dont dettes à plus d’un an', 'N', '195', '?'),
+  ('2033A', 540, 1, '(4) Dont dettes à plus d’un an', 'N', '195', '> instalment loans'),
   ('2033A', 550, 1, '(5) Coût de revient des immobilisations acquises ou créées au cours de '
     'l’exercice', 'N', '182', 'D 2 !28 !29 entries'),
   ('2033A', 560, 1,
