@@ -108,4 +108,7 @@ test("reference rows are those of the files, and those that the books use", asyn
     { code: "r", label: "Rouge" },
     { code: "w", label: "Blanc" },
   ]);
+  // Who writes a row twice reads which one.
+  await home.ship("reference/colours.sql", rows("('r', 'Rouge'), ('r', 'Rot')"));
+  await expect(reopen()).rejects.toThrow("(code)=(r)");
 });
