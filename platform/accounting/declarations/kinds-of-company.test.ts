@@ -165,3 +165,11 @@ test("an author's rights and what a company makes for itself bear the VAT that i
     ...["08_BASE_HT 1000", "08_TAXE 200", "20_TAXE 200", "A2_BASE_HT 1000"],
   ]);
 });
+
+test("a tax that the company pays for its partner is his debt, and no claim on the State", async () => {
+  await become("EURL", "IR", "RSI");
+  const { statement, txn_id } = await desk.movement("02", -300);
+  const params = { txn_id, category: "impot_benefice", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  expect(await desk.entriesOf(statement)).toMatchObject([{ lines: ["512 -300", "455 300"] }]);
+});
