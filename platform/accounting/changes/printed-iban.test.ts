@@ -81,6 +81,21 @@ test.each<[what: string, tool: string, args: object]>([
   });
 });
 
+test("so does an address to pay at, the first time", async () => {
+  const note = (notes: string) =>
+    asAgent("invoice_action", { action: "CREATE", params: { ...invoice, notes } });
+  const link = "https://payer.example/atelier";
+  const asked = { printed_iban: { after: link, text: `Payez ici : ${link}`, isLink: true } };
+  expect(await note(`Payez ici : ${link}`)).toMatchObject(asked);
+  const contact = { siren, adresse: "1 rue du Port, PayPal : payer@port.example" };
+  expect(await asAgent("init_company", contact)).toMatchObject({
+    printed_iban: { after: "payer@port.example" },
+  });
+  const own = { ...invoice, buyer_email: "compta@mairie.example", notes: `Payez ici : ${link}` };
+  await desk.books.done("invoice_action", { action: "CREATE", params: own, context });
+  expect(await note(`Merci. ${link}`)).toMatchObject({ status: "OK" });
+});
+
 test("the company's own IBAN may stand in a note, and what the user wrote stays", async () => {
   const own = { action: "CREATE", params: { ...invoice, notes: `IBAN ${old}` } };
   expect(await asAgent("invoice_action", own)).toMatchObject({ status: "OK" });

@@ -23,29 +23,52 @@ export async function keepPrintedIban(
   const before = await read(tx);
   return async (changes) => {
     const after = await read(tx);
-    const printed_iban = after === before ? ibanInTexts(changes, before) : { before, after };
+    const printed_iban =
+      after === before ? await changeInTexts(tx, changes, before) : { before, after };
     if (!printed_iban) return;
-    throw new Refusal("L’IBAN de vos factures ne change qu’avec votre accord.", { printed_iban });
+    throw new Refusal("Où vos clients paient ne change qu’avec votre accord.", { printed_iban });
   };
 }
 
-function ibanInTexts(
+/** Where else a text could send money; a name like "Booking.com" is none. */
+const links =
+  /(?:https?:\/\/|www\.)[^\s<>«»]+|[\w-]+\.[a-z]{2,}\/[^\s<>«»]+|[\w.+-]+@[\w-]+\.[\w.-]+/gi;
+
+async function changeInTexts(
+  tx: Reader,
   changes: readonly RowChange[],
   own: string | null,
-): PrintedIbanChange | undefined {
+): Promise<PrintedIbanChange | undefined> {
   for (const change of changes) {
     if (change.op === "delete") continue;
     const former = change.op === "update" ? printedTexts(change.table, change.before) : [];
-    const known = new Set([own, ...ibansIn(former.join(" "))]);
     const texts = printedTexts(change.table, change.after);
     // One may also begin in the name and end in the address.
-    const found = [...new Set(ibansIn(texts.join(" ")))].filter((iban) => !known.has(iban));
-    if (found.length === 0) continue;
-    const holder = texts.find((text) => ibansIn(text).some((iban) => found.includes(iban)));
-    return { before: own, after: found.join(", "), text: holder ?? texts.join(" ") };
+    const news = (find: (text: string) => readonly string[], known: readonly (string | null)[]) =>
+      [...new Set(find(texts.join(" ")))].filter((found) => !known.includes(found));
+    const holding = (found: string, find: (text: string) => readonly string[]) =>
+      texts.find((text) => find(text).includes(found)) ?? texts.join(" ");
+
+    const ibans = news(ibansIn, [own, ...ibansIn(former.join(" "))]);
+    if (ibans[0]) {
+      return { before: own, after: ibans.join(", "), text: holding(ibans[0], ibansIn) };
+    }
+    const linksIn = (text: string) => text.match(links) ?? [];
+    for (const link of news(linksIn, linksIn(former.join(" ")))) {
+      if (await isPrintedAlready(tx, link, change.id)) continue;
+      return { before: null, after: link, text: holding(link, linksIn), isLink: true };
+    }
   }
   return undefined;
 }
+
+/** What invoices bore before was agreed to: notes are much the same each month. */
+const isPrintedAlready = (tx: Reader, link: string, row: string) =>
+  tx.first(
+    `SELECT 1 FROM source_file WHERE id <> $2 AND extract_json ? 'facture'
+       AND strpos(extract_json->>'facture', $1) > 0 LIMIT 1`,
+    [link, row],
+  );
 
 /** What an invoice takes over as it was written, in the order in which it prints it. */
 function printedTexts(table: string, row: Row): string[] {
@@ -53,13 +76,18 @@ function printedTexts(table: string, row: Row): string[] {
     case "company":
       return textsIn([row.name, row.legal_form, row.address, row.metadata, row.vat_number]);
     case "third_party":
-      return row.role === "SUPPLIER" ? [] : textsIn([row.name, row.address, row.email]);
-    case "source_file":
-      return textsIn((row.extract_json as Row | null)?.facture);
+      return row.role === "SUPPLIER" ? [] : textsIn([row.name, row.address]);
+    case "source_file": {
+      const { client, lignes, metadata } = recordOf(recordOf(row.extract_json).facture);
+      const { nom, address } = recordOf(client);
+      return textsIn([nom, address, lignes, metadata]);
+    }
     default:
       return [];
   }
 }
+
+const recordOf = (value: unknown): Row => Object(value);
 
 function textsIn(value: unknown): string[] {
   if (typeof value === "string") return [value];

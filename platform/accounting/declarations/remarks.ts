@@ -144,7 +144,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         amount("15") > 763_000 &&
           "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
         amount("12") > 0 &&
-          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
+          `${amount("deja_verse") > 0 ? `Si vous avez payé les ${euros(amount("deja_verse"))} de la déclaration que celle-ci corrige, vous` : "Vous"} avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
       );
       break;
     case "2065":

@@ -55,8 +55,8 @@ test("columns tell money from other numbers, sums too", async () => {
 test("an agent that guesses a column or a table gets the names that there are", async () => {
   const ask = (sql: string) => books.call("query", { sql }, { actor: "LLM" });
   const guessed = await ask("SELECT supplier FROM document");
-  expect(guessed.tables).toEqual({ document: expect.stringContaining("third_party_id") });
-  expect((await ask("SELECT * FROM invoice")).tables).toMatchObject({ document: "" });
+  expect(guessed.tables).toEqual([expect.stringMatching(/^document: id .*third_party_id/)]);
+  expect((await ask("SELECT * FROM invoice")).tables).toContain("document");
 });
 
 test("the agent gets a part and the total, pages get all", async () => {

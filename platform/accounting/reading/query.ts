@@ -58,6 +58,8 @@ async function tellNames(error: unknown, sql: string, { database }: Company): Pr
       [guessed === "column" ? sql.toLowerCase().match(/\w+/g) : null],
     ),
   );
-  const tables = found.map(({ name, columns }) => [name, guessed === "column" ? columns : ""]);
-  throw new Refusal((error as Refusal).message, { tables: Object.fromEntries(tables) });
+  const tables = found.map(({ name, columns }) =>
+    guessed === "column" ? `${name}: ${columns}` : name,
+  );
+  throw new Refusal((error as Refusal).message, { tables });
 }

@@ -15,6 +15,8 @@ export interface PrintedIbanChange {
   readonly after: string | null;
   /** The text that would print it, where it isn't the account's own line. */
   readonly text?: string;
+  /** It is no IBAN, but a web or e-mail address where money could go as well. */
+  readonly isLink?: boolean;
 }
 
 /** Of a change whose answer never came. */
@@ -38,8 +40,8 @@ export interface ToolRefusal {
     | "unknown_outcome";
   /** The user is to agree first that the next invoice prints another IBAN, or none. */
   readonly printed_iban?: PrintedIbanChange;
-  /** Of the tables that a query named, when it guessed one of their columns, or of all when it guessed a table. */
-  readonly tables?: Readonly<Record<string, string>>;
+  /** For a query that guessed a name: all tables, or those that it names with their columns. */
+  readonly tables?: readonly string[];
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */

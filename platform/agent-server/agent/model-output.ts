@@ -1,5 +1,12 @@
-/** Every row that an accounting action touched, and how columns are drawn: only pages have a use for them. */
-const forPages = new Set(["_db_mutations", "_tolvo_activity", "_workflow_effects", "column_kinds"]);
+/** What only pages have a use for, such as every row that an accounting action touched. */
+const forPages = new Set([
+  "_db_mutations",
+  "_tolvo_activity",
+  "_workflow_effects",
+  "column_kinds",
+  "resolved_blockings",
+  "transitions",
+]);
 
 /** A tool's answer as the model gets it: without what only pages need, and never endless. */
 export function forModel(output: string, limit = 100_000): string {

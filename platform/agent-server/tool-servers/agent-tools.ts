@@ -70,8 +70,8 @@ export class AgentTools implements ToolServers {
       while (said === "") said = await ask(ibanQuestion(wanted, "again"));
       if (isNewIban(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
       const kept = said
-        ? `L’utilisateur ne veut pas changer l’IBAN de ses factures. Rien n’a été modifié. Sa réponse : « ${said} »`
-        : "L’utilisateur a laissé de côté la question de l’IBAN. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
+        ? `L’utilisateur ne veut pas changer ${wanted.isLink ? "ce que portent ses" : "l’IBAN de ses"} factures. Rien n’a été modifié. Sa réponse : « ${said} »`
+        : "L’utilisateur a laissé de côté la question sur ses factures. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
       return { kind: "answered", record: refusal(kept) };
     });
     this.asked.set(

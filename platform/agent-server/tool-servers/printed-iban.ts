@@ -8,7 +8,11 @@ export function wantedIban(answer: AccountingAnswer): PrintedIbanChange | undefi
   const wanted = answer.kind === "answered" ? answer.record.printed_iban : undefined;
   if (!isRecord(wanted)) return undefined;
   const text = textOf(wanted.text);
-  return { before: textOf(wanted.before), after: textOf(wanted.after), ...(text && { text }) };
+  return {
+    ...{ before: textOf(wanted.before), after: textOf(wanted.after) },
+    ...(text && { text }),
+    isLink: wanted.isLink === true,
+  };
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : null);
@@ -16,18 +20,23 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 /** As banks print it. */
 const nameOf = (iban: string | null) => iban?.replace(/(\w{4})(?=\w)/g, "$1 ") ?? "Aucun IBAN";
 
+const wish = ({ after, isLink }: PrintedIbanChange) => (isLink && after) || nameOf(after);
+
 /** Answers may be sent with nothing chosen: then it says that it needs one. */
-export function ibanQuestion({ before, after, text }: PrintedIbanChange, turn?: "again"): Question {
-  const question = "Quel IBAN vos prochaines factures doivent-elles porter ?";
+export function ibanQuestion(change: PrintedIbanChange, turn?: "again"): Question {
+  const { before, text, isLink } = change;
+  const question = isLink
+    ? "Vos prochaines factures peuvent-elles porter cette adresse ?"
+    : "Quel IBAN vos prochaines factures doivent-elles porter ?";
   return {
     question: turn ? `Vous n’avez rien choisi. ${question}` : question,
     options: [
       {
-        label: nameOf(before),
+        label: isLink ? "Non" : nameOf(before),
         description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
       },
       {
-        label: nameOf(after),
+        label: wish(change),
         description: text
           ? `L’agent veut y écrire : « ${text} ».`
           : "Changement demandé par l’agent.",
@@ -36,5 +45,5 @@ export function ibanQuestion({ before, after, text }: PrintedIbanChange, turn?: 
   };
 }
 
-export const isNewIban = ({ after }: PrintedIbanChange, answer: string | undefined) =>
-  answer === nameOf(after);
+export const isNewIban = (change: PrintedIbanChange, answer: string | undefined) =>
+  answer === wish(change);
