@@ -1,7 +1,16 @@
 import { z } from "zod";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
-import { checkedData, type Data, givesBack, natureFor, refuseLocked } from "../pieces/data";
+import {
+  bookAnew,
+  checkedData,
+  type Data,
+  givesBack,
+  natureFor,
+  refuseLocked,
+} from "../pieces/data";
+import { readFacts } from "../pieces/read-facts";
+import { refile } from "../pieces/storage";
 import type { Nature } from "../records/labels";
 import { isStatement } from "../records/pieces";
 import { type EntityKind, unknownRecord } from "./kind";
@@ -12,7 +21,8 @@ const patchFields = z.object({ extract_json: record });
 /** The data read from a file, corrected field by field. */
 export const sourceFile = { patchFields, patch } satisfies EntityKind;
 
-async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void> {
+async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
+  const { tx } = call;
   const { extract_json: changes } = parse(patchFields, given);
   const file = await tx.first<{ extract_json: Data | null }>(
     "SELECT extract_json FROM source_file WHERE id = $1",
@@ -33,15 +43,15 @@ async function patch(id: string, given: Data, { tx }: ChangeCall): Promise<void>
     }
   }
   await tx.update("source_file", id, { extract_json: data });
-  // A piece that was taken back and then corrected is booked anew.
-  await tx.run(
-    "UPDATE document SET stage = 'extracted' WHERE source_file_id = $1 AND stage = 'reversed'",
-    [id],
+  await bookAnew(
+    tx,
+    pieces.map((piece) => piece.id),
   );
-  if (!("is_avoir" in changes) && givesBack(data) === givesBack(former)) return;
+  const isTurned = "is_avoir" in changes || givesBack(data) !== givesBack(former);
   for (const piece of pieces) {
-    const nature = natureFor(piece.nature, givesBack(data));
+    const nature = isTurned ? natureFor(piece.nature, givesBack(data)) : piece.nature;
     if (nature !== piece.nature) await tx.update("document", piece.id, { nature });
+    await refile(call, piece.id, nature, readFacts(nature, data).date);
   }
 }
 

@@ -1,6 +1,6 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
@@ -122,6 +122,14 @@ export async function annotate(
   await tx.update("source_file", piece.source_file_id, { extract_json: checked });
   await changeNature(call, piece, nature);
   await refile(call, documentId, nature, readFacts(nature, checked).date);
+}
+
+/** A piece that was taken back and then corrected is booked anew. */
+export async function bookAnew(tx: Transaction, ids: readonly string[]): Promise<void> {
+  await tx.run(
+    "UPDATE document SET stage = 'extracted' WHERE id = ANY ($1) AND stage = 'reversed'",
+    [ids],
+  );
 }
 
 /** The books see a piece of another nature as a new one, which owes nothing before it is read. */

@@ -13,7 +13,7 @@ import {
 } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, changes, reads } from "../core/tool";
-import { refuseLocked } from "../pieces/data";
+import { bookAnew, refuseLocked } from "../pieces/data";
 import { chooseRate, chosenRate } from "./choose-rate";
 import { conditionFields } from "./fields";
 import { loadRules, type Rule } from "./rules";
@@ -112,6 +112,7 @@ export const qualificationAction = {
       params: chosenRate.extend({ doc_id: text }),
       run: async ({ doc_id, ...choice }, call) => {
         await refuseLocked(call.tx, doc_id);
+        await bookAnew(call.tx, [doc_id]);
         await chooseRate(call, doc_id, choice);
       },
     }),
