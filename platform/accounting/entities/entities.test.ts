@@ -195,6 +195,12 @@ test("a fixed asset: plan by exercise, locked once posted", async () => {
   expect(await act("fixed_asset", "CREATE", { ...asset, account_code: "512" })).toMatchObject({
     validation_errors: [{ loc: ["account_code"] }],
   });
+  const tooHigh = { validation_errors: [{ loc: ["residual_value"], msg: "Trop élevée" }] };
+  expect(await act("fixed_asset", "CREATE", { ...asset, residual_value: 1800 })).toMatchObject(
+    tooHigh,
+  );
+  const patch = { residual_value: 2000 };
+  expect(await act("fixed_asset", "PATCH", { id, patch })).toMatchObject(tooHigh);
   await books.prepare(
     `WITH header AS (
        INSERT INTO journal_entry_header (exercise_id, journal_code, entry_date, label, total_debit, total_credit)

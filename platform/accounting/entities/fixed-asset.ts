@@ -54,6 +54,7 @@ export const fixedAsset = entityKind({
   }),
   create: async (fields, { tx }) => {
     await check(tx, fields);
+    refuseResidual(fields.acquisition_amount, fields.residual_value);
     const id = await tx.insert("fixed_asset", {
       ...fields,
       depreciation_method: fields.depreciation_method ?? (await usualMethod(tx)),
@@ -64,6 +65,10 @@ export const fixedAsset = entityKind({
   patch: async (id, { depreciation_method, residual_value, ...fields }, { tx }) => {
     await check(tx, fields);
     const before = await findAsset(tx, id);
+    refuseResidual(
+      fields.acquisition_amount ?? before.acquisition_amount,
+      residual_value === undefined ? before.residual_value : residual_value,
+    );
     await tx.update("fixed_asset", id, {
       ...followDay(fields.disposal_date, before),
       ...fields,
@@ -109,6 +114,14 @@ async function check(tx: Reader, { account_code, source_doc_id }: Checked): Prom
       validation_errors: [{ loc: ["account_code"], msg: "Compte d’immobilisation attendu" }],
     });
   }
+}
+
+/** The table itself refuses it too, but says nothing that a user could read. */
+function refuseResidual(price: number, residual: number | null | undefined): void {
+  if (!residual || residual < price) return;
+  throw new Refusal("La valeur résiduelle doit rester inférieure au montant d’acquisition.", {
+    validation_errors: [{ loc: ["residual_value"], msg: "Trop élevée" }],
+  });
 }
 
 function refuseLocked(before: Asset, after: Asset): void {

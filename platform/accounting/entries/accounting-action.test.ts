@@ -453,6 +453,14 @@ test("an asset is written off once for each year that the books hold", async () 
     { decision: "PENDING", lines: ["6811 600", "28183 -600"] },
   ]);
 
+  // Asked for before its year has ended, it would be there twice.
+  const [running] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND current_date BETWEEN start_date AND end_date",
+  );
+  expect(
+    await desk.call("accounting_action", "POST_DEPRECIATION", { period_id: running?.id }, "LLM"),
+  ).toMatchObject({ message: expect.stringContaining("n’est pas terminé") });
+
   // Whoever sends one back later is told what stays.
   const bought = await desk.invoice();
   const screen = { ...asset, label: "Écran", source_doc_id: bought };

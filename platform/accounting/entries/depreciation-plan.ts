@@ -114,11 +114,6 @@ function refuseImpossibleExit({ acquisition_date, disposal_date, status }: Asset
 export async function planDepreciation(tx: Transaction, asset: Asset): Promise<void> {
   refuseImpossibleExit(asset);
   const base = subtract(toCents(asset.acquisition_amount), toCents(asset.residual_value));
-  if (base <= 0) {
-    throw new Refusal("La valeur résiduelle doit rester inférieure au montant d’acquisition.", {
-      validation_errors: [{ loc: ["residual_value"], msg: "Trop élevée" }],
-    });
-  }
   const last = asset.posted.at(-1);
   const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
   const terms = {

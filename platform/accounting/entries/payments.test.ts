@@ -103,6 +103,23 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   expect((await desk.entriesOf(below))[0]?.lines).toEqual(["6063 50", "44566 10", "401 -60"]);
 });
 
+test("a credit note that comes with the bill of a machine takes back the machine, however small", async () => {
+  const machine = (ht: number, more = {}) =>
+    desk.invoice({
+      ...{ accounting_category: "immo_corporelle_materiel", sender: { nom: "Fours Blanc" } },
+      montants: {
+        ttc: ht * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+      },
+      ...more,
+    });
+  // Nobody has recorded it yet.
+  await machine(6000);
+  const back = await machine(400, { is_avoir: true });
+  expect((await desk.entriesOf(back))[0]?.lines).toEqual(["2154 -400", "44562 -80", "404 480"]);
+});
+
 test("VAT on services billed before the books began falls due with their payment", async () => {
   const opening = await desk.bring("OPENING_BALANCES", {
     date_piece: `${desk.year}-01-01`,

@@ -30,11 +30,16 @@ export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
   };
 }
 
-/** Small equipment, and what someone decided to expense, becomes an ordinary charge. */
+/**
+ * Small equipment, and what someone decided to expense, becomes an ordinary charge. A credit note takes back a
+ * part of something, however small.
+ */
 export function withoutSmallAssets(facts: Facts, rules: AssetRules, expensed: boolean): Facts {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return facts;
+  const isSmall = ({ net }: AmountLine) =>
+    facts.variant !== "credit_note" && net <= rules.threshold;
   const lines = facts.lines.map((line) =>
-    isAsset(line, rules) && (expensed || line.net <= rules.threshold)
+    isAsset(line, rules) && (expensed || isSmall(line))
       ? { ...line, category: expenseInstead(rules.accounts.get(line.category ?? "")) }
       : line,
   );

@@ -15,7 +15,7 @@ interface PieceRow {
   readonly metadata: PieceMetadata;
   readonly extract_json: Readonly<Record<string, unknown>> | null;
   readonly has_asset: boolean;
-  /** A credit note of someone who sold no asset. */
+  /** A credit note of someone who sold no asset, nor anything that may still become one. */
   readonly takes_back_charge: boolean;
 }
 
@@ -42,7 +42,12 @@ export async function loadPieces(
        EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset,
        nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
          SELECT 1 FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
-         WHERE bill.third_party_id = document.third_party_id) AS takes_back_charge
+         WHERE bill.third_party_id = document.third_party_id)
+       AND NOT EXISTS (
+         SELECT 1 FROM document bill
+         WHERE bill.third_party_id = document.third_party_id AND bill.blocking_reasons IS NOT NULL
+           AND bill.blocking_reasons @? '$[*].code ? (@ == "immobilisation_pending")'
+           AND bill.metadata->'answers'->'immobilisation_pending' IS NULL) AS takes_back_charge
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) ORDER BY document.created_at, document.id`,
     [ids],
@@ -72,7 +77,10 @@ export async function loadPieces(
 /** Of whom something is an asset, credit notes take that back, and no charge. */
 export const creditNoteTies: TiesOf = (changed) => [
   [
-    changed.in("fixed_asset").values("source_doc_id"),
+    [
+      ...changed.in("fixed_asset").values("source_doc_id"),
+      ...changed.telling("document", "blocking_reasons", "metadata").ids,
+    ],
     `SELECT document.id FROM document JOIN document bill USING (third_party_id)
      WHERE bill.id = ANY ($) AND document.nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
   ],

@@ -2,7 +2,7 @@ import { writtenOffAccounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { formatDay } from "../records/days";
 import { holds } from "../records/exercise";
-import { formatAmount, total } from "../records/money";
+import { abs, formatAmount, total } from "../records/money";
 import type { IssueExample } from "../records/workflow-actions";
 import type { AccountBalance, WorkFacts } from "./facts";
 
@@ -40,6 +40,10 @@ export function oddBalances(
     if (account.startsWith("44581") && amount < 0) {
       return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);
     }
+    // A credit note took the sale back, and the machine still counts as gone.
+    if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
+      return about("vente annulée, mais l’équipement vendu reste sorti des comptes");
+    }
     const isOdd =
       (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
       (account.startsWith("455") && amount > 0) ||
@@ -61,8 +65,12 @@ export function oddBalances(
       (asset) => sameAccount(asset.account, account) && asset.bought <= exercise.end_date,
     );
     const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
-    return others >= 100
-      ? about(`${formatAmount(others)} d’équipement sans amortissement suivi`)
+    if (others >= 100) {
+      return about(`${formatAmount(others)} d’équipement sans amortissement suivi`);
+    }
+    // Sent back with a credit note, or never booked: it would go on losing value that the books don't have.
+    return others <= -100
+      ? about(`le registre des immobilisations le dépasse de ${formatAmount(abs(others))}`)
       : [];
   });
 }
