@@ -47,12 +47,16 @@ export async function skipQuestion(
   reason: string,
 ): Promise<boolean> {
   const questions = await findQuestions(tx, table, id);
-  if (questions.skipped.some((skipped) => skipped.code === code)) return false;
+  const isOpen = questions.open.some((one) => one.code === code);
+  if (!isOpen && questions.skipped.some((skipped) => skipped.code === code)) return false;
   const blocking = openOne(questions, code);
   if (blocking.kind === "hard") {
     throw new Refusal("Ce point ne peut pas être ignoré\u00a0: il faut y répondre.");
   }
-  await saveSkipped(tx, table, id, [...questions.skipped, { code: blocking.code, reason }]);
+  // One that was put aside before, and is asked again, was about something else.
+  const others = questions.skipped.filter((skipped) => skipped.code !== code);
+  const { about } = blocking;
+  await saveSkipped(tx, table, id, [...others, { code: blocking.code, reason, about }]);
   return true;
 }
 

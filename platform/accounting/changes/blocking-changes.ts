@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { Row, RowChange } from "../core/recorded";
 import {
   type Blocking,
@@ -43,9 +44,10 @@ export function blockingChanges(
     const open = blockingsOf(before);
     const left = blockingsOf(change.after);
     const skipped = skippedCodes(change.after);
+    const putAside = newlySkipped(before, change.after);
     for (const blocking of without(open, left)) {
       const { code } = blocking;
-      if (skipped.has(code)) ended.push({ ...entity, blocking, outcome: "skipped" });
+      if (putAside.has(code)) ended.push({ ...entity, blocking, outcome: "skipped" });
       else if (code === answered) ended.push({ ...entity, blocking, outcome: "resolved" });
       else if (!isStillTrue(blocking, left, change.after.stage)) {
         ended.push({ ...entity, blocking, outcome: "lifted" });
@@ -88,7 +90,16 @@ function blockingsOf(row: Row): readonly Blocking[] {
   return (row.blocking_reasons as readonly Blocking[] | null | undefined) ?? [];
 }
 
-function skippedCodes(row: Row): ReadonlySet<BlockingCode> {
-  const metadata = row.metadata as { skipped_blockings?: readonly SkippedBlocking[] } | undefined;
-  return new Set(metadata?.skipped_blockings?.map(({ code }) => code));
+const skipsOf = ({ metadata }: Row): readonly SkippedBlocking[] =>
+  (metadata as { skipped_blockings?: readonly SkippedBlocking[] } | undefined)?.skipped_blockings ??
+  [];
+
+const skippedCodes = (row: Row): ReadonlySet<BlockingCode> =>
+  new Set(skipsOf(row).map(({ code }) => code));
+
+/** One that was put aside before, and asked again since, may be answered now. */
+function newlySkipped(before: Row, after: Row): ReadonlySet<BlockingCode> {
+  const known = skipsOf(before);
+  const added = skipsOf(after).filter((one) => !known.some((old) => isDeepStrictEqual(old, one)));
+  return new Set(added.map(({ code }) => code));
 }

@@ -67,6 +67,11 @@ export interface Transaction extends Reader {
   update(table: Table, id: string, columns: Columns): Promise<boolean>;
 }
 
+/** As the database gives it back: without members that have no value. */
+export function asStored<Value extends object>(value: Value): Value {
+  return JSON.parse(JSON.stringify(value));
+}
+
 /** The driver writes lists as PostgreSQL arrays; this one goes into a jsonb column. */
 export function json(value: unknown): string {
   return JSON.stringify(value);

@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { notFound } from "../core/refusal";
 import type { Answer } from "../core/tool";
 import { chargedVatOn, loadCompany } from "../pieces/company-facts";
+import { loadPieces } from "../pieces/load";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { loadEntries } from "./entries";
@@ -15,7 +16,10 @@ interface DocumentRow {
   readonly blocking_reasons: readonly unknown[] | null;
   readonly sections: unknown;
   readonly doc_date: Day | null;
-  readonly metadata: { readonly qualification?: { readonly tva_deductible: boolean } };
+  readonly metadata: {
+    readonly qualification?: { readonly tva_deductible: boolean };
+    readonly answers?: unknown;
+  };
 }
 
 /** Everything that the pages show of one piece. Each field is there, even when it is empty. */
@@ -27,6 +31,9 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
   );
   if (!document) throw notFound("Document introuvable");
   const { source_file_id, third_party_id, amount } = document;
+  const file = await rowOrNull(tx, "SELECT * FROM source_file WHERE id = $1", source_file_id);
+  // What was answered stands among the data, where it can be put right.
+  const [answered] = document.metadata.answers ? await loadPieces(tx, [id]) : [];
   return {
     document: {
       ...document,
@@ -37,7 +44,7 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
         ? document.metadata
         : withoutVat(document.metadata),
     },
-    source_file: await rowOrNull(tx, "SELECT * FROM source_file WHERE id = $1", source_file_id),
+    source_file: file && { ...file, ...(answered?.data && { extract_json: answered.data }) },
     third_party: await rowOrNull(
       tx,
       `SELECT *, (SELECT count(*)::int FROM document WHERE third_party_id = $1) AS piece_count

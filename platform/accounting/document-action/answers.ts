@@ -5,41 +5,28 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
+import { evaluatePieces } from "../evaluation/evaluate";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
+import { remember } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, type Data, findPiece, refuseLocked } from "../pieces/data";
+import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { dropStatementMovements } from "../pieces/movements";
-import { withAdvances } from "../qualification/advances";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
+import { withTips } from "../qualification/tips";
 import { releasePiece } from "../reconciliation/groups";
 import { takeToldPayments } from "../reconciliation/told-payments";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { toEuros } from "../records/money";
-import { isStatement } from "../records/pieces";
 import { correctAmounts } from "./correct-amounts";
 import { natures, reclassify } from "./reclassify";
 import { reverseList } from "./reverse-list";
 import { vatTreatment } from "./vat-treatment";
-
-/** Remembers an answer, so that the same question does not come back. */
-async function remember(
-  tx: Transaction,
-  id: string,
-  code: PieceBlockingCode | "counted_later",
-  answer: string,
-) {
-  await tx.run(
-    `UPDATE document SET metadata = metadata || jsonb_build_object('answers',
-       coalesce(metadata->'answers', '{}') || jsonb_build_object($2::text, $3::text))
-     WHERE id = $1`,
-    [id, code, answer],
-  );
-}
 
 /** Whoever puts a piece aside takes with it what it paid, or told of the bank. */
 export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
@@ -61,7 +48,18 @@ export async function rejectPiece(call: ChangeCall, id: string, reason: string):
   await takeBackSales(tx);
 }
 
-type Answerer = (call: ChangeCall, id: string, resolution: unknown) => Promise<void>;
+/** Keeps an answer, with what the open question is about. */
+type Remember = (
+  answer: string,
+  more?: { readonly code?: "counted_later"; readonly data?: Data },
+) => Promise<void>;
+
+type Answerer = (
+  call: ChangeCall,
+  id: string,
+  resolution: unknown,
+  remember: Remember,
+) => Promise<void>;
 
 function chosen<const Value extends string>(
   resolution: unknown,
@@ -70,19 +68,16 @@ function chosen<const Value extends string>(
   return parse(z.object({ action: choice(values) }), resolution).action;
 }
 
-const keepOrReject =
-  (code: PieceBlockingCode): Answerer =>
-  async (call, id, resolution) => {
-    if (chosen(resolution, ["keep", "reject"]) === "keep")
-      return remember(call.tx, id, code, "keep");
+const keepOrReject: Answerer = async (call, id, resolution, remember) => {
+  const answer = chosen(resolution, ["keep", "reject"]);
+  if (answer === "reject") {
     await rejectPiece(call, id, "Doublon");
     call.detail("Doublon écarté");
-  };
+  }
+  await remember(answer);
+};
 
-const confirmed =
-  (code: PieceBlockingCode): Answerer =>
-  ({ tx }, id) =>
-    remember(tx, id, code, "confirmed");
+const confirmed: Answerer = (_call, _id, _resolution, remember) => remember("confirmed");
 
 const chooseThirdParty: Answerer = async ({ tx }, id, resolution) => {
   const { third_party_id } = parse(z.object({ third_party_id: text }), resolution);
@@ -104,6 +99,16 @@ async function correct(tx: Transaction, id: string, change: (data: Data) => Data
   });
 }
 
+/** Carries out what the question proposed. */
+async function settledBy(
+  settle: (call: ChangeCall, piece: Piece) => Promise<void>,
+  call: ChangeCall,
+  id: string,
+): Promise<void> {
+  const [piece] = await loadPieces(call.tx, [id]);
+  if (piece) await settle(call, piece);
+}
+
 /** A question without one is settled where its data or its payments are. */
 const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tva_mismatch: ({ tx }, id, resolution) => {
@@ -118,38 +123,36 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     );
     return correct(tx, id, (data) => correctAmounts(data, amounts));
   },
-  orientation_undetermined: async (call, id, resolution) => {
+  orientation_undetermined: async (call, id, resolution, remember) => {
     const action = chosen(resolution, ["FACTURE_FOURNISSEUR", "FACTURE_CLIENT"]);
     const piece = await findPiece(call.tx, id);
     const side = action.split("_")[1] ?? "";
     const nature = piece.nature.replace(/(FOURNISSEUR|CLIENT)$/, side) as typeof piece.nature;
     if (nature !== piece.nature) await changeNature(call, piece, nature);
-    await remember(call.tx, id, "orientation_undetermined", action);
+    await remember(action);
   },
-  duplicate_suspect: async (call, id, resolution) => {
-    const { nature } = await findPiece(call.tx, id);
-    if (!isStatement(nature)) {
-      const answer = chosen(resolution, ["keep", "reject", "paid", "reverse_list"]);
-      if (answer === "keep" || answer === "reject") {
-        return keepOrReject("duplicate_suspect")(call, id, resolution);
-      }
-      const [piece] = await loadPieces(call.tx, [id]);
-      const settle = answer === "paid" ? takeToldPayments : reverseList;
-      return piece && settle(call, piece);
-    }
-    // Of a statement only the movements that another one holds too.
-    const answer = chosen(resolution, ["drop", "keep"]);
-    await remember(call.tx, id, "duplicate_suspect", answer);
-  },
-  bank_statement_duplicate: keepOrReject("bank_statement_duplicate"),
-  iban_missing: async ({ tx }, id, resolution) => {
+  duplicate_suspect: keepOrReject,
+  number_used_twice: keepOrReject,
+  bills_listed: keepOrReject,
+  list_booked: (call, id, resolution, remember) =>
+    chosen(resolution, ["reverse_list", "keep"]) === "keep"
+      ? remember("keep")
+      : settledBy(reverseList, call, id),
+  payment_counted: (call, id, resolution, remember) =>
+    chosen(resolution, ["paid", "keep"]) === "keep"
+      ? remember("keep")
+      : settledBy(takeToldPayments, call, id),
+  duplicate_movements: (_call, _id, resolution, remember) =>
+    remember(chosen(resolution, ["drop", "keep"])),
+  bank_statement_duplicate: keepOrReject,
+  iban_missing: async ({ tx }, _id, resolution, remember) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
     if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [bank_account_id]))) {
       throw notFound("Ce compte bancaire n’existe pas.");
     }
-    await remember(tx, id, "iban_missing", bank_account_id);
+    await remember(bank_account_id);
   },
-  classification_needs_review: confirmed("classification_needs_review"),
+  classification_needs_review: confirmed,
   classification_autre: async (call, id, resolution) => {
     if (chosen(resolution, ["reclassify", "reject"]) === "reject") {
       await rejectPiece(call, id, "Document non comptable");
@@ -158,39 +161,38 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const { new_type } = parse(z.object({ new_type: choice(natures) }), resolution);
     await reclassify(call, id, new_type);
   },
-  date_future: confirmed("date_future"),
-  period_mismatch: async ({ tx }, id, resolution) => {
+  date_future: confirmed,
+  period_mismatch: async ({ tx }, id, resolution, remember) => {
     chosen(resolution, ["current_exercise"]);
     const piece = await tx.first<{ day: Day; today: Day }>(
       "SELECT doc_date AS day, current_date AS today FROM document WHERE id = $1",
       [id],
     );
-    // An answer to the question itself would hold for any date that the piece gets later.
     const isDeducted = piece && piece.today <= lastDeduction(piece.day);
-    await remember(tx, id, "counted_later", isDeducted ? "with_vat" : "without_vat");
+    await remember(isDeducted ? "with_vat" : "without_vat", { code: "counted_later" });
   },
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
   qualification_pending: chooseRate,
-  tva_treatment_undetermined: async ({ tx }, id, resolution) => {
+  tva_treatment_undetermined: async ({ tx }, id, resolution, remember) => {
     const told = z.object({ fiscal_categories: z.array(record).min(1) }).safeParse(resolution);
-    if (told.success) return correct(tx, id, (data) => ({ ...data, ...told.data }));
-    const answer = chosen(resolution, ["usual", "exempt", "tips", "sale"]);
-    if (answer === "sale") return remember(tx, id, "tva_treatment_undetermined", answer);
-    const changed = await vatTreatment(tx, id, answer);
-    return correct(tx, id, (data) => ({ ...data, ...changed }));
+    if (told.success) return remember("told", { data: told.data });
+    const answer = chosen(resolution, ["usual", "exempt"]);
+    await remember(answer, { data: await vatTreatment(tx, id, answer) });
   },
-  advance_to_deduct: async ({ tx }, id, resolution) => {
-    const { extract_json } = await findPiece(tx, id);
-    const changed = await withAdvances(tx, id, extract_json ?? {}, resolution);
-    if (changed) await correct(tx, id, () => changed);
-    else await remember(tx, id, "advance_to_deduct", "keep");
+  untaxed_takings: async ({ tx }, id, resolution, remember) => {
+    const answer = chosen(resolution, ["tips", "sale"]);
+    const [piece] = await loadPieces(tx, [id]);
+    const isTips = answer === "tips" && piece?.facts.kind === "invoice";
+    await remember(answer, isTips ? { data: withTips(piece.facts) } : {});
   },
-  immobilisation_pending: async ({ tx }, id, resolution) =>
-    remember(tx, id, "immobilisation_pending", chosen(resolution, ["expense"])),
-  asset_sold_pending: async ({ tx }, id, resolution) => {
+  advance_to_deduct: (_call, _id, resolution, remember) =>
+    remember(parse(z.object({ action: text }), resolution).action),
+  immobilisation_pending: (_call, _id, resolution, remember) =>
+    remember(chosen(resolution, ["expense"])),
+  asset_sold_pending: async ({ tx }, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
-    if (action === "other") return remember(tx, id, "asset_sold_pending", action);
+    if (action === "other") return remember(action);
     const rules = await loadAssetRules(tx);
     const [piece] = await loadPieces(tx, [id], rules);
     const sale = piece && (await unknownSale(tx, piece, rules));
@@ -205,7 +207,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     // Left aside, so that it can be asked again.
     await skipQuestion(tx, "document", id, "no_match", reason ?? "Facture non réglée");
   },
-  partial_payment: confirmed("partial_payment"),
+  partial_payment: confirmed,
+  rate_misfit: confirmed,
   accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
   payment_method_undetermined: ({ tx }, id, resolution) => {
     const settlement_channel = chosen(resolution, [
@@ -224,6 +227,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   unreconciled_inflow: "elsewhere",
   unreconciled_outflow: "elsewhere",
   supporting_document_missing: "elsewhere",
+  loan_interest_missing: "elsewhere",
+  charge_counted_twice: "elsewhere",
   posting_error: "elsewhere",
   accounting_blocked: "elsewhere",
   accounting_validation_rejected: "elsewhere",
@@ -236,10 +241,26 @@ export async function answerQuestion(
   code: string,
   resolution: unknown,
 ): Promise<void> {
-  const blocking = await findQuestion(call.tx, "document", id, code);
-  const answerer = answerers[blocking.code as PieceBlockingCode];
+  const { tx } = call;
+  const find = () => findQuestion(tx, "document", id, code);
+  let blocking = await find();
+  // Questions of former versions don't tell what they are about.
+  if (!blocking.about && code !== "accounting_validation_pending") {
+    await evaluatePieces(tx, [id]);
+    blocking = await find();
+  }
+  const asked = blocking.code as PieceBlockingCode;
+  const answerer = answerers[asked];
   if (answerer === "elsewhere") throw new Refusal(otherWay(blocking));
-  await answerer(call, id, resolution ?? {});
+  const { about, resolution_schema } = blocking;
+  const { action } = Object(resolution);
+  const offered = resolution_schema?.choices;
+  if (action && offered && !offered.some(({ value }) => value === action)) {
+    throw new Refusal("Cette réponse n’est pas, ou n’est plus, proposée.");
+  }
+  await answerer(call, id, resolution ?? {}, (answer, { code: kept = asked, data } = {}) =>
+    remember(tx, id, kept, { answer, about, data }),
+  );
 }
 
 function otherWay({ section }: Blocking): string {

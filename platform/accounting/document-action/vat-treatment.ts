@@ -4,13 +4,12 @@ import { goods } from "../entries/rules/vat";
 import type { Data } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { isInUnion } from "../pieces/third-parties";
-import { withTips } from "../qualification/tips";
 
 /** What an invoice says of its VAT after the user told: across the border, whether the usual holds. */
 export async function vatTreatment(
   tx: Reader,
   id: string,
-  answer: "usual" | "exempt" | "tips",
+  answer: "usual" | "exempt",
 ): Promise<Data> {
   const [piece] = await loadPieces(tx, [id]);
   const { fiscal_categories: others } = piece?.data ?? {};
@@ -23,7 +22,6 @@ export async function vatTreatment(
   if (answer === "exempt" || piece?.facts.kind !== "invoice") {
     return operation("autres_non_imposables");
   }
-  if (answer === "tips") return withTips(piece.facts);
   const { side, lines, receiver } = piece.facts;
   // The supplier's country and the category of each line tell the rest.
   if (side === "purchase") return { reverse_charge: true };

@@ -78,9 +78,11 @@ export const entityAction = {
         known: optional(record).describe("Fields as they were read: refused once they changed."),
       }),
       run: async ({ id, patch: fields, known }, call) => {
-        const { patch } = kindOf(call.entity);
+        const { patch, shown } = kindOf(call.entity);
         if (!patch) throw impossible();
-        if (known) await refuseUnseen(call.tx, String(call.entity), id, known);
+        if (known) {
+          await refuseUnseen(call.tx, String(call.entity), id, known, await shown?.(id, call.tx));
+        }
         await patch(id, fields, call);
       },
     }),

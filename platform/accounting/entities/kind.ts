@@ -17,6 +17,8 @@ export interface EntityKind<
   create?(params: Params, call: ChangeCall): Promise<{ readonly id: string }>;
   patch?(id: string, patch: Params, call: ChangeCall): Promise<void>;
   remove?(id: string, call: ChangeCall): Promise<void>;
+  /** Fields that pages show otherwise than their column has them. */
+  shown?(id: string, tx: Reader): Promise<Params>;
 }
 
 interface Definition<Create extends z.ZodType, Patch extends z.ZodType> {
@@ -29,7 +31,7 @@ interface Definition<Create extends z.ZodType, Patch extends z.ZodType> {
 
 export function entityKind<Create extends z.ZodType, Patch extends z.ZodType>(
   definition: Definition<Create, Patch>,
-): Required<EntityKind<Create, Patch>> {
+): Required<Omit<EntityKind<Create, Patch>, "shown">> {
   const { createFields, patchFields } = definition;
   return {
     createFields,

@@ -23,10 +23,11 @@ export async function refuseUnseen(
   entity: string,
   id: string,
   known: Fields,
+  shown?: Fields,
 ): Promise<void> {
   const found = await tx.first<{ record: Fields }>(
     `SELECT to_jsonb(record) AS record FROM ${entity} record WHERE id = $1`,
     [id],
   );
-  if (!holds(found?.record, known)) throw outdated();
+  if (!holds({ ...found?.record, ...shown }, known)) throw outdated();
 }

@@ -1,6 +1,8 @@
 import { z } from "zod";
+import type { Reader } from "../core/database";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
+import { typeOverAnswers } from "../pieces/answers";
 import {
   bookAnew,
   checkedData,
@@ -9,6 +11,7 @@ import {
   natureFor,
   refuseLocked,
 } from "../pieces/data";
+import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { refile } from "../pieces/storage";
 import type { Nature } from "../records/labels";
@@ -19,7 +22,19 @@ import { isRecord } from "./known";
 const patchFields = z.object({ extract_json: record });
 
 /** The data read from a file, corrected field by field. */
-export const sourceFile = { patchFields, patch } satisfies EntityKind;
+export const sourceFile = { patchFields, patch, shown } satisfies EntityKind;
+
+/** With what was answered about its piece. */
+async function shown(id: string, tx: Reader): Promise<Data> {
+  const pieces = await tx.all<{ id: string }>("SELECT id FROM document WHERE source_file_id = $1", [
+    id,
+  ]);
+  const [piece] = await loadPieces(
+    tx,
+    pieces.map((one) => one.id),
+  );
+  return piece?.data ? { extract_json: piece.data } : {};
+}
 
 async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
   const { tx } = call;
@@ -43,6 +58,7 @@ async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
     }
   }
   await tx.update("source_file", id, { extract_json: data });
+  for (const piece of pieces) await typeOverAnswers(tx, piece.id, Object.keys(changes));
   await bookAnew(
     tx,
     pieces.map((piece) => piece.id),

@@ -101,7 +101,7 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
   const asked = () =>
     desk.books.rows(
       `SELECT question->>'description' AS text FROM document, jsonb_array_elements(blocking_reasons) AS question
-       WHERE question->>'code' = 'supporting_document_missing'`,
+       WHERE question->>'code' = 'loan_interest_missing'`,
     );
   expect(await asked()).toEqual([
     { text: expect.stringContaining("quelle est la part des intérêts") },

@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
-import { besideReversal, removePending, savePending } from "./store";
+import { besideReversal, removePending, type StoredEntry, savePending } from "./store";
 import { type CompanyRules, isFinal, loadWork, ready, type Work } from "./work";
 
 interface Renewal {
@@ -50,11 +50,18 @@ export async function renewPendingEntries(
 }
 
 async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise<void> {
-  if (piece.facts.kind === "statement") return;
   const ofPayments = new Set(work.settlements.map(({ entry_id }) => entry_id));
   const own = work.entries.filter(
     (entry) => entry.source_doc_id === piece.id && !ofPayments.has(entry.id),
   );
+  if (piece.facts.kind === "statement") {
+    // Its movements have entries; one without a movement is of what it was first read as.
+    const isOwn = (entry: StoredEntry) => !entry.source_txn_id && !entry.reversal_of_header_id;
+    return removePending(
+      tx,
+      own.filter(isOwn).filter(({ decision }) => decision === "PENDING"),
+    );
+  }
   // Reversals and corrections follow from other entries, whatever their piece says.
   const follows = own.some((entry) => entry.reversal_of_header_id || entry.source_txn_id);
   if (follows || own.some(isFinal)) return;

@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
+import { answerSql } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
@@ -65,7 +66,7 @@ export const doubledTies: TiesOf = (changed) => {
     [
       movements.values("operation_date"),
       `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
-       WHERE document.metadata @> '{"answers": {"duplicate_suspect": "drop"}}'
+       WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
          AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| $::text[]`,
     ],
   ];

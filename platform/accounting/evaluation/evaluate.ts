@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import { json, type Transaction } from "../core/database";
+import { asStored, json, type Transaction } from "../core/database";
 import { renewPendingEntries } from "../entries/renew";
 import { loadAssetRules } from "../pieces/assets";
 import type { Raised } from "../pieces/blocking";
@@ -101,7 +101,13 @@ async function conclude(
   );
   const next = { stage, blocking_reasons: blockings.length > 0 ? blockings : null, sections };
   const { blocking_reasons, sections: shown } = state;
-  if (isDeepStrictEqual(stored(next), { stage: state.stage, blocking_reasons, sections: shown })) {
+  if (
+    isDeepStrictEqual(asStored<object>(next), {
+      stage: state.stage,
+      blocking_reasons,
+      sections: shown,
+    })
+  ) {
     return;
   }
   await tx.update("document", piece.id, {
@@ -109,9 +115,4 @@ async function conclude(
     blocking_reasons: next.blocking_reasons && json(next.blocking_reasons),
     sections,
   });
-}
-
-/** As the database gives it back: without members that have no value. */
-function stored(record: object): unknown {
-  return JSON.parse(JSON.stringify(record));
 }

@@ -1,15 +1,17 @@
 import type { Transaction } from "../core/database";
 import { unsplitLoanPayments } from "../entries/loan-payments";
 import type { CompanyRules } from "../entries/work";
+import { covers, isSkipped, subjectOf } from "../pieces/answers";
 import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
 import { chargedVatOn } from "../pieces/company-facts";
 import type { Piece, Stage } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
-import { advanceQuestions } from "../qualification/advances";
+import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
@@ -33,12 +35,19 @@ import {
   duplicateQuestion,
   isReadable,
   listQuestion,
+  otherTotalQuestion,
   toldPaymentQuestion,
 } from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
-import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
-import { findBookedList, findListedBills, findTwin } from "./twins";
+import {
+  classificationOf,
+  isStillTwin,
+  missingFields,
+  periodAt,
+  twinStatement,
+} from "./surroundings";
+import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
 
 export interface Context extends CompanyRules {
   readonly today: Day;
@@ -63,9 +72,17 @@ export function isFixed(stage: Stage): boolean {
 export async function examine(
   tx: Transaction,
   piece: Piece,
-  { approved }: EntryCounts,
+  { approved }: Pick<EntryCounts, "approved">,
   context: Context,
 ): Promise<Examined> {
+  const again = async () => {
+    const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
+    return examine(tx, renewed, { approved }, context);
+  };
+  if (await isWantedAgain(tx, piece)) {
+    await takeBack(tx, piece.id);
+    return again();
+  }
   if (isEnded(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
   if (!piece.data) return { piece, known: approved > 0, open: [] };
@@ -75,6 +92,7 @@ export async function examine(
   const filed = isStatement ? await fileStatement(tx, piece, facts) : undefined;
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
+  if (await followDeposits(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
   const asked = dataQuestions(piece, {
@@ -88,13 +106,15 @@ export async function examine(
         ? await besideOthers(tx, piece, filed)
         : { accountId: filed?.accountId, twin: undefined, doubled: [] },
   });
-  const onData = asked.filter((raised) => !isAnswered(raised, piece));
+  const onData = unanswered(asked, piece);
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
+  // The deposits that it takes off may be those of somebody else.
+  if (piece.answers.advance_to_deduct?.data && thirdPartyId !== piece.thirdPartyId) return again();
   if (onData.length === 0) await recordContract(tx, found);
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
@@ -110,6 +130,7 @@ export async function examine(
       ),
     ],
     async () => {
+      await settleOutsideBank(tx, found);
       if (isStatement) {
         return [
           ...(await statementQuestions(
@@ -122,24 +143,55 @@ export async function examine(
         ];
       }
       if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
-      await settleOutsideBank(tx, found);
       return settlementQuestions(found, await loadSettlementState(tx, found));
     },
   ];
   for (const step of steps) {
-    const open = (await step()).filter((raised) => !isAnswered(raised, piece));
+    const open = unanswered(await step(), piece);
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
 }
 
+type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
+
+/** Why a piece may tell what the books hold already, the likeliest first. */
+const doubts: readonly Doubt[] = [
+  async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
+  async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece)),
+  async (tx, piece) => listQuestion(await findListedBills(tx, piece)),
+  async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece)),
+  async (tx, piece) => toldPaymentQuestion(piece, await findToldPayments(tx, piece)),
+];
+
 async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
-  const twin = duplicateQuestion(piece.facts, await findTwin(tx, piece));
-  if (twin.length > 0) return twin;
-  const list = listQuestion(await findListedBills(tx, piece));
-  if (list.length > 0) return list;
-  const booked = bookedListQuestion(await findBookedList(tx, piece));
-  return booked.length > 0 ? booked : toldPaymentQuestion(piece, await findToldPayments(tx, piece));
+  for (const doubt of doubts) {
+    const open = unanswered(await doubt(tx, piece), piece);
+    if (open.length > 0) return open;
+  }
+  return [];
+}
+
+/** A piece was put aside for another one, which was misread, or is gone. */
+async function isWantedAgain(tx: Transaction, piece: Piece): Promise<boolean> {
+  const { asideFor } = piece;
+  if (piece.stage !== "rejected" || !asideFor) return false;
+  if (asideFor === "bank_statement_duplicate") {
+    return !(await isStillTwin(tx, piece.answers[asideFor]?.about ?? []));
+  }
+  for (const doubt of doubts) {
+    const same = (await doubt(tx, piece)).filter(({ code }) => code === asideFor);
+    if (same.length > 0) return unanswered(same, piece).length > 0;
+  }
+  return true;
+}
+
+async function takeBack(tx: Transaction, id: string): Promise<void> {
+  await tx.run(
+    `UPDATE document SET stage = 'extracted', metadata = metadata - '{answers,rejection_reason}'::text[]
+     WHERE id = $1`,
+    [id],
+  );
 }
 
 /** Whoever keeps both of two statements still says what happened once. */
@@ -148,13 +200,17 @@ async function besideOthers(
   { id, facts, answers }: Piece,
   { accountId, doubled }: FiledStatement,
 ): Promise<StatementPlace> {
-  if (!accountId || facts.kind !== "statement" || "bank_statement_duplicate" in answers) {
-    return { accountId, twin: undefined, doubled };
-  }
+  if (!accountId || facts.kind !== "statement") return { accountId, twin: undefined, doubled };
   const own = facts.operations.flatMap((operation) =>
     operation.type === "movement" && !doubled.includes(operation) ? (operation.date ?? []) : [],
   );
-  return { accountId, twin: await twinStatement(tx, id, accountId, own), doubled };
+  const twin = await twinStatement(tx, id, accountId, own);
+  const kept = answers.bank_statement_duplicate;
+  return {
+    accountId,
+    twin: twin && kept && covers(kept, [twin.id, twin.span]) ? undefined : twin,
+    doubled,
+  };
 }
 
 const draftQuestion = raise(
@@ -173,8 +229,18 @@ const draftQuestion = raise(
   },
 );
 
-function isAnswered({ code, kind }: Raised, { skipped, answers }: Piece): boolean {
-  return code in answers || (kind === "soft" && skipped.some((one) => one.code === code));
+/** Questions that nobody has answered yet, or only for what is no longer so. */
+function unanswered(asked: readonly Raised[], { read, skipped, answers }: Piece): Raised[] {
+  return asked
+    .map((one) => ({
+      ...one,
+      about: [...new Set([...subjectOf(one.code, read), ...(one.about ?? [])])],
+    }))
+    .filter(({ code, kind, about }) => {
+      const answer = answers[code];
+      const isAnswered = answer !== undefined && covers(answer, about);
+      return !isAnswered && !(kind === "soft" && isSkipped(skipped, code, about));
+    });
 }
 
 export function entryKindOf({ facts }: Piece): string | undefined {

@@ -10,17 +10,13 @@ const channels = {
 } as const;
 
 /**
- * A piece that says how it was paid, in cash or by the manager, is settled by that. Once only: a
- * settlement that someone cancelled does not come back.
+ * An invoice that says how it was paid, in cash or by the manager, is settled by that, as long as nobody tells
+ * another payment. Once only: a settlement that someone cancelled does not come back.
  */
 export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<void> {
   const { facts } = piece;
-  if (facts.kind !== "invoice") return;
-  const { settlementChannel } = facts;
-  const channel =
-    settlementChannel === "bank" || settlementChannel === "unknown"
-      ? undefined
-      : channels[settlementChannel];
+  const said = facts.kind === "invoice" ? facts.settlementChannel : "unknown";
+  const named = said === "bank" || said === "unknown" ? undefined : channels[said];
   const amount = toEuros(abs(amountDue(facts)));
   const settlements = await tx.all<{ id: string; mode: string; automatic: boolean }>(
     `SELECT recon.id, recon.metadata->>'mode' AS mode,
@@ -29,8 +25,10 @@ export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<
      WHERE doc_id = $1`,
     [piece.id],
   );
+  const isTold = settlements.some(({ automatic }) => !automatic);
+  const channel = isTold ? undefined : named;
   for (const { id, mode, automatic } of settlements) {
-    if (!automatic) return;
+    if (!automatic) continue;
     if (mode === channel?.mode && amount > 0) {
       await tx.run(
         "UPDATE reconciliation_item SET amount = $2 WHERE group_id = $1 AND amount <> $2",

@@ -111,6 +111,11 @@ function invoiceQuestions(facts: InvoiceFacts, around: Surroundings): Raised[] {
   return questions;
 }
 
+const keepOrReject = choices(
+  { value: "keep", label: "Garder les deux" },
+  { value: "reject", label: "Écarter celle-ci" },
+);
+
 export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Raised[] {
   if (!twin) return [];
   return [
@@ -120,12 +125,21 @@ export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Ra
         ? "Le salaire de ce mois est déjà dans les comptes."
         : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.",
       {
+        about: [twin],
         details: { context: { other_document_id: twin } },
-        ...choices(
-          { value: "keep", label: "Garder les deux" },
-          { value: "reject", label: "Écarter celle-ci" },
-        ),
+        ...keepOrReject,
       },
+    ),
+  ];
+}
+
+export function otherTotalQuestion(other: string | undefined): Raised[] {
+  if (!other) return [];
+  return [
+    raise(
+      "number_used_twice",
+      "Une autre pièce du même tiers porte le même numéro, pour un autre montant.",
+      { about: [other], details: { context: { other_document_id: other } }, ...keepOrReject },
     ),
   ];
 }
@@ -135,9 +149,10 @@ export function listQuestion(bills: readonly string[]): Raised[] {
   if (bills.length === 0) return [];
   return [
     raise(
-      "duplicate_suspect",
+      "bills_listed",
       `Ce total est celui de ${bills.length} factures de ce fournisseur, déjà dans les comptes. Cette pièce est-elle leur relevé\u00a0?`,
       {
+        about: bills,
         details: { context: { listed_document_ids: bills } },
         ...choices(
           { value: "reject", label: "Oui, l’écarter" },
@@ -154,9 +169,10 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
   const { id, name, date, bills } = list;
   return [
     raise(
-      "duplicate_suspect",
+      "list_booked",
       `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de cette facture et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
       {
+        about: [id, ...bills],
         details: { context: { list_document_id: id, listed_document_ids: bills } },
         ...choices(
           { value: "reverse_list", label: "Oui, la contrepasser" },
@@ -182,7 +198,8 @@ export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment
         ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
         : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;
   return [
-    raise("duplicate_suspect", text, {
+    raise("payment_counted", text, {
+      about: told.map(({ id }) => id),
       details: {
         context: {
           movement_ids: told.map(({ id }) => id),

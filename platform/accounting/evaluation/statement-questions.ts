@@ -4,15 +4,19 @@ import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
+import type { TwinStatement } from "./surroundings";
 
 /** Where a statement belongs. */
 export interface StatementPlace {
   readonly accountId: string | undefined;
   /** Another statement of the same days. */
-  readonly twin: string | undefined;
+  readonly twin: TwinStatement | undefined;
   /** Movements that another one tells too. */
   readonly doubled: readonly Operation[];
 }
+
+/** What an answer about a movement of two statements holds for. */
+export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${label} ${printed}`;
 
 /** Open questions on what was read from a statement. */
 export function statementDataQuestions(facts: StatementFacts, place: StatementPlace): Raised[] {
@@ -30,7 +34,8 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
   if (place.twin) {
     questions.push(
       raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
-        details: { context: { other_document_id: place.twin } },
+        about: [place.twin.id, place.twin.span],
+        details: { context: { other_document_id: place.twin.id } },
         ...choices(
           { value: "reject", label: "Écarter ce relevé" },
           { value: "keep", label: "Garder les deux" },
@@ -42,11 +47,12 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
   if (doubled.length > 0 && !place.twin) {
     questions.push(
       raise(
-        "duplicate_suspect",
+        "duplicate_movements",
         doubled.length > 1
           ? `${doubled.length} mouvements figurent déjà sur un autre relevé de ce compte.`
           : "Un mouvement figure déjà sur un autre relevé de ce compte.",
         {
+          about: doubled.map(toldTwice),
           details: {
             display: doubled.map(({ date, label, amount }) => ({
               label: date ? formatDay(date) : "",

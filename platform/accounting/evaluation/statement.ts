@@ -2,6 +2,7 @@ import { cameAlong, isUntouched } from "../core/came-along";
 import { json, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
+import { covers } from "../pieces/answers";
 import type { Correction } from "../pieces/corrections";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, changesMovement, removeMovements } from "../pieces/movements";
@@ -10,6 +11,7 @@ import { toCents, toEuros } from "../records/money";
 import { plainName } from "../records/names";
 import { mainPoste } from "../records/statement-balances";
 import { findDoubled } from "./doubled-movements";
+import { toldTwice } from "./statement-questions";
 
 export interface FiledStatement {
   readonly accountId: string | undefined;
@@ -25,9 +27,10 @@ export async function fileStatement(
 ): Promise<FiledStatement> {
   const { id, answers } = piece;
   const accountId =
-    (await bookedAccount(tx, id)) ?? (await accountOf(tx, facts, answers.iban_missing));
+    (await bookedAccount(tx, id)) ?? (await accountOf(tx, facts, answers.iban_missing?.answer));
   const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : [];
-  const left = answers.duplicate_suspect === "drop" ? doubled : [];
+  const told = answers.duplicate_movements;
+  const left = doubled.filter((one) => told?.answer === "drop" && covers(told, [toldTwice(one)]));
   const operations = facts.operations.filter((operation) => !left.includes(operation));
   await bringMovementsInLine(tx, id, { ...facts, operations }, accountId);
   return { accountId, doubled };

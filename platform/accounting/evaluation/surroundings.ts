@@ -118,22 +118,32 @@ function bearsVat(facts: Facts): boolean {
   return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
 }
 
+/** Another statement, with the account and the days that it tells. */
+export interface TwinStatement {
+  readonly id: string;
+  readonly span: string;
+}
+
+/** In SQL: the account and the days of each statement's movements. */
+const spans = `(
+  SELECT document_id, bank_account_id, min(operation_date) AS first, max(operation_date) AS last,
+    concat_ws(' ', document_id, bank_account_id, min(operation_date), max(operation_date)) AS told
+  FROM bank_transaction GROUP BY document_id, bank_account_id)`;
+
 /**
  * An older statement of the same account whose days overlap; a shared first or last day is usual.
  * `own` are the days of what this one alone tells: when they lie outside of the other's, it goes on
  * where that one ended, and only what both tell is in question.
  */
-export async function twinStatement(
+export function twinStatement(
   tx: Reader,
   documentId: string,
   accountId: string,
   own: readonly Day[],
-): Promise<string | undefined> {
-  const twin = await tx.first<{ id: string }>(
-    `WITH span AS (
-       SELECT document_id, min(operation_date) AS first, max(operation_date) AS last
-       FROM bank_transaction WHERE bank_account_id = $2 GROUP BY document_id)
-     SELECT other.id FROM document other JOIN span ON span.document_id = other.id
+): Promise<TwinStatement | undefined> {
+  return tx.first(
+    `WITH span AS (SELECT * FROM ${spans} AS told WHERE bank_account_id = $2)
+     SELECT other.id, span.told AS span FROM document other JOIN span ON span.document_id = other.id
      JOIN span own ON own.document_id = $1 JOIN document mine ON mine.id = $1
      WHERE other.id <> mine.id AND other.stage NOT IN ${uncountedStages}
        AND (other.created_at, other.id) < (mine.created_at, mine.id)
@@ -144,5 +154,14 @@ export async function twinStatement(
      ORDER BY other.created_at LIMIT 1`,
     [documentId, accountId, own],
   );
-  return twin?.id;
+}
+
+/** Whether one of these statements still counts, and tells the same days of the same account. */
+export async function isStillTwin(tx: Reader, about: readonly string[]): Promise<boolean> {
+  const other = await tx.first(
+    `SELECT 1 FROM ${spans} AS span JOIN document other ON other.id = document_id
+     WHERE document_id = ANY ($1) AND told = ANY ($1) AND other.stage NOT IN ${uncountedStages}`,
+    [about],
+  );
+  return other !== undefined;
 }

@@ -6,6 +6,7 @@ import { loanTies } from "../entries/loan-payments";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
 import { beginningTies, lockTies } from "../periods/locks";
+import { answerTies } from "../pieces/answers";
 import { companyTies } from "../pieces/company-facts";
 import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
@@ -46,6 +47,7 @@ const ownTies: TiesOf = (changed) => [
 
 const allTies: readonly TiesOf[] = [
   ownTies,
+  answerTies,
   movementTies,
   accountTies,
   twinTies,

@@ -98,8 +98,8 @@ test.each([
     ids.set(name, await desk.bring("FACTURE_FOURNISSEUR", bill(day, price, `${name} ${total}`)));
   }
   const list = ids.get("list") ?? "";
-  expect(await codesOf(list)).toEqual(["duplicate_suspect"]);
-  await answer(list, "duplicate_suspect", "reject");
+  expect(await codesOf(list)).toEqual(["bills_listed"]);
+  await answer(list, "bills_listed", "reject");
   expect(await desk.stageOf(list)).toBe("rejected");
 });
 
@@ -115,9 +115,9 @@ test("a list that was approved before its bills came is taken back, and its paym
   ];
   // One of them asks for both.
   await desk.skipPayment(bills[0] ?? "");
-  expect(await codesOf(bills[0] ?? "")).not.toContain("duplicate_suspect");
-  expect(await codesOf(bills[1] ?? "")).toEqual(["duplicate_suspect"]);
-  await answer(bills[1] ?? "", "duplicate_suspect", "reverse_list");
+  expect(await codesOf(bills[0] ?? "")).not.toContain("list_booked");
+  expect(await codesOf(bills[1] ?? "")).toEqual(["list_booked"]);
+  await answer(bills[1] ?? "", "list_booked", "reverse_list");
   await desk.approveAll();
   expect(await desk.stageOf(list)).toBe("reversed");
   const booked = await desk.books.rows(
@@ -230,9 +230,9 @@ test.each<[string, string[], string[], string[]]>([
   const older = await statement(...first);
   const before = await bank();
   const newer = await statement(...second);
-  expect(await codesOf(newer)).toEqual(["duplicate_suspect"]);
+  expect(await codesOf(newer)).toEqual(["duplicate_movements"]);
   expect(await bank()).toBe(before - 50 * left.length);
-  await answer(newer, "duplicate_suspect", "drop");
+  await answer(newer, "duplicate_movements", "drop");
   expect(await movementsOf(newer)).toEqual(left);
 
   // Once the other one is gone, only this one tells it, though all the rest was approved.
@@ -255,8 +255,8 @@ test("whoever keeps two statements of the same days is asked what both tell", as
   const again = await statement("10-02 CB GARAGE", "10-12 CB A", "10-30 CB TABAC");
   expect(await codesOf(again)).toEqual(["bank_statement_duplicate"]);
   await answer(again, "bank_statement_duplicate", "keep");
-  expect(await codesOf(again)).toEqual(["duplicate_suspect"]);
-  await answer(again, "duplicate_suspect", "drop");
+  expect(await codesOf(again)).toEqual(["duplicate_movements"]);
+  await answer(again, "duplicate_movements", "drop");
   expect(await movementsOf(again)).toEqual(["CB A"]);
 });
 
@@ -265,7 +265,7 @@ test("a statement that was booked, then taken back and read again can still be p
   await statement(...told);
   const double = await statement(...told);
   await answer(double, "bank_statement_duplicate", "keep");
-  await answer(double, "duplicate_suspect", "keep");
+  await answer(double, "duplicate_movements", "keep");
   const [booked] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
     [double],

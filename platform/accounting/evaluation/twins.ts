@@ -3,6 +3,7 @@ import type { Row, RowChange } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { isReversible } from "../entries/reverse";
+import { answerSql } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
@@ -67,14 +68,42 @@ export async function findTwin(
   }
 }
 
-/** In SQL: whether someone is asked about a double of this piece. */
+/**
+ * An older invoice of the same party, year and number with another total: one of them was misread, or the
+ * supplier corrected it. Tills begin anew with their numbers each day.
+ */
+export async function findOtherTotal(
+  tx: Reader,
+  { id, nature, thirdPartyId, facts }: Piece,
+): Promise<string | undefined> {
+  if (facts.kind !== "invoice" || facts.variant === "expense" || !thirdPartyId) return undefined;
+  const found = await tx.first<{ id: string }>(
+    `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
+     WHERE other.third_party_id = $2 AND other.nature = $3 AND other.amount <> mine.amount
+       AND ${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
+       AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
+       AND other.stage NOT IN ${uncountedStages}
+       AND (other.created_at, other.id) < (mine.created_at, mine.id)
+     ORDER BY other.created_at LIMIT 1`,
+    [id, thirdPartyId, nature, facts.number ?? ""],
+  );
+  return found?.id;
+}
+
+const ofLists = ["bills_listed", "list_booked"] as const;
+
+/** In SQL: whether someone is asked about a list of this piece. */
 const isAsked = (piece: string) =>
-  `coalesce(${piece}.blocking_reasons @> '[{"code": "duplicate_suspect"}]', false)`;
+  `(${ofLists.map((code) => `coalesce(${piece}.blocking_reasons @> '[{"code": "${code}"}]', false)`).join(" OR ")})`;
 
 /** In SQL: whether someone has answered that, or left it aside. */
-const isTold = (piece: string) => `
-  (coalesce(${piece}.metadata->'answers' ? 'duplicate_suspect', false)
-  OR coalesce(${piece}.metadata->'skipped_blockings' @> '[{"code": "duplicate_suspect"}]', false))`;
+const isTold = (piece: string) =>
+  `(${ofLists
+    .map(
+      (code) => `${answerSql(piece, code)} IS NOT NULL
+        OR coalesce(${piece}.metadata->'skipped_blockings' @> '[{"code": "${code}"}]', false)`,
+    )
+    .join(" OR ")})`;
 
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
@@ -174,16 +203,18 @@ const inFormerWages = `
     WHERE account_code LIKE '641%' AND to_char(entry_date, 'YYYY-MM') = $1
       AND source_doc_id IS NULL AND source_txn_id IS NULL AND decision = 'APPROVED')`;
 
-/** Amount with day and with number: a piece that shares one of these may be a double. */
+/** Amount with day and with number, and the number alone: a piece that shares one of these may be a double. */
 function doubleKeys({ extract_json }: Row): string[] {
   const data = Object(extract_json);
   const amount = Number(data.montants?.ttc ?? data.net_a_payer ?? data.montant_a_payer);
   if (!Number.isFinite(amount)) return [];
   const days = [data.date_facture, data.date_frais, data.date_emission, data.periode];
   const numbers = [data.numero_facture, data.numero_ticket].map((one) => one && plain(String(one)));
-  return [...days, ...numbers]
-    .filter(Boolean)
-    .map((mark) => `${Math.abs(amount).toFixed(2)} ${mark}`);
+  const marks = [...days, ...numbers].filter(Boolean);
+  return [
+    ...marks.map((mark) => `${Math.abs(amount).toFixed(2)} ${mark}`),
+    ...numbers.filter(Boolean),
+  ];
 }
 
 const plain = (number: string) => number.toLowerCase().replace(/[^a-z0-9]/g, "");
@@ -211,7 +242,8 @@ export const twinTies: TiesOf = (changed) => [
   [
     changed.in("source_file").rows.flatMap(doubleKeys),
     `SELECT id FROM document WHERE ${inWork} AND (amount || ' ' || doc_date = ANY ($)
-       OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
+       OR amount || ' ' || ${plainNumber("metadata->>'invoice_number'")} = ANY ($)
+       OR ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
   ],
   // What was put aside may come back after its double was read.
   [

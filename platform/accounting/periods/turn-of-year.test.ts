@@ -340,7 +340,7 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
     );
     await own.done("period_action", "CLOSE", { period_id: exercise?.id });
   }
-  const late = async (date_facture: string, vat: RegExp, lines: string[]) => {
+  const counted = async (date_facture: string, vat: RegExp) => {
     const accounting_category = "achat_marchandises";
     const id = await own.invoice({ date_facture, accounting_category });
     expect((await own.questionsOf(id))[0]?.description).toMatch(vat);
@@ -348,12 +348,20 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
       ...{ document_id: id, code: "period_mismatch" },
       resolution: { action: "current_exercise" },
     });
+    return id;
+  };
+  const late = async (date_facture: string, vat: RegExp, lines: string[]) => {
+    const id = await counted(date_facture, vat);
     await own.approve(id);
     expect(await own.entriesOf(id)).toMatchObject([{ decision: "APPROVED", lines }]);
   };
   const kept = new RegExp(`reste déductible jusqu’au 31 décembre ${recent + 2}`);
   await late(`${recent}-12-20`, kept, ["607 100", "44566 20", "401 -120"]);
   await late(`${old}-12-20`, /n’est plus déductible/, ["607 120", "401 -120"]);
+  const misread = await counted(`${old}-01-04`, /n’est plus déductible/);
+  await own.correct(misread, { date_facture: `${recent + 1}-01-04` });
+  const lines = ["607 100", "44566 20", "401 -120"];
+  expect(await own.entriesOf(misread)).toMatchObject([{ lines }]);
   expect(
     await own.books.rows(
       `SELECT amount FROM period, form_cell_values(period.id, 'CA3')

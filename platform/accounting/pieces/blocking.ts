@@ -15,7 +15,7 @@ export type Raised = Omit<Blocking, "created_at"> & {
 export function raise(
   code: PieceBlockingCode,
   description: string,
-  more: Pick<Blocking, "details" | "resolution_schema" | "skip_consequence"> = {},
+  more: Pick<Blocking, "about" | "details" | "resolution_schema" | "skip_consequence"> = {},
 ): Raised {
   const { section, kind } = pieceQuestions[code];
   return { code, kind, section, description, ...more };

@@ -33,7 +33,7 @@ export function columnsOf(facts: Facts): DerivedColumns {
   };
 }
 
-function amountOf(facts: Facts): Cents | undefined {
+export function amountOf(facts: Facts): Cents | undefined {
   switch (facts.kind) {
     case "invoice":
       return facts.total;

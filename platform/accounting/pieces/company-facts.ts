@@ -9,6 +9,8 @@ import type { Party } from "./facts";
 export interface CompanyFacts {
   readonly siren: string;
   readonly name: string;
+  /** Papers bear them for months, and those that were read stay the company's own. */
+  readonly formerNames: readonly string[];
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
   /** Before that day it was the other way round; none for companies that never changed. */
@@ -24,6 +26,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
   const row = await tx.first<{
     siren: string;
     name: string;
+    former_names: string[];
     manager: string | null;
     charges_vat: boolean;
     vat_since: Day | null;
@@ -36,13 +39,16 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
        coalesce(zone_geo = 'dom', false) AS overseas,
        is_sole_trader() AS sole_trader,
        coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
-       company.metadata->'company'->'representatives'->0->>'full_name' AS manager
+       company.metadata->'company'->'representatives'->0->>'full_name' AS manager,
+       ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
+         WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS former_names
      FROM company LEFT JOIN fiscal_settings settings ON true`,
   );
   if (!row) return undefined;
   return {
     siren: row.siren,
     name: row.name,
+    formerNames: row.former_names,
     manager: row.manager ?? undefined,
     chargesVat: row.charges_vat,
     vatSince: row.vat_since ?? undefined,
@@ -61,7 +67,9 @@ export function chargedVatOn(company: CompanyFacts | undefined, day: Day | undef
 
 export function isCompany(party: Party, company: CompanyFacts): boolean {
   const siren = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
-  return siren ? siren === company.siren : plainName(party.name) === plainName(company.name);
+  if (siren) return siren === company.siren;
+  const names = [company.name, ...company.formerNames];
+  return names.some((name) => plainName(name) === plainName(party.name));
 }
 
 /** Names come as "Prénom Nom" or "NOM Prénom", with or without a title. */

@@ -1,4 +1,4 @@
-import type { SkippedBlocking } from "../records/blockings";
+import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
 import type { CommitmentRecord } from "../records/commitments";
 import type { Day } from "../records/days";
 import type { CommitmentTerms } from "../records/instalments";
@@ -6,6 +6,7 @@ import type { Nature } from "../records/labels";
 import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
 import type { Qualification } from "../records/qualification";
+import type { Answers } from "./answers";
 
 export type Stage = DocumentStage;
 
@@ -20,12 +21,15 @@ export interface Piece {
   /** What of a purchase may be deducted; absent until the piece got so far. */
   readonly qualification: Qualification | undefined;
   readonly skipped: readonly SkippedBlocking[];
-  /** What someone answered to its blockings, by code. */
-  readonly answers: Readonly<Record<string, string>>;
+  readonly answers: Answers;
+  /** The question whose answer put it aside. */
+  readonly asideFor: PieceBlockingCode | undefined;
   /** Whether a fixed asset was recorded from it. */
   readonly hasAsset: boolean;
   readonly facts: Facts;
-  /** The extracted data themselves, for rules that people write on any field. */
+  /** What the paper alone says, without what was answered since. */
+  readonly read: Facts;
+  /** The data themselves, answers included, for rules that people write on any field. */
   readonly data: Readonly<Record<string, unknown>> | null;
 }
 

@@ -3,6 +3,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
 import type { Qualification } from "../records/qualification";
+import { answersOf, putAsideFor, type StoredAnswers, skipsOf, withAnswers } from "./answers";
 import { type AssetRules, loadAssetRules, withoutSmallAssets } from "./assets";
 import type { Piece, Stage } from "./facts";
 import { readFacts } from "./read-facts";
@@ -24,7 +25,7 @@ interface PieceMetadata {
   readonly qualification?: Qualification;
   readonly skipped_blockings?: readonly SkippedBlocking[];
   readonly counterparty?: string;
-  readonly answers?: Readonly<Record<string, string>>;
+  readonly answers?: StoredAnswers;
   readonly [key: string]: unknown;
 }
 
@@ -53,25 +54,28 @@ export async function loadPieces(
     [ids],
   );
   const rules = known ?? (await loadAssetRules(tx));
-  return rows.map(({ metadata, extract_json, has_asset, takes_back_charge, ...row }) => ({
-    id: row.id,
-    nature: row.nature,
-    stage: row.stage,
-    thirdPartyId: row.third_party_id,
-    counterparty: metadata.counterparty,
-    qualification: metadata.qualification,
-    skipped: metadata.skipped_blockings ?? [],
-    answers: metadata.answers ?? {},
-    hasAsset: has_asset,
-    facts: has_asset
-      ? readFacts(row.nature, extract_json ?? {})
-      : withoutSmallAssets(
-          readFacts(row.nature, extract_json ?? {}),
-          rules,
-          takes_back_charge || metadata.answers?.immobilisation_pending === "expense",
-        ),
-    data: extract_json,
-  }));
+  return rows.map(({ metadata, extract_json, has_asset, takes_back_charge, ...row }) => {
+    const read = readFacts(row.nature, extract_json ?? {});
+    const answers = answersOf(metadata.answers ?? {}, read);
+    const data = extract_json && withAnswers(extract_json, answers);
+    const facts = data && data !== extract_json ? readFacts(row.nature, data) : read;
+    const isExpensed = takes_back_charge || answers.immobilisation_pending?.answer === "expense";
+    return {
+      id: row.id,
+      nature: row.nature,
+      stage: row.stage,
+      thirdPartyId: row.third_party_id,
+      counterparty: metadata.counterparty,
+      qualification: metadata.qualification,
+      skipped: skipsOf(metadata.skipped_blockings ?? [], read),
+      answers,
+      asideFor: putAsideFor(metadata.answers ?? {}),
+      hasAsset: has_asset,
+      facts: has_asset ? facts : withoutSmallAssets(facts, rules, isExpensed),
+      read,
+      data,
+    };
+  });
 }
 
 /** Of whom something is an asset, credit notes take that back, and no charge. */

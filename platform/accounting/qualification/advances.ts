@@ -1,16 +1,16 @@
-import { z } from "zod";
+import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
-import type { Reader } from "../core/database";
-import { parse, text } from "../core/fields";
+import { asStored, type Reader, type Transaction } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
-import { Refusal } from "../core/refusal";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert } from "../pieces/amount-lines";
+import { answeredAbout, remember, withAnswers } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import type { Data } from "../pieces/data";
-import type { AmountLine, Piece } from "../pieces/facts";
+import { type Data, findPiece } from "../pieces/data";
+import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
+import type { Nature } from "../records/labels";
 import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
 import { isEnded, uncountedStages } from "../records/stages";
 
@@ -52,9 +52,9 @@ async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Pro
 
 /** A final invoice that doesn't say what became of a deposit would tax it a second time. */
 export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
-  if (piece.answers.advance_to_deduct) return [];
-  const open = await openAdvances(tx, piece);
-  const invoiced = piece.facts.kind === "invoice" ? piece.facts.total : undefined;
+  const { read: facts } = piece;
+  const open = await openAdvances(tx, { ...piece, facts });
+  const invoiced = facts.kind === "invoice" ? facts.total : undefined;
   if (open.length === 0 || invoiced === undefined) return [];
   const sum = total(open.map(({ amount }) => amount));
   const several = open.length > 1;
@@ -65,6 +65,7 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
         ? `Des acomptes de ${formatAmount(sum)} au total sont-ils déduits de cette facture\u00a0?`
         : `Un acompte de ${formatAmount(sum)} est-il déduit de cette facture\u00a0?`,
       {
+        about: open.map(({ id }) => id),
         details: {
           display: open.map(({ name, amount }) => ({
             label: name,
@@ -90,39 +91,56 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
   ];
 }
 
-/** The invoice's data with the lines that take its deposits off; undefined when none is. */
-export async function withAdvances(
-  tx: Reader,
-  id: string,
-  data: Data,
-  resolution: unknown,
-): Promise<Data | undefined> {
-  const { action } = parse(z.object({ action: text }), resolution);
-  if (action === "keep") return undefined;
-  const [piece] = await loadPieces(tx, [id]);
-  const open = piece ? await openAdvances(tx, piece) : [];
-  const meant = open.filter((one) => /^deduct(ed)?$/.test(action) || one.id === action);
-  if (piece?.facts.kind !== "invoice" || meant.length === 0) {
-    throw new Refusal("Cet acompte n’est pas, ou n’est plus, à déduire.");
-  }
-  const deposits = await loadPieces(
-    tx,
-    meant.map((one) => one.id),
+/**
+ * What somebody said that an invoice takes off follows its deposits, and the invoice's own amounts, until it is
+ * approved. Tells whether something changed.
+ */
+export async function followDeposits(
+  tx: Transaction,
+  { id, nature, facts, thirdPartyId, answers }: Piece,
+): Promise<boolean> {
+  const told = answers.advance_to_deduct;
+  if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return false;
+  const { answer, about } = told;
+  const chosen = about.includes(answer) ? [answer] : about;
+  const deposits = (await loadPieces(tx, chosen)).filter(
+    (one) =>
+      one.facts.kind === "invoice" &&
+      one.facts.variant === "advance" &&
+      one.thirdPartyId === thirdPartyId &&
+      !isEnded(one.stage),
   );
+  const { extract_json } = await findPiece(tx, id);
+  const { advance_to_deduct: _, ...others } = answers;
+  const own = withAnswers(extract_json ?? {}, others);
+  const data: Data = asStored(
+    deposits.length === 0 ? {} : withDeposits(nature, own, facts, deposits, answer === "deducted"),
+  );
+  if (isDeepStrictEqual(data, told.data ?? {})) return false;
+  await remember(tx, id, "advance_to_deduct", { answer, about, data });
+  return true;
+}
+
+/** The lines of an invoice with those that take its deposits off. */
+function withDeposits(
+  nature: Nature,
+  data: Data,
+  { category, foreign }: InvoiceFacts,
+  deposits: readonly Piece[],
+  isDeducted: boolean,
+): Data {
   // Books are in euros, the invoice's data in its own currency.
-  const rate = piece.facts.foreign?.rate ?? 1;
+  const rate = foreign?.rate ?? 1;
   const taken = deposits
     .flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []))
     .map((line) => ({ ...line, net: convert(line.net, 1 / rate) }));
-  const printed = readFacts(piece.nature, { ...data, devise: "EUR" });
+  const printed = readFacts(nature, { ...data, devise: "EUR" });
   const lines = printed.kind === "invoice" ? printed.lines : [];
   const own = Array.isArray(data.lignes_economiques) ? data.lignes_economiques : [];
-  const { category } = piece.facts;
   return {
-    ...data,
     lignes_economiques: [
       // A total after deduction hides what was sold for the deposit.
-      ...(action === "deducted"
+      ...(isDeducted
         ? [...lines, ...taken.map((line) => ({ ...line, category }))].map((line) =>
             written(line, 1),
           )
@@ -183,5 +201,10 @@ export const advanceTies: TiesOf = (changed) => [
      JOIN document told ON told.id = source_doc_id
      JOIN document ON document.third_party_id = told.third_party_id
      WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND ${inWork}`,
+  ],
+  // One that turned out to be somebody else's is still taken off here.
+  [
+    changed.where(changesAdvance).values("header_id"),
+    answeredAbout("ARRAY(SELECT source_doc_id FROM journal_entry_header WHERE id = ANY ($))"),
   ],
 ];

@@ -160,13 +160,13 @@ test("what a till took without VAT is asked about: tips are the staff's, and sal
     });
   const restaurant = await report("01", "Clients du restaurant");
   expect(await asked(restaurant)).toMatch(/^30,00 € .* pourboires/);
-  await answer(restaurant, "tva_treatment_undetermined", { action: "tips" });
+  await answer(restaurant, "untaxed_takings", { action: "tips" });
   const [booked] = await desk.entriesOf(restaurant);
   expect(booked?.lines).toContain("421 -30");
   expect(booked?.lines).toContain("411 1430");
 
   const [first, second] = [await report("02", "Boutique"), await report("03", "Boutique")];
-  await answer(first, "tva_treatment_undetermined", { action: "sale" });
+  await answer(first, "untaxed_takings", { action: "sale" });
   for (const id of [first, second, await report("04", "Boutique")]) {
     const [{ lines = [] } = {}] = await desk.entriesOf(id);
     expect(lines.join()).not.toContain("421");

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
+import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data } from "../pieces/data";
 import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
@@ -35,13 +36,13 @@ export async function tipsQuestions(
   if (untaxed.length === 0) return [];
   const told = await tx.first(
     `SELECT 1 FROM document
-     WHERE third_party_id = $1 AND metadata @> '{"answers": {"tva_treatment_undetermined": "sale"}}'`,
+     WHERE third_party_id = $1 AND ${answerSql("document", "untaxed_takings")} = 'sale'`,
     [thirdPartyId],
   );
   if (told) return [];
   return [
     raise(
-      "tva_treatment_undetermined",
+      "untaxed_takings",
       `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. S’agit-il de pourboires, qui reviennent au personnel\u00a0?`,
       choices(
         { value: "tips", label: "Oui, des pourboires" },
@@ -56,7 +57,7 @@ export const tipsTies: TiesOf = (changed) => [
     changed
       .telling("document", "metadata")
       .rows.flatMap(({ metadata, third_party_id }) =>
-        Object(metadata).answers?.tva_treatment_undetermined === "sale" ? third_party_id : [],
+        Object(metadata).answers?.untaxed_takings?.answer === "sale" ? third_party_id : [],
       ),
     `SELECT id FROM document
      WHERE third_party_id = ANY ($) AND nature = 'FACTURE_CLIENT' AND ${inWork}`,

@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
+import type { PieceBlockingCode } from "../records/blockings";
 import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
 import {
@@ -80,12 +81,13 @@ export function settlementQuestions(
   { facts, skipped, answers }: Piece,
   { due, settled, candidates }: SettlementState,
 ): Raised[] {
+  const isTold = (...codes: readonly PieceBlockingCode[]) =>
+    codes.some((code) => code in answers || skipped.some((one) => one.code === code));
   const misfit = rateQuestion(facts, due, settled);
-  if (due - settled <= 1 && !misfit) return [];
+  if (misfit && !isTold("rate_misfit")) return [misfit];
+  if (due - settled <= 1) return [];
   // Whoever left it unpaid on purpose is not asked again in other words.
-  const unpaid = ["no_match", "ambiguous_match", "partial_payment"];
-  if (unpaid.some((code) => code in answers || skipped.some((one) => one.code === code))) return [];
-  if (misfit) return [misfit];
+  if (isTold("no_match", "ambiguous_match", "partial_payment", "rate_misfit")) return [];
   const openAs = (what: string) =>
     `${what} comme non réglée\u00a0; son règlement pourra être rapproché plus tard.`;
   const skip_consequence = openAs("La pièce sera comptabilisée");
@@ -143,7 +145,7 @@ function rateQuestion(facts: Facts, due: Cents, settled: Cents): Raised | undefi
   if (!foreign?.rate || settled === 0 || fits) return undefined;
   const rate = String(foreign.rate).replace(".", ",");
   return raise(
-    "partial_payment",
+    "rate_misfit",
     `Réglée ${formatAmount(settled)}, cette pièce est comptée pour ${formatAmount(due)}. Si elle est soldée, corrigez le cours\u00a0: il dit combien d’euros vaut 1 ${foreign.currency} (ici ${rate}\u00a0€).`,
     { ...acknowledge, details: { targets: [["booking_rate"]] } },
   );
@@ -164,7 +166,7 @@ export interface ToldBeside {
 interface OpenMovements {
   readonly inflows: number;
   readonly outflows: number;
-  readonly without_piece: number;
+  readonly without_piece: readonly string[];
 }
 
 /**
@@ -182,40 +184,55 @@ export async function statementQuestions(
          AND txn.metadata->'unreconciled_inflow'->>'status' IS DISTINCT FROM 'pending_review')::int
          AS inflows,
        count(*) FILTER (WHERE recon.id IS NULL AND txn.amount < 0)::int AS outflows,
-       count(*) FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471')::int AS without_piece
+       coalesce(array_agg(txn.id ORDER BY txn.id)
+         FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471'), '{}') AS without_piece
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
      WHERE document_id = $1 AND NOT ${isInFormerBooks("txn")}`,
     [documentId],
   );
-  const { inflows = 0, outflows = 0, without_piece = 0 } = open ?? {};
-  return [
-    ...(inflows > 0
-      ? [raise("unreconciled_inflow", `${counted(inflows, "encaissement")} à rapprocher.`)]
-      : []),
-    ...(outflows > 0
-      ? [raise("unreconciled_outflow", `${counted(outflows, "décaissement")} à rapprocher.`)]
-      : []),
-    ...(without_piece + loanPayments.length + beside.length > 0
-      ? [
-          raise(
-            "supporting_document_missing",
-            [
-              without_piece > 0 &&
-                `${counted(without_piece, "mouvement")} en attente de justificatif (compte 471).`,
-              loanPayments.length > 0 &&
-                `${counted(loanPayments.length, "remboursement")} d’emprunt\u00a0: quelle est la part des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
-              ...beside.map(
-                ({ label, toldAs, piece }) =>
-                  `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: sinon, la même charge compterait deux fois.`,
-              ),
-            ]
-              .filter(Boolean)
-              .join(" "),
-            loanPayments.length > 0
-              ? { details: { context: { loan_payments: loanPayments } } }
-              : {},
-          ),
-        ]
-      : []),
-  ];
+  const { inflows = 0, outflows = 0, without_piece: waiting = [] } = open ?? {};
+  const questions: Raised[] = [];
+  if (inflows > 0) {
+    questions.push(
+      raise("unreconciled_inflow", `${counted(inflows, "encaissement")} à rapprocher.`),
+    );
+  }
+  if (outflows > 0) {
+    questions.push(
+      raise("unreconciled_outflow", `${counted(outflows, "décaissement")} à rapprocher.`),
+    );
+  }
+  if (waiting.length > 0) {
+    questions.push(
+      raise(
+        "supporting_document_missing",
+        `${counted(waiting.length, "mouvement")} en attente de justificatif (compte 471).`,
+        { about: waiting },
+      ),
+    );
+  }
+  if (loanPayments.length > 0) {
+    questions.push(
+      raise(
+        "loan_interest_missing",
+        `${counted(loanPayments.length, "remboursement")} d’emprunt\u00a0: quelle est la part des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
+        { about: loanPayments, details: { context: { loan_payments: loanPayments } } },
+      ),
+    );
+  }
+  if (beside.length > 0) {
+    questions.push(
+      raise(
+        "charge_counted_twice",
+        beside
+          .map(
+            ({ label, toldAs, piece }) =>
+              `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: sinon, la même charge compterait deux fois.`,
+          )
+          .join(" "),
+        { about: beside.map(({ id }) => id) },
+      ),
+    );
+  }
+  return questions;
 }

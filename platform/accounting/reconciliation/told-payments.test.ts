@@ -64,9 +64,9 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
     await tell(month, amount, category);
     if (isLate) await desk.approveAll();
     const id = early ?? (await bring(month, amount));
-    expect(await codes(id)).toEqual(["duplicate_suspect"]);
+    expect(await codes(id)).toEqual(["payment_counted"]);
     await desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: id, code: "duplicate_suspect", resolution: { action: "paid" } },
+      ...{ document_id: id, code: "payment_counted", resolution: { action: "paid" } },
     });
     await desk.approveAll();
     expect(await balances([month])).toEqual([
@@ -91,13 +91,13 @@ test("a yearly price that was paid by instalments counts once, also those that c
   });
   const paid = () =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: id, code: "duplicate_suspect", resolution: { action: "paid" } },
+      ...{ document_id: id, code: "payment_counted", resolution: { action: "paid" } },
     });
-  expect(await codes(id)).toEqual(["duplicate_suspect"]);
+  expect(await codes(id)).toEqual(["payment_counted"]);
   await paid();
   expect(await codes(id)).toContain("partial_payment");
   await tell("08", 55, "assurance");
-  expect(await codes(id)).toEqual(["duplicate_suspect"]);
+  expect(await codes(id)).toEqual(["payment_counted"]);
   await paid();
   await desk.approveAll();
   expect(await balances(["01", "02", "04", "06", "08"])).toEqual([
@@ -123,7 +123,7 @@ test.each([
     const params = { txn_id, category: "assurance", justification: "Relevé" };
     const { group_id } = await desk.done("reconciliation_action", "MATCH_DIRECT", params);
     if (!isFirst) await approve();
-    expect(await codes(statement)).toContain("supporting_document_missing");
+    expect(await codes(statement)).toContain("charge_counted_twice");
     const items = [{ role: "PAYMENT", amount_eur: paid, document_id: id }];
     const update = { group_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "UPDATE_ITEMS", update);

@@ -3,6 +3,7 @@ import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
+import { answerSql } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { addDays, addMonths, type Day } from "../records/days";
 import { groupBy } from "../records/group";
@@ -155,7 +156,7 @@ export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldB
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
      LEFT JOIN third_party party ON party.id = third_party_id
      -- Whoever has told once that others pay something else isn't asked each month.
-     WHERE NOT coalesce(piece.metadata->'answers' ? 'duplicate_suspect', false) AND EXISTS (
+     WHERE ${answerSql("piece", "payment_counted")} IS NULL AND EXISTS (
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,

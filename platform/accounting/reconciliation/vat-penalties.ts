@@ -80,6 +80,7 @@ export function penaltyQuestion(payments: readonly LateVat[]): Raised[] {
         ? "Ces paiements de TVA comprennent-ils une pénalité de retard\u00a0? Sinon, indiquez 0."
         : "Ce paiement de TVA comprend-il une pénalité de retard\u00a0? Sinon, indiquez 0.",
       {
+        about: payments.map(({ group_id }) => group_id),
         details: { display: payments.map(shown) },
         resolution_schema: {
           layout: "fields",

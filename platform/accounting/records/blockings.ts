@@ -14,6 +14,8 @@ export interface Blocking {
   readonly resolution_type?: "acknowledgment";
   readonly details?: BlockingDetails;
   readonly resolution_schema?: ResolutionSchema;
+  /** The facts and ids that it rests on: an answer counts while these are the same. */
+  readonly about?: readonly string[];
 }
 
 /** What the question is about; one on deductibility also tells what is known of it. */
@@ -75,6 +77,11 @@ export const pieceQuestions = {
     kind: "hard",
   },
   duplicate_suspect: { title: "Doublon possible", section: "annotation", kind: "soft" },
+  number_used_twice: { title: "Numéro déjà utilisé", section: "annotation", kind: "soft" },
+  bills_listed: { title: "Relevé de factures possible", section: "annotation", kind: "soft" },
+  list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
+  payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
+  duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },
   bank_statement_duplicate: { title: "Relevé déjà importé", section: "annotation", kind: "hard" },
   period_mismatch: {
     title: "Date hors des exercices ouverts",
@@ -103,6 +110,11 @@ export const pieceQuestions = {
     section: "qualification",
     kind: "hard",
   },
+  untaxed_takings: {
+    title: "Recette sans TVA à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
   immobilisation_pending: {
     title: "Immobilisation à enregistrer",
@@ -117,6 +129,7 @@ export const pieceQuestions = {
   no_match: { title: "Aucune correspondance", section: "reconciliation", kind: "soft" },
   ambiguous_match: { title: "Plusieurs correspondances", section: "reconciliation", kind: "soft" },
   partial_payment: { title: "Paiement partiel", section: "reconciliation", kind: "soft" },
+  rate_misfit: { title: "Cours à vérifier", section: "reconciliation", kind: "soft" },
   payment_method_undetermined: {
     title: "Moyen de paiement à déterminer",
     section: "reconciliation",
@@ -134,6 +147,16 @@ export const pieceQuestions = {
   },
   supporting_document_missing: {
     title: "Justificatif manquant",
+    section: "accounting",
+    kind: "soft",
+  },
+  loan_interest_missing: {
+    title: "Part des intérêts à préciser",
+    section: "accounting",
+    kind: "soft",
+  },
+  charge_counted_twice: {
+    title: "Charge comptée deux fois",
     section: "accounting",
     kind: "soft",
   },
@@ -201,4 +224,5 @@ export function blockingPhase(section: BlockingSection | undefined) {
 export interface SkippedBlocking {
   readonly code: BlockingCode;
   readonly reason: string;
+  readonly about?: readonly string[];
 }

@@ -122,6 +122,7 @@ const blocking = z.object({
   created_at: instant,
   skip_consequence: text.optional(),
   resolution_type: z.literal("acknowledgment").optional(),
+  about: z.array(text).optional(),
   details: qualification
     .partial()
     .extend({
@@ -171,7 +172,9 @@ const document = z.object({
   blocking_reasons: z.array(blocking),
   metadata: z.object({
     qualification: qualification.optional(),
-    skipped_blockings: z.array(z.object({ code, reason: text })).optional(),
+    skipped_blockings: z
+      .array(z.object({ code, reason: text, about: z.array(text).optional() }))
+      .optional(),
     rejection_reason: text.optional(),
     settles: text.optional(),
     fec_ecriture_num: text.optional(),

@@ -94,7 +94,7 @@ const openQuestions = `
   LEFT JOIN source_file file ON file.id = source_file_id
   LEFT JOIN third_party party ON party.id = third_party_id
   WHERE blocking_reasons IS NOT NULL AND question->>'code' NOT IN ('accounting_validation_pending',
-    'unreconciled_inflow', 'unreconciled_outflow', 'supporting_document_missing')
+    'unreconciled_inflow', 'unreconciled_outflow', 'supporting_document_missing', 'loan_interest_missing')
     AND NOT (question->>'code' IN ('no_match', 'partial_payment')
       AND (nature LIKE 'FACTURE_%' OR nature LIKE 'ACOMPTE_%'))
   UNION ALL

@@ -122,7 +122,9 @@ function subjectOf({ kind, code, question }: Matter): Subject {
     case "reconciliation":
       return code === "payment_method_undetermined" ? "payments.tell" : "pieces.unpaid";
     case "accounting":
-      return code === "vat_penalty" ? "pieces.complete" : "entries.unblock";
+      return ["vat_penalty", "charge_counted_twice"].includes(code)
+        ? "pieces.complete"
+        : "entries.unblock";
     default:
       return "pieces.complete";
   }

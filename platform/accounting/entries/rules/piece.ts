@@ -128,7 +128,7 @@ function invoiceTerms(
 ): InvoiceTerms {
   const { id, qualification, thirdPartyId, answers } = piece;
   const chargesVat = chargedVatOn(company, facts.date);
-  const isTooLate = answers.counted_later === "without_vat";
+  const isTooLate = answers.counted_later?.answer === "without_vat";
   return {
     chart,
     thirdPartyId,

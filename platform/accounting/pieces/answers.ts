@@ -1,0 +1,214 @@
+import type { Transaction } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
+import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
+import { toEuros } from "../records/money";
+import { plainName, sirenIn } from "../records/names";
+import { amountOf } from "./columns";
+import type { Facts, InvoiceFacts, Party } from "./facts";
+import { chargesFrenchVat, countryOf } from "./third-parties";
+
+type Data = Readonly<Record<string, unknown>>;
+
+/** What somebody answered to a question of a piece; it counts while what was asked is still so. */
+export interface Answer {
+  readonly answer: string;
+  /** Facts of the piece, and ids of others. Former versions kept none: their answers always count. */
+  readonly about?: readonly string[];
+  /** What the piece says since then, over what was read from it. */
+  readonly data?: Data;
+}
+
+/** A purchase of a closed year is asked about by its date, and counted later by this answer. */
+type AnswerCode = PieceBlockingCode | "counted_later";
+
+export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
+
+/** As the metadata of a piece keep them; former versions kept the bare answer. */
+export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;
+
+/** Questions that had the code of another one once, with the answers from then. */
+const formerCodes: Readonly<Partial<Record<AnswerCode, PieceBlockingCode>>> = {
+  bills_listed: "duplicate_suspect",
+  list_booked: "duplicate_suspect",
+  payment_counted: "duplicate_suspect",
+  duplicate_movements: "duplicate_suspect",
+  loan_interest_missing: "supporting_document_missing",
+  charge_counted_twice: "supporting_document_missing",
+  untaxed_takings: "tva_treatment_undetermined",
+  rate_misfit: "partial_payment",
+};
+
+type Subject = Readonly<Record<string, string | number | undefined>>;
+
+const ofInvoice =
+  (tell: (facts: InvoiceFacts) => Subject) =>
+  (facts: Facts): Subject =>
+    facts.kind === "invoice" ? tell(facts) : {};
+
+const nameOf = (party: Party | undefined) =>
+  party && (sirenIn(party.registrationNumber) ?? party.vatNumber ?? plainName(party.name));
+
+const priced = (facts: Facts): Subject => {
+  const amount = amountOf(facts);
+  return { amount: amount === undefined ? undefined : toEuros(amount) };
+};
+
+const dated = ({ date }: Facts): Subject => ({ date });
+
+const identified = (facts: Facts): Subject => ({
+  ...priced(facts),
+  ...dated(facts),
+  number: facts.kind === "invoice" ? facts.number : undefined,
+});
+
+const listed = ofInvoice(({ lines }) => ({
+  lines: lines
+    .map(({ category, net, vatRate }) => `${category} ${toEuros(net)} ${vatRate}`)
+    .join(", "),
+}));
+
+/** What a question rests on in its own piece. What it rests on elsewhere comes with the question. */
+const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>> = {
+  orientation_undetermined: ofInvoice(({ sender, receiver }) => ({
+    sender: nameOf(sender),
+    receiver: nameOf(receiver),
+  })),
+  duplicate_suspect: identified,
+  number_used_twice: identified,
+  bills_listed: priced,
+  list_booked: priced,
+  payment_counted: priced,
+  iban_missing: (facts) =>
+    facts.kind === "statement" ? { iban: facts.iban, bank: facts.bank } : {},
+  date_future: dated,
+  period_mismatch: dated,
+  counted_later: dated,
+  tva_treatment_undetermined: ofInvoice(({ side, sender, receiver, lines }) => {
+    const other = side === "sale" ? receiver : sender;
+    return {
+      country: other && countryOf(other),
+      billed: lines.some(({ vat }) => vat !== 0) ? "with VAT" : "without VAT",
+      registered: chargesFrenchVat(other) ? "here" : "elsewhere",
+      categories: [...new Set(lines.map(({ category }) => category))].sort().join(", "),
+    };
+  }),
+  untaxed_takings: listed,
+  immobilisation_pending: listed,
+  asset_sold_pending: listed,
+  no_match: priced,
+  ambiguous_match: priced,
+  partial_payment: priced,
+  rate_misfit: priced,
+};
+
+/** `read` are the facts as the paper tells them, without what answers add. */
+export function subjectOf(code: AnswerCode, read: Facts): readonly string[] {
+  return Object.entries(subjects[code]?.(read) ?? {}).map(
+    ([name, value]) => `${name}: ${value ?? ""}`,
+  );
+}
+
+/** Whether an answer, or a skip, is about all that is asked now. */
+export function covers(
+  { about }: Pick<Answer, "about">,
+  asked: readonly string[] | undefined,
+): boolean {
+  return !about || (asked ?? []).every((one) => about.includes(one));
+}
+
+/** The answers of a piece that still count. */
+export function answersOf(stored: StoredAnswers, read: Facts): Answers {
+  const given = Object.entries(stored) as [AnswerCode, Answer | string][];
+  const former = Object.entries(formerCodes).flatMap(([code, once]) => {
+    const answer = stored[once];
+    return typeof answer === "string" ? [[code, answer] as const] : [];
+  });
+  return Object.fromEntries(
+    [...former, ...given]
+      .map(([code, one]) => [code, typeof one === "string" ? { answer: one } : one] as const)
+      .filter(([code, answer]) => covers(answer, subjectOf(code as AnswerCode, read))),
+  );
+}
+
+/** The question by which a piece was put aside: it comes back when that is no longer so. */
+export function putAsideFor(stored: StoredAnswers): PieceBlockingCode | undefined {
+  const given = Object.entries(stored) as [PieceBlockingCode, Answer | string][];
+  return given.find(([, one]) => Object(one).answer === "reject")?.[0];
+}
+
+/** The questions put aside that still are what they were. */
+export function skipsOf(
+  stored: readonly SkippedBlocking[],
+  read: Facts,
+): readonly SkippedBlocking[] {
+  return stored.filter((one) => covers(one, subjectOf(one.code as AnswerCode, read)));
+}
+
+/** Whether somebody left this question aside; former versions knew several by one code. */
+export function isSkipped(
+  skipped: readonly SkippedBlocking[],
+  code: PieceBlockingCode,
+  about: readonly string[] | undefined,
+): boolean {
+  return skipped.some((one) =>
+    one.code === code ? covers(one, about) : !one.about && one.code === formerCodes[code],
+  );
+}
+
+/** The data of a piece with what was answered about them; deposits come off whatever else was told. */
+export function withAnswers(data: Data, { advance_to_deduct, ...others }: Answers): Data {
+  const told = [...Object.values(others), advance_to_deduct].flatMap((one) => one?.data ?? []);
+  return told.length > 0 ? Object.assign({}, data, ...told) : data;
+}
+
+/** In SQL: what somebody answered on a piece, NULL without an answer. */
+export function answerSql(piece: string, code: PieceBlockingCode): string {
+  const bare = `${piece}.metadata #> '{answers,${formerCodes[code] ?? code}}'`;
+  return `coalesce(${piece}.metadata #>> '{answers,${code},answer}',
+    CASE jsonb_typeof(${bare}) WHEN 'string' THEN ${bare} #>> '{}' END)`;
+}
+
+/** Remembers an answer with what its question was about, so that this alone isn't asked again. */
+export async function remember(
+  tx: Transaction,
+  id: string,
+  code: AnswerCode,
+  answer: Answer,
+): Promise<void> {
+  await tx.run(
+    `UPDATE document SET metadata = metadata || jsonb_build_object('answers',
+       coalesce(metadata->'answers', '{}') || jsonb_build_object($2::text, $3::jsonb))
+     WHERE id = $1`,
+    [id, code, answer],
+  );
+}
+
+/** Who types a field that an answer had filled in has answered anew. */
+export async function typeOverAnswers(
+  tx: Transaction,
+  id: string,
+  fields: readonly string[],
+): Promise<void> {
+  await tx.run(
+    `UPDATE document SET metadata = jsonb_set(metadata, '{answers}', (
+       SELECT coalesce(jsonb_object_agg(code, answer), '{}')
+       FROM jsonb_each(metadata->'answers') AS given (code, answer)
+       WHERE NOT coalesce(answer->'data' ?| $2, false)))
+     WHERE id = $1 AND EXISTS (
+       SELECT FROM jsonb_each(metadata->'answers') AS given (code, answer) WHERE answer->'data' ?| $2)`,
+    [id, fields],
+  );
+}
+
+/** Pieces with answers about others are judged again when these change, also those that were put aside for one. */
+export const answeredAbout = (ids: string) => `SELECT id FROM document
+  WHERE (${inWork} OR document.stage = 'rejected') AND metadata ? 'answers'
+    AND jsonb_path_query_array(metadata, '$.answers.*.about[*]') ?| ${ids}`;
+
+export const answerTies: TiesOf = (changed) => [
+  [changed.in("document").ids, answeredAbout("$::text[]")],
+  [
+    changed.in("source_file").ids,
+    answeredAbout("ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($))"),
+  ],
+];
