@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Nature } from "../records/labels";
+import { withAnswers } from "./answers";
 import type { Data } from "./data";
 import type { Facts, Piece } from "./facts";
 import { loadPieces } from "./load";
@@ -29,9 +30,11 @@ export async function loadCorrections(tx: Reader): Promise<Correction[]> {
        AND jsonb_typeof(coalesce(told.before->'extract_json', extract_json)) = 'object'`,
   );
   if (corrected.length === 0) return [];
-  const former = new Map(corrected.map(({ id, nature, data }) => [id, readFacts(nature, data)]));
+  const former = new Map(corrected.map((one) => [one.id, one]));
   return (await loadPieces(tx, [...former.keys()])).flatMap((piece) => {
-    const facts = former.get(piece.id);
+    const { nature, data } = former.get(piece.id) ?? {};
+    // What was answered is said of both.
+    const facts = nature && data && readFacts(nature, withAnswers(data, piece.answers));
     return facts ? [{ piece, former: facts }] : [];
   });
 }
