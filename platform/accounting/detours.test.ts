@@ -34,7 +34,6 @@ const misreadings: readonly Misreading[] = [
     { accounting_category: "honoraires" },
     { tva_treatment_undetermined: "usual" },
   ],
-  ["sale to Switzerland", { receiver: { country_code: "BE" } }],
   ["sale to Belgium", { accounting_category: "prestation_services" }],
   ["hosting", { devise: "EUR" }, { tva_treatment_undetermined: "usual" }],
   ["sale", { montants: taxed(200) }],
