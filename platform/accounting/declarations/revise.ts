@@ -190,8 +190,8 @@ async function saysTheSame(
 
 /** Nobody corrects a return for one euro: the cents that another one left may bring it. */
 function isSameReturn(now: Payload, then: Payload): boolean {
-  const forms = new Set([...Object.keys(now), ...Object.keys(then)]);
-  return [...forms].every((form) => {
+  // A form that joined its return since wasn't filed with it.
+  return Object.keys(then).every((form) => {
     const [cells, former] = [now[form] ?? {}, then[form] ?? {}];
     return [...new Set([...Object.keys(cells), ...Object.keys(former)])].every((ref) => {
       const [cell, known] = [cells[ref], former[ref]];
