@@ -5,7 +5,7 @@ import { addDays, type Day } from "../records/days";
 import { negate, noCents, toEuros } from "../records/money";
 import { isOpening, sumOf } from "./group-entries";
 import { addAccounts, type FileExercise } from "./import-targets";
-import { closingBalances, summedUp } from "./opening-balances";
+import { closingBalances, openingBalances } from "./opening-balances";
 import type { FileLine } from "./read-entries";
 
 /** The books number the lines of an entry no further. */
@@ -22,7 +22,7 @@ export async function openingPiece(
 ) {
   const today = (await tx.first<{ day: Day }>("SELECT current_date AS day"))?.day ?? end;
   const runs = start <= today && today <= end;
-  const balances = runs ? summedUp(lines.filter(isOpening)) : closingBalances(lines);
+  const balances = runs ? openingBalances(lines.filter(isOpening)) : closingBalances(lines);
   if (balances.length === 0) {
     throw new Refusal("Ce fichier ne contient pas d’écriture d’à-nouveaux.");
   }

@@ -62,8 +62,16 @@ function withNamedVat(balances: OpeningLine[], lines: readonly FileLine[]): Open
 const letteredAs = ({ account, party, lettering }: FileLine) =>
   `${account}\n${party}\n${lettering}`;
 
+/** What a year began with. VAT that waits for clients' payments and for those of suppliers stays apart. */
+export function openingBalances(lines: readonly FileLine[]): OpeningLine[] {
+  const sides = groupBy(lines, ({ account, amount }) =>
+    account === accounts.vatWaiting ? Math.sign(amount) : 0,
+  );
+  return [...sides.values()].flatMap(summedUp);
+}
+
 /** One line for each account, on accounts of third parties for each open piece. */
-export function summedUp(lines: readonly FileLine[]): OpeningLine[] {
+function summedUp(lines: readonly FileLine[]): OpeningLine[] {
   const groups = groupBy(lines, ({ account, party, reference }) =>
     byItem.test(account) ? `${account}\n${party}\n${reference}` : account,
   );

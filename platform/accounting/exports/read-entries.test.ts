@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { toEuros } from "../records/money";
 import { groupEntries, isOpening } from "./group-entries";
-import { closingBalances } from "./opening-balances";
+import { closingBalances, openingBalances } from "./opening-balances";
 import { readEntries } from "./read-entries";
 import { readText } from "./read-text";
 
@@ -160,4 +160,12 @@ test("VAT that waits for payments names its invoices, unless some of it is of ot
   expect(waiting([])).toEqual([[named?.label, -20]]);
   const [[label] = []] = waiting(["512 R 5,00 0,00", "4458 R 0,00 5,00"]);
   expect(label).not.toBe(named?.label);
+});
+
+test("a year that runs began with the VAT of clients and that of suppliers, each on its side", () => {
+  const lines = ["4458 AN 0,00 400,00", "4458 AN 200,00 0,00", "101 AN 200,00 0,00"];
+  const found = openingBalances(readEntries(file(lines)));
+  expect(found.map(({ account, amount }) => `${account} ${toEuros(amount)}`)).toEqual([
+    ...["4458 -400", "4458 200", "101 200"],
+  ]);
 });
