@@ -51,7 +51,9 @@ export function attentionFor(
       return {
         tone: "critical",
         title: ofWhich(Math.max(total, pending), blocking, "à lever avant déclaration"),
-        text: "La période n'est pas déclarable tant que les points bloquants restent ouverts.",
+        text:
+          message ??
+          "La période n'est pas déclarable tant que les points bloquants restent ouverts.",
         leadsToPlan: true,
       };
     }

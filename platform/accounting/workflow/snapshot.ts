@@ -61,14 +61,17 @@ function inventoryOf(facts: WorkFacts, period: PeriodRecord | undefined): Workfl
 function statusOf(period: PeriodRecord, facts: WorkFacts): PeriodStatusRecord {
   const { matters } = workWithin(period, facts);
   const missing = matters.filter((matter) => matter.blocking);
+  // Without its statement a month looks as if nothing had been paid in it.
+  const untold = matters.filter(({ kind }) => kind === "statement");
+  const declarable = period.declarable && untold.length === 0;
   const asked = facts.questions.filter(({ period_id }) => period_id === period.id);
   return {
     is_partial: period.end_date >= facts.today,
     period_state: period.stage,
     period_end_date: period.end_date,
-    message: messageFor(period, missing, facts),
+    message: messageFor({ ...period, declarable }, [...missing, ...untold], facts),
     phase: period.phase,
-    declarable: period.declarable,
+    declarable,
     closable: period.closable,
     closure_blocking_codes: [...new Set([...missing, ...asked].map(({ code }) => code))],
     declarations: facts.declarations
