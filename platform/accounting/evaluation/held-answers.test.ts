@@ -297,3 +297,31 @@ test("invoices stay the company's own when its name is put right", async () => {
   const next = await desk.invoice({ numero_facture: "N-2", ...on("12-02") });
   expect(await codesOf(next)).not.toContain("orientation_undetermined");
 });
+
+test("what former versions kept of questions and answers goes on counting", async () => {
+  const data = { ...on("02-01"), sender: { nom: "Ancien" }, accounting_category: "postaux" };
+  await desk.invoice({ numero_facture: "V-1", ...data });
+  const double = await desk.invoice({ numero_facture: "V-1", ...data });
+  await desk.books.prepare(
+    `UPDATE document SET metadata = metadata || '{"answers": {"duplicate_suspect": "keep"}}' WHERE id = $1`,
+    [double],
+  );
+  await desk.correct(double, { numero_facture: "v 1" });
+  expect(await codesOf(double)).toEqual(["no_match", "accounting_validation_pending"]);
+
+  await desk.bring("ACOMPTE_FOURNISSEUR", {
+    numero_facture: "V-2",
+    ...data,
+    receiver: us,
+    ...taxed(50),
+  });
+  const id = await desk.invoice({ numero_facture: "V-3", ...data });
+  await desk.books.prepare(
+    `UPDATE document SET blocking_reasons =
+       (SELECT jsonb_agg(question - 'about') FROM jsonb_array_elements(blocking_reasons) AS question)
+     WHERE id = $1`,
+    [id],
+  );
+  await answer(id, "advance_to_deduct", "deduct");
+  expect(await linesOf(id)).toContain("4091 -50");
+});

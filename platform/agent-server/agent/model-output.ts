@@ -3,6 +3,7 @@ const forPages = new Set([
   "_db_mutations",
   "_tolvo_activity",
   "_workflow_effects",
+  "about",
   "column_kinds",
   "resolved_blockings",
   "transitions",
