@@ -6,6 +6,7 @@ import { announce } from "../foundation/window-events";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { isApproval } from "../workflow/approval";
 import { useEntryApproval } from "../workflow/approve-entries";
+import { isOneStep } from "../workflow/decisions";
 import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { WayButton } from "../workflow/way-button";
 import { wayOf } from "../workflow/ways";
@@ -20,7 +21,10 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
     <>
       <p>{props.action.summary}</p>
       <Show
-        when={isApproval(props.action) && wayOf(props.action, database, approve)}
+        when={
+          (isApproval(props.action) || isOneStep(props.action)) &&
+          wayOf(props.action, database, approve)
+        }
         fallback={
           <WorkflowActionIssueExampleList
             examples={collectWorkflowActionIssueExamples(props.action)}

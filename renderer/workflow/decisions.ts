@@ -35,6 +35,12 @@ const decisions: Readonly<Record<string, Decision>> = {
   },
 };
 
+/** One click settles it, and there is no other answer to choose. */
+export function isOneStep(action: WorkflowAction): boolean {
+  const decision = decisionOn(action);
+  return decision !== undefined && !decision.otherwise;
+}
+
 /** What settles an action of the plan, where that takes one decision and no more. */
 export const decisionOn = ({
   subject_key,

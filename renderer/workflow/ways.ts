@@ -6,6 +6,7 @@ import {
   isWorkflowActionExecutable,
 } from "../data/workflow/actions";
 import { tellChange } from "../forms/tell-change";
+import { tellDone } from "../forms/tell-done";
 import { announce } from "../foundation/window-events";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
 import type { ApproveEntries } from "./approve-entries";
@@ -40,11 +41,25 @@ export const toAllPeriods: Way = {
   go: () => announce("tolvo-select-workflow-period", {}),
 };
 
+/** Carries out a step of a period, and tells what came out of it: a tax, or what a closed year still lacks. */
+async function take(title: string, books: OpenBooks, step: Parameters<typeof tellChange>[1]) {
+  const { message, to_check = [] }: StepAnswer = (await tellChange(books, step)) ?? {};
+  const told = [message, ...to_check].filter(Boolean).join("\n");
+  if (told) tellDone(title, told);
+}
+
+interface StepAnswer {
+  readonly message?: string;
+  readonly to_check?: readonly string[];
+}
+
 /** Of a period that has nothing left to do. */
 export const toClose = (period_id: string, books: OpenBooks): Way => ({
   label: "Clôturer",
   go: () =>
-    tellChange(books, ({ callAction }) => callAction("period_action", "CLOSE", { period_id })),
+    take("Période clôturée", books, ({ callAction }) =>
+      callAction("period_action", "CLOSE", { period_id }),
+    ),
 });
 
 const toApprove = (actions: readonly WorkflowAction[], approve: ApproveEntries): Way => ({
@@ -98,7 +113,9 @@ function decide(
   return {
     label,
     go: () =>
-      tellChange(books, ({ callAction }) => callAction(tool, method as Named, asked as Named)),
+      take(action.title, books, ({ callAction }) =>
+        callAction(tool, method as Named, asked as Named),
+      ),
   };
 }
 

@@ -49,6 +49,7 @@ export async function fillBooks(
     report?.(index + 1, months.length);
   }
   if (times > 1 && place) await multiplyBooks(place.address, place.folder, times - 1);
+  await keeper.endYears(settled);
   await keeper.declare(today);
   await keeper.approve(settled);
   await keeper.close(settled);

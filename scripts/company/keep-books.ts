@@ -61,6 +61,21 @@ export class BookKeeper {
     if (care === "approved") await this.approve();
   }
 
+  /** The entries that end a year: its returns rest on them. */
+  async endYears(until: string): Promise<void> {
+    const { rows } = await this.call("query", {
+      sql: `SELECT id FROM period WHERE type = 'EXERCICE' AND end_date < '${until}' ORDER BY end_date`,
+    });
+    for (const { id: period_id } of rows as readonly { id: string }[]) {
+      await this.act("accounting_action", "POST_DEPRECIATION", { period_id });
+      await this.approve(until);
+      const tax = { action: "BOOK_CORPORATE_TAX", params: { period_id }, context };
+      // A year of losses owes none.
+      await this.callTool("od_manual_action", tax);
+      await this.approve(until);
+    }
+  }
+
   /** Files what was due; what the books are not ready for stays open. */
   async declare(until: string): Promise<void> {
     const { rows } = await this.call("query", {

@@ -410,9 +410,12 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   // Sold equipment leaves the books with what was left of its price.
   [{ 757: -4500 }, ["757"]],
   [{ 757: -4500, 657: 5400 }, []],
+  [{ 757: 0, 657: 5400 }, ["757"]],
   // What was taken over is written off, or taken back.
   [{ 2154: 6000, 2183: 900, 211: 50_000 }, ["2154"]],
   [{ 2183: 4900 }, ["2183"]],
+  // Sent back to its seller, it would go on losing value.
+  [{ 2183: 0 }, ["2183"]],
   [{ 486: 600 }, []],
   [{ 486: 600 }, ["486"], { moved: false }],
   // A debt without its debtor stands beside the claim that it settled.
