@@ -25,7 +25,11 @@ export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
   tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1`;
 
 export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,
-  categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo
+  categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo,
+  metadata#>>'{former,regime_tva,was}' AS regime_tva_avant,
+  metadata#>>'{former,regime_tva,until}' AS regime_tva_depuis,
+  left(metadata#>>'{former,closing,was}', 2)::int AS closing_month_avant,
+  metadata#>>'{former,closing,until}' AS closing_depuis
   FROM fiscal_settings LIMIT 1`;
 
 export const ASSETS_SQL = sql<{ readonly defaults: Partial<FixedAssetDefaults> | null }>`

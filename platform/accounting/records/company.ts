@@ -9,5 +9,10 @@ export interface FiscalSettingsRecord {
   /** First day with VAT after the franchise, or in franchise after VAT; null without such a turn. */
   readonly tva_depuis: string | null;
   readonly closing_month: number;
+  /** What the present choice replaced, and since when it counts: without a day the former was a mistake. */
+  readonly regime_tva_avant: Exclude<FiscalSettingsRecord["regime_tva"], "FRANCHISE"> | null;
+  readonly regime_tva_depuis: string | null;
+  readonly closing_month_avant: number | null;
+  readonly closing_depuis: string | null;
   readonly zone_geo: "france_continentale" | "corse" | "dom";
 }

@@ -56,10 +56,17 @@ export const periodAction = {
     }),
     SET_MANAGED_EXTERNALLY: changes({
       label: "Gestion de la période modifiée",
-      params: z.object({ period_id: text, value: boolean }),
-      run: async ({ period_id, value }, { tx, detail }) => {
+      params: z.object({
+        period_id: text,
+        value: boolean,
+        with_earlier: optional(boolean).describe(
+          "Whether earlier ones of its kind were declared elsewhere too, back to the beginning of the exercise",
+        ),
+      }),
+      run: async ({ period_id, value, with_earlier }, { tx, detail }) => {
         if (!(await tx.update("period", period_id, { managed_externally: value }))) throw unknown();
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
+        return { earlier: value && with_earlier ? await giveEarlier(tx, period_id) : 0 };
       },
     }),
     SET_KEPT_ELSEWHERE: changes({
@@ -87,6 +94,20 @@ export const periodAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+/** Who declared a month elsewhere did so with those before it, unless they were filed here; with a year too. */
+const giveEarlier = (tx: Transaction, id: string) =>
+  tx.run(
+    `UPDATE period SET managed_externally = true
+     FROM period chosen LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
+       AND chosen.end_date BETWEEN exercise.start_date AND exercise.end_date
+     WHERE chosen.id = $1 AND period.type = chosen.type AND period.end_date < chosen.end_date
+       AND (chosen.type = 'EXERCICE' OR period.end_date >= exercise.start_date)
+       AND period.stage = 'open' AND NOT period.managed_externally AND NOT EXISTS (
+         SELECT FROM fiscal_declaration
+         WHERE period_id = period.id AND submitted_at IS NOT NULL)`,
+    [id],
+  );
 
 const unknown = () => notFound("Cette période n’existe pas.");
 

@@ -319,6 +319,21 @@ test("a return that was still to come when the company was made is due, whoever 
   );
 });
 
+test("with a month that was declared elsewhere go those before it in its exercise", async () => {
+  const march = { period_id: await periodOf(`TVA mars ${Number(desk.year) + 1}`), value: true };
+  const told = await desk.done("period_action", "SET_MANAGED_EXTERNALLY", {
+    ...{ ...march, with_earlier: true },
+  });
+  expect(told.earlier).toBe(2);
+  const kept =
+    "SELECT metadata->>'label' AS label FROM period WHERE managed_externally ORDER BY end_date";
+  expect(await desk.books.rows(kept)).toEqual(
+    ["janvier", "février", "mars"].map((name) => ({
+      label: `TVA ${name} ${Number(desk.year) + 1}`,
+    })),
+  );
+});
+
 test("when somebody else finishes today’s exercise, nobody is late with the one before", async () => {
   const periods = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date >= current_date",

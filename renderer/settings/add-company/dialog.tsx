@@ -107,6 +107,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   function begin(company: Partial<CompanySearchResult>) {
     setFound(company);
     setIdentity({
+      ...nobody,
       siren: company.siren ?? "",
       name: company.denomination ?? "",
       address: company.adresse ?? "",

@@ -1,6 +1,6 @@
 import { groupBy } from "../../foundation/values";
 import type { OnboardingPeriod } from "../company-sql";
-import { compareIsoAsc, containsPeriod } from "../tables/periods";
+import { containsPeriod } from "../tables/periods";
 
 const TYPE_LABELS = {
   EXERCICE: "Exercices",
@@ -15,26 +15,6 @@ type Kept = Parameters<typeof containsPeriod>[0] & { readonly managed_externally
 export const goesWithExercise = (period: Kept, periods: readonly Kept[]) =>
   period.type !== "EXERCICE" &&
   periods.some((other) => other.managed_externally && containsPeriod(other, period));
-
-/**
- * Who declared a month elsewhere did so with those before it: they go along, back to the beginning of
- * the exercise.
- */
-export function withEarlier<Period extends Kept>(
-  period: Period,
-  periods: readonly Period[],
-): readonly Period[] {
-  const exercise = periods.find((other) => containsPeriod(other, period));
-  if (period.type === "EXERCICE" || !exercise) return [period];
-  return periods.filter(
-    (other) =>
-      other === period ||
-      (other.type === period.type &&
-        !other.managed_externally &&
-        containsPeriod(exercise, other) &&
-        compareIsoAsc(other.end_date, period.end_date) < 0),
-  );
-}
 
 export function periodGroups(periods: readonly OnboardingPeriod[]) {
   const byType = groupBy(periods, ({ type }): string => type);

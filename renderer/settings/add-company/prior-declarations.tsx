@@ -11,7 +11,7 @@ import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
 import { MANAGEMENT_OPTIONS } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { goesWithExercise, periodGroups, withEarlier } from "./periods";
+import { goesWithExercise, periodGroups } from "./periods";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 
@@ -33,18 +33,12 @@ export function PriorDeclarations(props: { directory: string }) {
   onMount(() => void read());
 
   async function manage(chosen: OnboardingPeriod, value: boolean) {
-    const list = periods.list ?? [];
     try {
-      for (const { id } of value ? withEarlier(chosen, list) : [chosen]) {
-        const answer = await callToolIn(props.directory, "period_action", {
-          action: "SET_MANAGED_EXTERNALLY",
-          params: { period_id: id, value },
-        });
-        if (isMcpError(answer)) {
-          fail("Mise à jour impossible", mcpErrorText(answer));
-          break;
-        }
-      }
+      const answer = await callToolIn(props.directory, "period_action", {
+        action: "SET_MANAGED_EXTERNALLY",
+        params: { period_id: chosen.id, value, with_earlier: true },
+      });
+      if (isMcpError(answer)) fail("Mise à jour impossible", mcpErrorText(answer));
     } catch (error) {
       fail("Erreur", plainReason(error));
     } finally {

@@ -81,6 +81,16 @@ test("the day of a former turn isn’t told again with the choices that end it",
   await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2027-01-01");
 });
 
+test("a rhythm of returns that replaced another one asks since when", async () => {
+  const { books } = await openCompany([
+    { regime_imposition: "IS", regime_tva: "TRIMESTRIEL", regime_tva_avant: "MENSUEL" },
+  ]);
+  await expect.element(text("Mensuelle jusque-là. Vide si c'était une erreur.")).toBeVisible();
+  await textbox("Régime TVA\u00a0: depuis quand\u00a0?").fill("01/07/2026");
+  await userEvent.tab();
+  await expect.poll(() => books[bakery]?.fiscal[0]?.regime_tva_depuis).toBe("2026-07-01");
+});
+
 test("a company without a tax regime gets one when its user says so", async () => {
   const { books } = await openCompany([]);
   await choose("Mois de clôture", "Juin");

@@ -22,10 +22,18 @@ export interface FiscalConfig {
   readonly regimeTva: Settings["regime_tva"];
   /** Only where it is asked for; empty for companies that never went into the franchise, or out of it. */
   readonly vatSince?: string;
+  /** What the present rhythm replaced; asks since when. */
+  readonly formerRegime?: Settings["regime_tva"] | undefined;
+  readonly regimeSince?: string;
   readonly closingMonth: number;
+  readonly formerClosing?: number | undefined;
+  readonly closingSince?: string;
   /** Only where the zone is asked for. */
   readonly zoneGeo?: Settings["zone_geo"];
 }
+
+const labelIn = <Value extends string>(options: readonly Choice<Value>[], value: Value) =>
+  options.find((option) => option.value === value)?.label ?? value;
 
 export function FiscalConfigForm(props: {
   value: FiscalConfig;
@@ -33,9 +41,16 @@ export function FiscalConfigForm(props: {
   /** Hears of real choices only. */
   onChange: (change: Partial<FiscalConfig>) => void;
 }) {
-  const vatSinceId = createUniqueId();
   const isExempt = () => props.value.regimeTva === "FRANCHISE";
-  const row = <Field extends Exclude<keyof FiscalConfig, "closingMonth" | "vatSince">>(
+  const row = <
+    Field extends
+      | "regimeImposition"
+      | "regimeFiscal"
+      | "categorieActivite"
+      | "caisseRetraite"
+      | "regimeTva"
+      | "zoneGeo",
+  >(
     field: Field,
     title: string,
     description: string,
@@ -51,6 +66,25 @@ export function FiscalConfigForm(props: {
       onSelect={(value) => props.onChange({ [field]: value })}
     />
   );
+  const since = (
+    field: "vatSince" | "regimeSince" | "closingSince",
+    title: string,
+    description: string,
+  ) => {
+    const titleId = createUniqueId();
+    return (
+      <SettingsRow title={title} description={description} titleId={titleId}>
+        <TolvoDateInput
+          aria-labelledby={titleId}
+          value={props.value[field]}
+          disabled={props.disabled}
+          onCommit={(day) => {
+            if (day !== props.value[field]) props.onChange({ [field]: day });
+          }}
+        />
+      </SettingsRow>
+    );
+  };
   return (
     <div class="settings-rows">
       {row("regimeImposition", "Régime d'imposition", "IS ou IR", REGIMES_IMPOSITION)}
@@ -64,20 +98,20 @@ export function FiscalConfigForm(props: {
       )}
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", REGIMES_TVA)}
       <Show when={props.value.vatSince !== undefined}>
-        <SettingsRow
-          title={isExempt() ? "Franchise depuis le" : "TVA depuis le"}
-          description={`Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`}
-          titleId={vatSinceId}
-        >
-          <TolvoDateInput
-            aria-labelledby={vatSinceId}
-            value={props.value.vatSince}
-            disabled={props.disabled}
-            onCommit={(vatSince) => {
-              if (vatSince !== props.value.vatSince) props.onChange({ vatSince });
-            }}
-          />
-        </SettingsRow>
+        {since(
+          "vatSince",
+          isExempt() ? "Franchise depuis le" : "TVA depuis le",
+          `Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`,
+        )}
+      </Show>
+      <Show when={!isExempt() && props.value.formerRegime}>
+        {(former) =>
+          since(
+            "regimeSince",
+            "Régime TVA\u00a0: depuis quand\u00a0?",
+            `${labelIn(REGIMES_TVA, former())} jusque-là. Vide si c'était une erreur.`,
+          )
+        }
       </Show>
       <SettingsSelectRow
         title="Mois de clôture"
@@ -87,6 +121,15 @@ export function FiscalConfigForm(props: {
         disabled={props.disabled}
         onSelect={(month) => props.onChange({ closingMonth: Number.parseInt(month, 10) })}
       />
+      <Show when={props.value.formerClosing}>
+        {(former) =>
+          since(
+            "closingSince",
+            "Mois de clôture\u00a0: depuis quand\u00a0?",
+            `${labelIn(MOIS, String(former()))} jusque-là. Vide si c'était une erreur.`,
+          )
+        }
+      </Show>
       <Show when={props.value.zoneGeo !== undefined}>
         {row("zoneGeo", "Zone géographique", "Taux TVA applicables", ZONES_GEO)}
       </Show>

@@ -20,10 +20,13 @@ test("what the books leave open is as usual, and no VAT means the exemption", ()
     regime_tva: "FRANCHISE",
     tva_depuis: null,
     closing_month: 6,
+    ...{ regime_tva_avant: "MENSUEL", regime_tva_depuis: null },
+    ...{ closing_month_avant: null, closing_depuis: null },
     zone_geo: "france_continentale",
   });
   expect(config).toEqual({
     ...{ ...usualFiscalConfig, closingMonth: 6, regimeTva: "FRANCHISE", vatSince: "" },
+    ...{ formerRegime: "MENSUEL", regimeSince: "", closingSince: "" },
   });
   expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });
 });

@@ -47,7 +47,11 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   caisseRetraite: row.caisse_retraite ?? usualFiscalConfig.caisseRetraite,
   regimeTva: row.regime_tva,
   vatSince: row.tva_depuis ?? "",
+  formerRegime: row.regime_tva_avant ?? undefined,
+  regimeSince: row.regime_tva_depuis ?? "",
   closingMonth: row.closing_month,
+  formerClosing: row.closing_month_avant ?? undefined,
+  closingSince: row.closing_depuis ?? "",
   zoneGeo: row.zone_geo,
 });
 
@@ -72,9 +76,11 @@ export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   assujetti_tva: config.regimeTva && config.regimeTva !== "FRANCHISE",
   regime_tva: config.regimeTva,
   tva_depuis: config.vatSince,
+  regime_tva_depuis: config.regimeSince,
   closing_month: config.closingMonth,
   // The books take the month's last day.
   closing_day: config.closingMonth && 31,
+  closing_depuis: config.closingSince,
   zone_geo: config.zoneGeo,
 });
 

@@ -2,6 +2,7 @@ import { createSignal } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
 import { tellChange } from "../../../forms/tell-change";
+import { counted } from "../../../foundation/plural";
 import { showToast } from "../../../kit/toast/toast";
 import type { CompanyReading } from "../../company-reads";
 import { initializePeriodMonthLabel, typeLabel } from "../../tables/periods";
@@ -69,15 +70,17 @@ export function createPeriodActions(reading: CompanyReading) {
         ({ mcpCall }) =>
           mcpCall("period_action", {
             action: "SET_MANAGED_EXTERNALLY",
-            params: { period_id, value },
+            params: { period_id, value, with_earlier: true },
           }),
         {
           refused: "Mise à jour impossible",
-          done: () =>
+          done: ({ earlier }) =>
             value
               ? {
                   title: "Période gérée ailleurs",
-                  description: "Aucun blocage ni action ne sera émis pour cette période.",
+                  description: earlier
+                    ? `Avec ${counted(earlier, "période")} d’avant.`
+                    : "Aucun blocage ni action ne sera émis pour cette période.",
                 }
               : {
                   title: "Période reprise par Tolvo",
