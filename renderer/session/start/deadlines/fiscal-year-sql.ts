@@ -1,7 +1,7 @@
 import type { FiscalSettingsRecord } from "../../../../platform/accounting/records/company";
 import { sql } from "../../../foundation/sql";
 
-/** A period whose books somebody else keeps, or may have kept: what falls into it is not the company's to file here. */
+/** A period whose books somebody else keeps: what falls into it is not the company's to file here. */
 interface ManagedExternalPeriod {
   /** "EXERCICE", or the kind of declaration that it is for. */
   readonly type: string;
@@ -15,7 +15,7 @@ export interface FiscalYear {
   readonly regimeImposition: FiscalSettingsRecord["regime_imposition"];
   /** 1 to 12. */
   readonly closingMonth: number;
-  /** Of the books: before it the company had nothing to file, or it wasn't there yet. */
+  /** Of the work here: what ended before is due only where the books hold a deadline for it. */
   readonly firstDay: string | null;
   readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
 }
@@ -30,7 +30,7 @@ WITH managed_external_periods AS (
     '[]'::jsonb
   ) AS items
   FROM period
-  WHERE managed_externally OR (stage = 'open' AND is_unclaimed(period))
+  WHERE managed_externally
 )
 SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
   closing_month AS "closingMonth",
