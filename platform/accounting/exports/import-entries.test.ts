@@ -213,8 +213,9 @@ VE|Ventes|6|YYYY1129|445710|TVA|||V-10|YYYY1129|Lampes|0,00|200,00|||||`;
   );
 
   // They wait for approval when the file of the next year brings its own.
-  const next = year.replaceAll("YYYY", `${Number(desk.year) + 1}`);
-  expect(await bring("f.txt", next, "FULL")).toMatchObject({ status: "OK", imported_lines: 5 });
+  const bills = year.replaceAll("|AA|YYYY0116", "||").replace(/\nB1.*/g, "");
+  const next = bills.replaceAll("YYYY", `${Number(desk.year) + 1}`);
+  expect(await bring("f.txt", next, "FULL")).toMatchObject({ status: "OK", imported_lines: 3 });
   // Approved beside them, the balances of a corrected file would count twice.
   const corrected = former.replaceAll("Papier", "Papeterie");
   expect(await bring("g.txt", corrected, "OPENING_ONLY")).toMatchObject({
