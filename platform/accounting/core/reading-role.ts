@@ -176,7 +176,9 @@ export async function openReadingRole(
     // The next start does this again: an opening company waits for no disk.
     await tx.run(`SET LOCAL synchronous_commit = off;
       ${exists ? "ALTER" : "CREATE"} ROLE ${role} LOGIN PASSWORD '${password}';
-      GRANT pg_read_all_data TO ${role}`);
+      -- Earlier versions let it read the passwords of the database too.
+      REVOKE pg_read_all_data FROM ${role};
+      GRANT SELECT ON ALL TABLES IN SCHEMA public TO ${role}`);
   });
   return new ReadingRole(database, address, password, limit);
 }

@@ -86,6 +86,8 @@ test("no text writes, reads files, takes another role or carries a second statem
     "DO $$ BEGIN DELETE FROM public.ref_journal; END $$",
     "SELECT pg_read_file('/etc/passwd')",
     "SELECT pg_ls_dir('/')",
+    "SELECT passwd FROM pg_shadow",
+    "SELECT rolpassword FROM pg_authid",
     "SELECT lo_import('/etc/passwd')",
     "SELECT nextval('audit_change_id_seq')",
     "SELECT dblink('dbname=tolvo', 'DELETE FROM ref_journal')",

@@ -27,9 +27,12 @@ function readRecord(output: string): Record<string, unknown> | undefined {
   if (!output.startsWith("{") || !/"status":"(OK|ERROR)"/.test(output)) return undefined;
   try {
     // What is unknown is left out: tables of the books are half empty.
-    return JSON.parse(output, (key, value: unknown) =>
+    const record = JSON.parse(output, (key, value: unknown) =>
       forPages.has(key) || value === null ? undefined : value,
     );
+    // Refusals say it twice.
+    if (record.message === record.error) delete record.message;
+    return record;
   } catch {
     return undefined;
   }
