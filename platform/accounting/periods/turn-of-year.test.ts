@@ -358,8 +358,8 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
   const kept = new RegExp(`reste déductible jusqu’au 31 décembre ${recent + 2}`);
   await late(`${recent}-12-20`, kept, ["607 100", "44566 20", "401 -120"]);
   await late(`${old}-12-20`, /n’est plus déductible/, ["607 120", "401 -120"]);
-  const misread = await counted(`${old}-01-04`, /n’est plus déductible/);
-  await own.correct(misread, { date_facture: `${recent + 1}-01-04` });
+  const misread = await counted(`${old}-01-01`, /n’est plus déductible/);
+  await own.correct(misread, { date_facture: `${recent + 1}-01-01` });
   const lines = ["607 100", "44566 20", "401 -120"];
   expect(await own.entriesOf(misread)).toMatchObject([{ lines }]);
   expect(
