@@ -3,7 +3,15 @@ import { cameAlong, isUntouched } from "../core/came-along";
 import type { Transaction } from "../core/database";
 import type { CompanyFacts } from "./company-facts";
 import type { Correction } from "./corrections";
-import { type Counterparty, counterpartyOf, findFitting, recordOf } from "./third-parties";
+import { loadPieces } from "./load";
+import {
+  type Counterparty,
+  counterpartyOf,
+  findFitting,
+  matching,
+  type PartyRecord,
+  recordOf,
+} from "./third-parties";
 
 /** A third party that came with a piece says what the piece says, also once that was corrected. */
 export async function followParties(
@@ -11,10 +19,11 @@ export async function followParties(
   corrections: readonly Correction[],
   company: CompanyFacts | undefined,
 ): Promise<void> {
-  for (const { piece, former } of corrections) {
+  for (const correction of corrections) {
+    const { piece, former } = correction;
     const before = counterpartyOf(former, company);
     const now = counterpartyOf(piece.facts, company);
-    if (before && now) await renewParty(tx, piece.id, before, now);
+    if (before && now) await renewParty(tx, correction, [before, now], company);
     if (!before || now) continue;
     await tx.run(
       "UPDATE document SET third_party_id = NULL, metadata = metadata - 'counterparty' WHERE id = $1",
@@ -24,38 +33,56 @@ export async function followParties(
 }
 
 /**
- * Only while nothing else names it, and nobody else is meant now: his own record counts then. What someone
- * typed otherwise stays.
+ * The record says what any of the pieces says that name it; what someone typed otherwise stays. Where another
+ * record fits a piece that has this one for itself, it goes there.
  */
-export async function renewParty(
+async function renewParty(
   tx: Transaction,
-  documentId: string,
-  before: Counterparty,
-  now: Counterparty,
+  { piece }: Correction,
+  [before, now]: readonly [Counterparty, Counterparty],
+  company: CompanyFacts | undefined,
 ): Promise<void> {
   const [former, next] = [recordOf(before), recordOf(now)];
-  const party = await tx.first<typeof former & { readonly id: string }>(
-    `SELECT party.id, party.name, role, registration_number, vat_number, address, country_code
-     FROM third_party party JOIN document piece ON third_party_id = party.id
-     WHERE piece.id = $1 AND (party.name = $2 OR $2 = $3) AND ${cameAlong("third_party", "party.id")}
-       AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND id <> $1)
-       AND NOT EXISTS (SELECT FROM commitment
-         WHERE third_party_id = party.id AND source_doc_id IS DISTINCT FROM $1)
+  if (isSame(former, next)) return;
+  const party = await tx.first<PartyRecord & { readonly id: string }>(
+    `SELECT id, name, role, registration_number, vat_number, address, country_code
+     FROM third_party party WHERE id = $1 AND ${cameAlong("third_party", "party.id")}
        AND NOT EXISTS (SELECT FROM journal_entry_line line
          JOIN journal_entry_header header ON header.id = header_id
          LEFT JOIN document written ON written.id = source_doc_id
-         WHERE line.third_party_id = party.id
-           AND (decision = 'APPROVED' OR written.nature IN ('OD', 'OPENING_BALANCES')))`,
-    [documentId, former.name, next.name],
+         WHERE line.third_party_id = party.id AND source_txn_id IS NULL
+           AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES')
+             -- What was booked, and taken back since, bears his name.
+             OR written.id = $2 AND decision = 'APPROVED' AND $3))`,
+    [piece.thirdPartyId, piece.id, former.name !== next.name],
   );
-  if (!party || (await findFitting(tx, now, party.id)).length > 0) return;
-  const keys = Object.keys(next) as (keyof typeof next)[];
-  const followed = keys.filter((key) => isSame(party[key], former[key]));
-  await tx.update(
-    "third_party",
-    party.id,
-    Object.fromEntries(followed.map((key) => [key, next[key]])),
+  if (!party) return;
+  const others = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE third_party_id = $1 AND id <> $2",
+    [party.id, piece.id],
   );
+  const told = (
+    await loadPieces(
+      tx,
+      others.map(({ id }) => id),
+    )
+  ).flatMap(({ facts }) => {
+    const other = counterpartyOf(facts, company);
+    return other ? [recordOf(other)] : [];
+  });
+  if (others.length > told.length && told.length === 0) return;
+  const stays =
+    told.length > 0
+      ? matching(told, now.party).length > 0
+      : (await findFitting(tx, now, party.id)).length === 0;
+  if (stays) told.push(next);
+  const news = (Object.keys(former) as (keyof PartyRecord)[]).flatMap((key) => {
+    const isTyped = !isSame(party[key], former[key]);
+    if (isTyped || told.some((record) => isSame(record[key], party[key]))) return [];
+    const found = told.find((record) => record[key] && !isSame(record[key], {})) ?? told[0];
+    return found ? [[key, found[key]]] : [];
+  });
+  await tx.update("third_party", party.id, Object.fromEntries(news));
 }
 
 /** As the database keeps it: without members that have no value. */

@@ -199,11 +199,13 @@ export async function findFitting(
 }
 
 /** Numbers identify; names only where one of the two has no number. */
-function matching(stored: readonly StoredParty[], party: Party): readonly StoredParty[] {
+export function matching<
+  Stored extends Pick<StoredParty, "name" | "registration_number" | "vat_number">,
+>(stored: readonly Stored[], party: Party): readonly Stored[] {
   const number = party.registrationNumber;
   const siren = sirenIn(number) ?? sirenIn(party.vatNumber);
   const vat = party.vatNumber?.toUpperCase();
-  const sirenOf = (one: StoredParty) => sirenIn(one.registration_number) ?? sirenIn(one.vat_number);
+  const sirenOf = (one: Stored) => sirenIn(one.registration_number) ?? sirenIn(one.vat_number);
   const byNumber = stored.filter(
     (one) => (siren && sirenOf(one) === siren) || (vat && one.vat_number?.toUpperCase() === vat),
   );
@@ -214,6 +216,8 @@ function matching(stored: readonly StoredParty[], party: Party): readonly Stored
   const name = plainName(party.name);
   return stored.filter((one) => plainName(one.name) === name && !(siren && sirenOf(one)));
 }
+
+export type PartyRecord = ReturnType<typeof recordOf>;
 
 /** What a piece tells of its third party. */
 export function recordOf({ party, role }: Counterparty) {
