@@ -580,6 +580,7 @@ test("a list of answers stays open while somebody else changes the piece", async
 
 const rule = (key: string, title: string, more: object = {}) => ({
   ...{ key, title, default_rate: 100, default_memo: true, enabled: true, deduction_mode: "rate" },
+  patterns: [],
   ...more,
 });
 const qualification = {
@@ -619,6 +620,32 @@ test("a deductibility rule that is chosen brings its own rate, and whether it is
       answered("qualification_pending", { rule_key: "home", rate: 12.5, memo: false }),
     ),
   );
+});
+
+test("a corrected share says whether the next bills follow it", async () => {
+  const patterns = [{ pattern_id: "p", supplier: "Loueur", category: "bail", rate: 100 }];
+  const { changes } = await openPiece({
+    qualification: {
+      ...{ ...qualification, rule_key: "car", supplier: "Loueur", category: "bail" },
+      applicable_rules: ["car", "van"],
+    },
+    tools: {
+      "qualification_action LIST_RULES": () => ({
+        status: "OK",
+        rules: [rule("car", "Tourisme", { patterns }), rule("van", "Utilitaire")],
+      }),
+    },
+  });
+  await button(/^Déductibilité/).click();
+  const memory = page.getByRole("switch", { name: /^Mémoriser/ });
+  await expect.element(memory).toBeChecked();
+  await button(/^Règle.*Tourisme$/).click();
+  await page.getByRole("option", { name: "Utilitaire" }).click();
+  const sent = () =>
+    changes.filter(({ name }) => name.endsWith("SET_RATE")).map(({ params }) => params);
+  await vi.waitFor(() => expect(sent()).toMatchObject([{ rule_key: "van", memo: true }]));
+  await memory.click();
+  await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ rule_key: "car", memo: false }));
 });
 
 test("a deductible rate that the books refuse isn't shown as theirs", async () => {

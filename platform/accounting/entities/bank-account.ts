@@ -2,11 +2,12 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import { boolean, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
+import { isIban } from "../records/check-digits";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 export const iban = text
   .transform((value) => value.replace(/\s/g, "").toUpperCase())
-  .refine((value) => /^[A-Z]{2}[0-9]{2}[A-Z0-9]{4,30}$/.test(value), "IBAN incorrect");
+  .refine(isIban, "IBAN incorrect");
 
 const fecAccount = text.refine(
   (value) => /^512[0-9]{0,5}$/.test(value),

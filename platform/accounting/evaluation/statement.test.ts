@@ -1,6 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { OPEN_MOVEMENTS_SQL } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;
@@ -82,6 +83,9 @@ test("a statement brings its movements and its account", async () => {
 
   const again = await annotated({ banque: "Crédit Marin", iban, operations: march() });
   expect(again.codes).toEqual(["bank_statement_duplicate"]);
+  // Until somebody says so, its movements are offered once.
+  const open = await books.rows<{ label: string }>(OPEN_MOVEMENTS_SQL);
+  expect(open.map(({ label }) => label)).toEqual(["VIREMENT STUDIO", "LOYER"]);
   await act("RESOLVE_BLOCKING", {
     document_id: again.id,
     code: "bank_statement_duplicate",

@@ -65,10 +65,12 @@ export async function chooseRate(
      WHERE id = $1`,
     [documentId, qualification],
   );
+  const { category: kind, applicable_rules } = qualification;
   const remembered = await rememberedFrom(tx, piece.qualification);
   if (remembered) await forgetRate(tx, remembered);
-  const isKept = memo ?? remembered !== undefined;
-  const { category: kind } = qualification;
+  // Whoever doesn't want it remembered is asked the next time.
+  if (memo === false && supplier && kind) await forgetRate(tx, { supplier, category: kind });
+  const isKept = memo ?? (remembered !== undefined && applicable_rules.includes(rule_key));
   if (isKept && rate !== undefined && !bracket && supplier && kind) {
     await rememberRate(tx, { rule_key, supplier, category: kind, rate });
   }

@@ -28,23 +28,22 @@ export async function rememberRate(
   tx: Transaction,
   { rule_key, supplier, category, rate }: Remembered & { readonly rate: number },
 ): Promise<void> {
-  await tx.run(
-    `DELETE FROM qualification_pattern WHERE supplier = $1 AND category = $2 AND rule_key <> $3`,
-    [supplier, category, rule_key],
-  );
+  await forgetRate(tx, { supplier, category });
   await tx.run(
     `INSERT INTO qualification_pattern (rule_key, supplier, category, rate)
-     VALUES ($1, $2, $3, $4)
-     ON CONFLICT (rule_key, supplier, category) DO UPDATE SET rate = excluded.rate`,
+     VALUES ($1, $2, $3, $4)`,
     [rule_key, supplier, category, rate],
   );
 }
 
-export async function forgetRate(tx: Transaction, remembered: Remembered): Promise<void> {
-  await tx.run(
-    `DELETE FROM qualification_pattern WHERE rule_key = $1 AND supplier = $2 AND category = $3`,
-    [remembered.rule_key, remembered.supplier, remembered.category],
-  );
+export async function forgetRate(
+  tx: Transaction,
+  { supplier, category }: Omit<Remembered, "rule_key">,
+): Promise<void> {
+  await tx.run("DELETE FROM qualification_pattern WHERE supplier = $1 AND category = $2", [
+    supplier,
+    category,
+  ]);
 }
 
 const choiceOf = (row: Readonly<Record<string, unknown>>): Qualification | undefined =>

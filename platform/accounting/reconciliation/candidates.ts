@@ -5,7 +5,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
 import { toCents, toEuros } from "../records/money";
-import { isStatement } from "../records/pieces";
+import { isStatement, mayBeTwin } from "../records/pieces";
 import { endedStages } from "../records/stages";
 import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
 
@@ -36,6 +36,7 @@ export async function findCandidates(
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN document statement ON statement.id = document_id
      WHERE statement.stage NOT IN ${endedStages} AND NOT ${isInFormerBooks("txn")}
+       AND ($2 OR NOT ${mayBeTwin})
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (

@@ -110,3 +110,7 @@ export interface SectionState {
   readonly skipped: boolean;
   readonly skipped_codes: readonly string[];
 }
+
+/** Condition in SQL on `statement`: nobody has said yet whether it is another one brought in again. */
+export const mayBeTwin = `coalesce(
+  statement.blocking_reasons @> '[{"code": "bank_statement_duplicate"}]', false)`;

@@ -51,7 +51,7 @@ export function QualificationSection(props: QualificationSectionProps) {
   const database = useDatabase();
   const task = createTask();
   const known = () => props.qualification;
-  const [rules] = createResource(
+  const [rules, { refetch }] = createResource(
     () => props.isEditable,
     async () =>
       toldOrThrow(await database.mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
@@ -65,19 +65,27 @@ export function QualificationSection(props: QualificationSectionProps) {
   const isPending = createMemo(() => props.isPending);
   createEffect(on(isPending, () => choose({}), { defer: true }));
 
+  const listed = () => (rules.error ? [] : (rules.latest ?? []));
   const ruleKey = () => chosen().rule ?? known().rule_key ?? known().suggested_rule_key ?? "";
-  const rule = (): DeductibilityRule | undefined =>
-    rules.error ? undefined : rules.latest?.find(({ key }) => key === ruleKey());
+  const rule = (): DeductibilityRule | undefined => listed().find(({ key }) => key === ruleKey());
   const isBracket = () => (rule()?.deduction_mode ?? known().deduction_mode) === "bracket";
   const storedRate = () => {
     const told = chosen().rule ? null : (known().rate ?? known().suggested_rate);
     return told === null ? (rule()?.default_rate ?? 0) : percentOf(told);
   };
   const typedRate = () => chosen().rate ?? withComma(storedRate());
-  /** A rule tells whether its answers are worth remembering. */
-  const isKept = () => chosen().keep ?? (chosen().rule ? rule() : known())?.default_memo ?? true;
+  const isRemembered = () =>
+    listed().some(({ patterns }) =>
+      patterns.some(
+        ({ supplier, category }) => supplier === known().supplier && category === known().category,
+      ),
+    );
+  /** A rule tells whether its answers are worth remembering; a correction replaces what is remembered. */
+  const isKept = () =>
+    chosen().keep ??
+    (props.isPending ? ((chosen().rule ? rule() : known())?.default_memo ?? true) : isRemembered());
   const ruleField = (): EntityFieldConfig => {
-    const offered = (rules.error ? [] : (rules.latest ?? [])).filter(({ enabled }) => enabled);
+    const offered = listed().filter(({ enabled }) => enabled);
     const fits = (key: string) => known().applicable_rules.includes(key);
     const sorted = offered.toSorted(
       (a, b) => Number(fits(b.key)) - Number(fits(a.key)) || a.title.localeCompare(b.title, "fr"),
@@ -94,7 +102,11 @@ export function QualificationSection(props: QualificationSectionProps) {
       placeholder: "Choisir une règle",
     };
   };
-  const canKeep = () => props.isPending && known().supplier && known().category;
+  // Of a rule that doesn't fit the next bill nothing would come back.
+  const canKeep = () =>
+    known().supplier &&
+    known().category &&
+    (props.isPending || (!isBracket() && known().applicable_rules.includes(ruleKey())));
   const parts = () => shares(props.document, known(), isBracket() ? undefined : typedRate());
 
   /** Sends what is chosen: as the answer to the open question, or as a correction. */
@@ -105,13 +117,11 @@ export function QualificationSection(props: QualificationSectionProps) {
     const choice = {
       rule_key: ruleKey(),
       ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
+      memo: Boolean(canKeep() && isKept()),
     };
     const { id } = props.document;
     const answer = props.isPending
-      ? await database.resolveBlocking("document", id, "qualification_pending", {
-          ...choice,
-          memo: Boolean(canKeep() && isKept()),
-        })
+      ? await database.resolveBlocking("document", id, "qualification_pending", choice)
       : await database.runMutation({
           key: ["mutation", "qualification", id],
           // A refused change like any other: entries don't become final over it.
@@ -122,6 +132,7 @@ export function QualificationSection(props: QualificationSectionProps) {
         });
     if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
     if (props.isPending) showToast({ variant: "success", title: "Qualification validée" });
+    void refetch();
     choose({});
     props.onSaved();
   }
@@ -199,7 +210,11 @@ export function QualificationSection(props: QualificationSectionProps) {
             <FieldRow
               field={memo}
               value={isKept()}
-              onChange={(next) => change({ keep: Boolean(next) })}
+              disabled={task.running()}
+              onChange={(next) => {
+                change({ keep: Boolean(next) });
+                if (!props.isPending) void save();
+              }}
             />
           </Show>
         </Show>
