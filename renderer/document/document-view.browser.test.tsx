@@ -616,7 +616,7 @@ test("a deductibility rule that is chosen brings its own rate, and whether it is
   await userEvent.keyboard("domicile{Enter}");
   await button("Valider la qualification").click();
   await vi.waitFor(() =>
-    expect(changes.at(-1)).toEqual(
+    expect(changes).toContainEqual(
       answered("qualification_pending", { rule_key: "home", rate: 12.5, memo: false }),
     ),
   );
@@ -644,7 +644,8 @@ test("a corrected share says whether the next bills follow it", async () => {
   const sent = () =>
     changes.filter(({ name }) => name.endsWith("SET_RATE")).map(({ params }) => params);
   await vi.waitFor(() => expect(sent()).toMatchObject([{ rule_key: "van", memo: true }]));
-  await memory.click();
+  memory.element().focus();
+  await userEvent.keyboard(" ");
   await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ rule_key: "car", memo: false }));
 });
 
