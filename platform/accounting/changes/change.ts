@@ -54,7 +54,7 @@ export async function runChange(
     const answer = await run(changeCall);
     await renewClaims(changeCall);
     // An undo puts such records back itself.
-    if (!undoOf) await followReadings(changeCall);
+    if (!undoOf) await followReadings(tx);
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );

@@ -1,11 +1,9 @@
 import type { Transaction } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
-import type { ChangeCall } from "../core/tool";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
 import { loadCorrections } from "../pieces/corrections";
 import { clearParties, followParties } from "../pieces/renewed-parties";
-import { refile } from "../pieces/storage";
 import { followBills } from "../qualification/remembered-rates";
 import { clearContracts } from "./contracts";
 import { followPurchases } from "./purchased-assets";
@@ -17,8 +15,7 @@ import { clearAccounts, followIbans } from "./statement";
  * changed it. This is done before the pieces are examined, which would make it anew. Contracts and payments
  * told by a piece itself follow as it is examined (`contracts.ts`, `outside-bank.ts`).
  */
-export async function followReadings(call: ChangeCall): Promise<void> {
-  const { tx } = call;
+export async function followReadings(tx: Transaction): Promise<void> {
   const corrections = await loadCorrections(tx);
   if (corrections.length === 0) return;
   const rules = await loadAssetRules(tx);
@@ -27,7 +24,6 @@ export async function followReadings(call: ChangeCall): Promise<void> {
   await followSales(tx, corrections, rules);
   await followParties(tx, corrections, company);
   await followIbans(tx, corrections);
-  for (const { piece } of corrections) await refile(call, piece.id, piece.nature, piece.facts.date);
 }
 
 /** Where pieces rest on what may go with a reading. */

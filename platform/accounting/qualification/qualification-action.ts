@@ -114,11 +114,6 @@ export const qualificationAction = {
         await refuseLocked(call.tx, doc_id);
         await bookAnew(call.tx, [doc_id]);
         await chooseRate(call, doc_id, choice);
-        // A piece that was taken back and then corrected is booked anew.
-        await call.tx.run(
-          "UPDATE document SET stage = 'extracted' WHERE id = $1 AND stage = 'reversed'",
-          [doc_id],
-        );
       },
     }),
   },
