@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { dueDepreciation } from "../periods/unbooked-assets";
 import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import { findLateVat } from "../reconciliation/vat-penalties";
@@ -73,8 +72,6 @@ export async function loadFacts(
          SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
          WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
-       (SELECT coalesce(sum(amount), 0) FROM (${dueDepreciation}) due, period
-         WHERE period.id = $1 AND period_end <= end_date) AS unbooked_depreciation,
        coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
          AS reduced_rate_told,
        coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date

@@ -42,8 +42,6 @@ export interface ReturnFacts {
   readonly late_vat: readonly LateVat[];
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
   readonly tax_due: number | null;
-  /** Depreciation until the end of the period that has no entry yet. */
-  readonly unbooked_depreciation: number;
   /** VAT that waits since other books, and that no payment is sure to bring due by itself. */
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
@@ -135,7 +133,6 @@ export function remarksOn(facts: ReturnFacts): string[] {
       break;
     case "2572":
       remarks.push(
-        unbookedDepreciation(facts),
         otherTax(amount("charge_695"), amount("119")),
         reducedRate(facts, amount("103")),
         giftsToTakeOff(facts),
@@ -148,11 +145,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       );
       break;
     case "2065":
-      remarks.push(
-        unbookedDepreciation(facts),
-        reducedRate(facts, amount("benefice_15")),
-        ...paidToPartners(facts),
-      );
+      remarks.push(reducedRate(facts, amount("benefice_15")), ...paidToPartners(facts));
       break;
     case "2065BIS":
       remarks.push(...paidToPartners(facts));
@@ -164,7 +157,6 @@ export function remarksOn(facts: ReturnFacts): string[] {
           ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
           : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
       remarks.push(
-        unbookedDepreciation(facts),
         facts.income_category !== null && ownReturns[facts.income_category],
         facts.income_category !== null &&
           amount("380", "2033B") > 0 &&
@@ -304,13 +296,6 @@ function missingTaxes({ cells, taxed_years }: ReturnFacts): string {
     rank < 3 && isUnknown(cells, "impot_precedent") && `de ${former}`,
   ];
   return `${years.filter(Boolean).join(" et celui ")} (relevé de solde 2572, case 15)`;
-}
-
-function unbookedDepreciation({ unbooked_depreciation: missing }: ReturnFacts): string | false {
-  return (
-    missing > 0 &&
-    `${euros(missing)} d’amortissements ne sont pas encore comptabilisés\u00a0: passez-les, puis préparez à nouveau cette déclaration.`
-  );
 }
 
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
