@@ -80,7 +80,8 @@ export async function deferDeductions(
     if (purchase.reversed || vat.length === 0) continue;
     if (!isDeductedLater(purchase.journal_code, lines)) continue;
     const later = await laterDeduction(tx, purchase.entry_date);
-    if (!later) continue;
+    // Without a later return, or in a closed period, that one has to be corrected.
+    if (!later || (await closedPeriod(tx, purchase.entry_date, true))) continue;
     const entry: Entry = {
       journal: "OD",
       date: purchase.entry_date,
