@@ -12,6 +12,11 @@ const share = (rule_key: string, rate: number) => ({
   qualification_pending: { rule_key, rate, memo: true },
 });
 
+const usual = { tva_treatment_undetermined: "usual" };
+const deduct = { advance_to_deduct: "deduct" };
+const deducted = { advance_to_deduct: "deducted" };
+const reject = { duplicate_suspect: "reject" };
+
 const misreadings: readonly Misreading[] = [
   ["rent", { montants: taxed(5000) }],
   ["rent", { montants: taxed(500, 10) }],
@@ -24,21 +29,31 @@ const misreadings: readonly Misreading[] = [
   ["car lease", {}, share("credit_bail_tourisme", 100)],
   ["goods", { numero_facture: "F-1" }],
   ["goods", { sender: { registration_number: "552100554" } }],
+  ["goods", { numero_facture: "F-1", date_facture: "04-12" }, reject],
+  ["one of several bills", { montants: taxed(200) }, reject],
   ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
   ["computer", { accounting_category: "honoraires" }],
   ["computer", { accounting_category: "immo_bureau" }],
   ["computer", { montants: taxed(600) }],
   ["works", { reverse_charge: true }],
+  ["works", { sender: { country_code: "DE" } }, usual],
   [
     "goods from Germany",
     { accounting_category: "honoraires" },
     { tva_treatment_undetermined: "usual" },
   ],
   ["sale to Belgium", { accounting_category: "prestation_services" }],
-  ["hosting", { devise: "EUR" }, { tva_treatment_undetermined: "usual" }],
+  ["hosting", { devise: "EUR" }, usual],
   ["sale", { montants: taxed(200) }],
   ["sale", { accounting_category: "vente_immobilisation" }],
   ["sale", { receiver: { registration_number: "552100554" } }],
+  ["sale to Switzerland", { accounting_category: "prestation_services" }, usual],
+  ["sale to Switzerland", { receiver: { country_code: "BE" } }, usual],
+  ["sale to Belgium", { receiver: { country_code: "CH" } }, usual],
+  ["deposit", { montants: taxed(1000) }, deduct],
+  ["deposit to a supplier", { montants: taxed(1000) }, deduct],
+  ["final invoice", { montants: taxed(30_000) }, deducted],
+  ["final invoice", { montants: taxed(3000, 10) }, deducted],
   ["deposit", { receiver: { nom: "Librairie" } }],
   ["credit note", { montants: taxed(500) }],
   ["ticket", { settlement_channel: "company_cash_530" }],
@@ -50,6 +65,7 @@ const misreadings: readonly Misreading[] = [
   ["loan", { organisme: "Banque du Sport", objet: "Pret" }],
   ["lease", { montant_periode: 8000, frequence: "trimestrielle", objet: "Locaux" }],
   ["lease", { type_engagement: "autre" }],
+  ["statement", { banque: "Banque du Sport" }],
   ["statement", { iban: "FR1420041010050500013M02606" }],
   [
     "statement",
@@ -82,6 +98,7 @@ const approved: readonly Misreading[] = [
   ["rent", { montants: taxed(5000) }],
   ["sale", { accounting_category: "vente_immobilisation" }],
   ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
+  ["goods", { sender: { registration_number: "552100554" } }],
   ["home office", {}, share("bureau_domicile", 100)],
   ["payslip", { net_a_payer: 1400, salaire_brut: 1900 }],
   ["ticket", { montants: taxed(7, 10) }],

@@ -3,12 +3,12 @@ import type { Row, RowChange } from "../core/recorded";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
 import { loadCorrections } from "../pieces/corrections";
-import { clearParties, followParties } from "../pieces/renewed-parties";
+import { clearParties, followParties, narrowRoles } from "../pieces/renewed-parties";
 import { followBills } from "../qualification/remembered-rates";
 import { clearContracts } from "./contracts";
 import { followPurchases } from "./purchased-assets";
 import { followSales } from "./sold-equipment";
-import { clearAccounts, followIbans } from "./statement";
+import { clearAccounts, followAccounts } from "./statement";
 
 /**
  * What was made from a reading follows when that is corrected, as long as nothing else rests on it and nobody
@@ -23,7 +23,7 @@ export async function followReadings(tx: Transaction): Promise<void> {
   await followPurchases(tx, corrections, company, rules);
   await followSales(tx, corrections, rules);
   await followParties(tx, corrections, company);
-  await followIbans(tx, corrections);
+  await followAccounts(tx, corrections);
 }
 
 /** Where pieces rest on what may go with a reading. */
@@ -54,6 +54,11 @@ export async function clearLeftovers(
       change.op === "update" &&
       gone.some((id) => id === change.before.source_doc_id),
   );
+  const turned = papers.flatMap((change) =>
+    change.op === "update" && change.before.nature !== change.after.nature
+      ? (change.before.third_party_id ?? [])
+      : [],
+  );
   const cleared = [
     await clearContracts(
       tx,
@@ -61,6 +66,7 @@ export async function clearLeftovers(
       papers.map(({ id }) => id),
     ),
     await clearParties(tx, left("document", "third_party_id")),
+    await narrowRoles(tx, [...left("document", "third_party_id"), ...turned]),
     await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
   ];
   const haveMoved = await followBills(tx, changes);

@@ -90,26 +90,33 @@ async function formerAccount(tx: Reader, iban: string): Promise<string | undefin
   return account?.id;
 }
 
-/** An account that was opened by a misread statement bears the IBAN that this one prints. */
-export async function followIbans(
+/** An account that was opened by a misread statement bears the IBAN, and the bank's name, that this one prints. */
+export async function followAccounts(
   tx: Transaction,
   corrections: readonly Correction[],
 ): Promise<void> {
   for (const { piece, former } of corrections) {
     const { facts } = piece;
-    if (facts.kind !== "statement" || former.kind !== "statement") continue;
-    if (!facts.iban || facts.iban === former.iban || !isIban(facts.iban)) continue;
+    if (facts.kind !== "statement" || former.kind !== "statement" || !facts.iban) continue;
+    if (facts.iban !== former.iban && isIban(facts.iban)) {
+      await tx.run(
+        `UPDATE bank_account account SET iban = $3
+         WHERE iban = $2 AND NOT EXISTS (SELECT FROM bank_account WHERE iban = $3)
+           AND ${cameAlong("bank_account", "account.id")}
+           AND NOT EXISTS (SELECT FROM bank_transaction
+             WHERE bank_account_id = account.id AND document_id IS DISTINCT FROM $1)
+           AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
+             WHERE nature = 'RELEVE_BANCAIRE' AND document.id <> $1
+               AND upper(replace(extract_json->>'iban', ' ', '')) = $2)`,
+        [piece.id, former.iban, facts.iban],
+      );
+    }
     await tx.run(
-      `UPDATE bank_account account SET iban = $3,
-         label = CASE WHEN label = $4 THEN $5 ELSE label END
-       WHERE iban = $2 AND NOT EXISTS (SELECT FROM bank_account WHERE iban = $3)
-         AND ${cameAlong("bank_account", "account.id")}
-         AND NOT EXISTS (SELECT FROM bank_transaction
-           WHERE bank_account_id = account.id AND document_id IS DISTINCT FROM $1)
-         AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
-           WHERE nature = 'RELEVE_BANCAIRE' AND document.id <> $1
-             AND upper(replace(extract_json->>'iban', ' ', '')) = $2)`,
-      [piece.id, former.iban, facts.iban, usualLabel(former), usualLabel(facts)],
+      `UPDATE bank_account account SET label = $3, bank_name = $5
+       WHERE iban = $1 AND label = $2 AND bank_name IS NOT DISTINCT FROM $4
+         AND (label, bank_name) IS DISTINCT FROM ($3, $5)
+         AND ${cameAlong("bank_account", "account.id")}`,
+      [facts.iban, usualLabel(former), usualLabel(facts), former.bank ?? null, facts.bank ?? null],
     );
   }
 }

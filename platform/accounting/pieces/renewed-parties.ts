@@ -51,7 +51,8 @@ async function renewParty(
          JOIN journal_entry_header header ON header.id = header_id
          LEFT JOIN document written ON written.id = source_doc_id
          WHERE line.third_party_id = party.id AND source_txn_id IS NULL
-           AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES')
+           AND (reversal_of_header_id IS NULL
+               AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES'))
              -- What was booked, and taken back since, bears his name.
              OR written.id = $2 AND decision = 'APPROVED' AND $3))`,
     [piece.thirdPartyId, piece.id, former.name !== next.name],
@@ -99,5 +100,21 @@ export const clearParties = (tx: Transaction, ids: readonly unknown[]): Promise<
        AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
        AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
        AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)`,
+        [ids],
+      );
+
+/** Whom a misread piece made a client too is none once it was put right. */
+export const narrowRoles = (tx: Transaction, ids: readonly unknown[]): Promise<number> =>
+  ids.length === 0
+    ? Promise.resolve(0)
+    : tx.run(
+        `UPDATE third_party party SET role = told.role
+     FROM (SELECT third_party_id AS id, min(side) AS role
+       FROM document, LATERAL (
+         SELECT CASE WHEN nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'SUPPLIER' END AS side) AS told
+       WHERE third_party_id = ANY ($1) GROUP BY third_party_id HAVING min(side) = max(side)) AS told
+     WHERE party.id = told.id AND party.role = 'BOTH' AND ${isUntouched("third_party", "party.id")}
+       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id
+         AND account_code LIKE CASE told.role WHEN 'CLIENT' THEN '40%' ELSE '41%' END)`,
         [ids],
       );

@@ -58,21 +58,16 @@ export async function openDetours() {
     await books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
   }
 
-  async function choose(document_id: string, { code, resolution_schema }: Blocking) {
-    const resolution = { action: resolution_schema?.choices?.[0]?.value };
-    await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
-  }
-
   async function answer(document_id: string, question: Blocking, told: Told) {
-    const { code } = question;
-    const own = told[code];
+    const { code, resolution_schema } = question;
+    // Of the equipment that may have been sold it is the first.
+    const [first] = code === "asset_sold_pending" ? (resolution_schema?.choices ?? []) : [];
+    const own = told[code] ?? first?.value;
     if (own !== undefined) {
       const resolution = typeof own === "string" ? { action: own } : own;
       await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
     } else if (code === "immobilisation_pending") await recordAsset(document_id, question);
     else if (code === "no_match") await desk.skipPayment(document_id);
-    // The first one offered.
-    else if (code === "asset_sold_pending") await choose(document_id, question);
   }
 
   /** Answers what is asked about any piece; what nobody can answer stays open. */
