@@ -171,6 +171,38 @@ test("the bank's money is what its last statement says, whatever the books hold 
   expect(await desk.books.rows("SELECT bank_balance(current_date)::int AS held")).toEqual([held]);
 });
 
+test("equipment that came with the balances of a month is written off from then on", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const machine = {
+    ...{ label: "Tour", account_code: "2154", acquisition_amount: 12_000, useful_life_months: 60 },
+    acquisition_date: `${lastYear - 1}-01-01`,
+  };
+  await desk.books.done("entity_action", {
+    ...{ entity: "fixed_asset", action: "CREATE", params: machine, context: { reason: "Essai" } },
+  });
+  const due = async () => {
+    const sql = `SELECT sum(depreciation_left(part))::int AS due FROM depreciation_schedule part
+      WHERE period_end BETWEEN $1 AND $2`;
+    const [left] = await desk.books.rows(sql, [`${lastYear}-01-01`, `${lastYear}-12-31`]);
+    return left;
+  };
+  expect(await due()).toEqual({ due: 2400 });
+  await open(desk, "10-01", { 2154: 12_000, 2815: -4200, 6811: 1800, 101: -9600 });
+  expect(await due()).toEqual({ due: 600 });
+});
+
+test("the first VAT return here asks for the credit of the last one made elsewhere", async () => {
+  const desk = await openInJuly(`${lastYear}-03-02`);
+  await declaredElsewhere(desk);
+  const [july] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${lastYear}-07-01`],
+  );
+  const ca3 = { period_id: july?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", ca3);
+  expect(String(to_check)).toContain("laissait-elle un crédit à reporter");
+});
+
 const iban = "FR7630006000011234567890189";
 const place = (month: number, day: number) =>
   [month, day].map((part) => `${part}`.padStart(2, "0")).join("-");

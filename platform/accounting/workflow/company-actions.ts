@@ -125,6 +125,8 @@ function openingBalances(facts: WorkFacts): Draft[] {
     period: first,
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
     impact: "Sans les soldes de départ, le bilan est incomplet.",
+    // Whoever keeps the former year here too has them from its closing.
+    waitsFor: (other) => other.family === "period.close_previous",
   });
 }
 
@@ -149,7 +151,7 @@ function missingMonths(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
 function takeOver(
   facts: WorkFacts,
   day: Day,
-  why: Pick<Draft, "period" | "summary" | "impact" | "matters" | "blocking">,
+  why: Pick<Draft, "period" | "summary" | "impact" | "matters" | "blocking" | "waitsFor">,
 ): Draft[] {
   const way = {
     ...why,
@@ -157,8 +159,6 @@ function takeOver(
     subject: "opening_balances",
     alternatives: "opening_balances",
     dueDate: firstDueDate(facts),
-    // Until it is known who kept what, nobody knows from which day. A former year kept here brings them along.
-    waitsFor: (other: Draft) => other.family === "period.close_previous",
   } as const;
   return [
     {

@@ -27,6 +27,11 @@ test.each<[name: string, balances: Line[], due: number]>([
   ["names another one", [nord, hotel, credit("4458", cents(1200_00), { label: "F-2 Hôtel" })], 0],
   ["is the usual one on all debts", [nord, hotel, credit("4458", cents(1400_00))], -200_00],
   ["is that of some debts", [nord, hotel, credit("4458", cents(200_00))], 0],
+  [
+    "bears the text of the whole entry, as all debts do",
+    [nord, hotel, credit("4458", cents(1400_00))].map((line) => ({ ...line, label: "Soldes" })),
+    -200_00,
+  ],
   ["can only be of this debt", [nord, credit("4458", cents(150_00))], -150_00],
 ])("VAT that waits in opening balances and %s", (_, balances, due) => {
   const books = { lines: openingDebts(balances), payments: [] };
