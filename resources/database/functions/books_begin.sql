@@ -1,4 +1,5 @@
--- What was earned, spent and written off up to this day stands in the opening balances.
+-- Entries are kept here from this day on: what was earned, spent and paid before stands in the opening balances, or
+-- in the books of exercises that somebody else kept.
 CREATE FUNCTION books_begin() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT greatest('-infinity',
     (SELECT max(doc_date) FROM public.document
