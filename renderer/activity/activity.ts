@@ -4,13 +4,13 @@ import { useDatabase } from "../data/context";
 import { openQuestionsSql, UNDONE_ACTIONS_SQL } from "./activity-sql";
 import { type ActivityEpisode, buildEpisodes } from "./episodes/episodes";
 import { collectEvents } from "./events/collect";
-import type { ToldCall } from "./events/told";
+import type { ReadCall } from "./events/read-call";
 import type { BookChange } from "./records";
 
-const isChange = ({ presentation }: ToldCall) => Boolean(presentation?._correlation_id);
+const isChange = ({ presentation }: ReadCall) => Boolean(presentation?._correlation_id);
 
 /** What the agent did in a session, beside what became of it since. */
-export function createActivity(calls: Accessor<readonly ToldCall[]>) {
+export function createActivity(calls: Accessor<readonly ReadCall[]>) {
   const database = useDatabase();
   const undone = database.rows(() => (calls().some(isChange) ? UNDONE_ACTIONS_SQL : undefined));
   const undoneIds = createMemo(() => new Set(undone.value()?.map(({ id }) => id)));

@@ -13,7 +13,7 @@ import { createHistories } from "./queries/histories";
 import { createPathLookups } from "./queries/path-lookups";
 import { createQueries, type QueryKey } from "./queries/queries";
 import { createTables } from "./queries/tables";
-import { createTold } from "./told";
+import { createUnused } from "./unused";
 import { createPeriodOptions } from "./work-context/period-options";
 import { createRemoteSync } from "./work-context/remote-sync";
 import type { WorkContext } from "./work-context/work-context";
@@ -107,7 +107,7 @@ export function createDatabase(road: BooksRoad) {
 
   return {
     ...withReadings({ directory, ...calls, runMutation, isPending }),
-    ...createTold(books, { documents, workflow, runner, workflowInvalidationKey }),
+    ...createUnused(books, { documents, workflow, runner, workflowInvalidationKey }),
     ...createTables(books),
     ...createHistories(books, boundSessionId),
     queryState: queries.queryState,

@@ -1,6 +1,6 @@
 import { createRoot, createSignal } from "solid-js";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { toldOrThrow } from "../data/calls/answers";
+import { answerOrThrow } from "../data/calls/answers";
 import { openBooks } from "../data/open-books";
 import { createReading } from "../data/reading";
 import { announce } from "../foundation/window-events";
@@ -69,7 +69,7 @@ function openCompanies() {
       const reading = createReading(
         books,
         () => "defaults",
-        async ({ mcpCall }) => toldOrThrow(await mcpCall("query", { sql: "SELECT" })).rows,
+        async ({ mcpCall }) => answerOrThrow(await mcpCall("query", { sql: "SELECT" })).rows,
       );
       const record = createKeptRecord<Defaults>({
         reading,

@@ -1,4 +1,4 @@
-import { toldOrThrow } from "../data/calls/answers";
+import { answerOrThrow } from "../data/calls/answers";
 import { readOnce } from "../data/known";
 import type { OpenBooks } from "../data/open-books";
 import { createReading, type Reading } from "../data/reading";
@@ -17,7 +17,7 @@ async function loadSettingsPeriodsRows({ query, mcpCall }: OpenBooks) {
     query(PERIODS_SETTINGS_SQL),
     mcpCall("work_contexts", { read_only: true, include_closed: true }),
   ]);
-  const states = new Map(toldOrThrow(answer).contexts.map((state) => [state.period_id, state]));
+  const states = new Map(answerOrThrow(answer).contexts.map((state) => [state.period_id, state]));
   return periods.map((period) => {
     const { closable = false, phase } = states.get(period.id) ?? {};
     return { ...period, closable, phase };
@@ -31,12 +31,12 @@ const loads = {
     return { companyRows, fiscalRows };
   },
   "qualification/field-schema": async ({ mcpCall }: OpenBooks) =>
-    toldOrThrow(await mcpCall("qualification_action", { action: "FIELD_SCHEMA" })).fields,
+    answerOrThrow(await mcpCall("qualification_action", { action: "FIELD_SCHEMA" })).fields,
   "qualification/rules": async ({ mcpCall }: OpenBooks) =>
-    toldOrThrow(await mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
+    answerOrThrow(await mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
   "fixed-assets": ({ query }: OpenBooks) => query(ASSETS_SQL),
   vehicles: async ({ mcpCall }: OpenBooks) =>
-    toldOrThrow(await mcpCall("ik_action", { action: "LIST_VEHICLES" })).vehicles,
+    answerOrThrow(await mcpCall("ik_action", { action: "LIST_VEHICLES" })).vehicles,
   banks: ({ query }: OpenBooks) => query(BANKS_SQL),
   periods: loadSettingsPeriodsRows,
   exercises: ({ query }: OpenBooks) => query(EXERCISES_SQL),

@@ -17,8 +17,8 @@ import { dropStatementMovements } from "../pieces/movements";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
+import { takeCategoryPayments } from "../reconciliation/category-payments";
 import { releasePiece } from "../reconciliation/groups";
-import { takeToldPayments } from "../reconciliation/told-payments";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
@@ -141,7 +141,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   payment_counted: (call, id, resolution, remember) =>
     chosen(resolution, ["paid", "keep"]) === "keep"
       ? remember("keep")
-      : settledBy(takeToldPayments, call, id),
+      : settledBy(takeCategoryPayments, call, id),
   duplicate_movements: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["drop", "keep"])),
   bank_statement_duplicate: keepOrReject,

@@ -17,12 +17,12 @@ import { deductibilityQuestions, vatQuestions } from "../qualification/questions
 import type { RuleBook } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
+import { findCategoryPayments, paymentsBesidePieces } from "../reconciliation/category-payments";
 import {
   loadSettlementState,
   settlementQuestions,
   statementQuestions,
 } from "../reconciliation/settlement";
-import { findToldPayments, toldBesidePieces } from "../reconciliation/told-payments";
 import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
@@ -31,12 +31,12 @@ import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
 import {
   bookedListQuestion,
+  categoryPaymentQuestion,
   dataQuestions,
   duplicateQuestion,
   isReadable,
   listQuestion,
   otherTotalQuestion,
-  toldPaymentQuestion,
 } from "./questions";
 import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
@@ -137,7 +137,7 @@ export async function examine(
             tx,
             piece.id,
             await unsplitLoanPayments(tx, piece.id),
-            await toldBesidePieces(tx, piece.id),
+            await paymentsBesidePieces(tx, piece.id),
           )),
           ...penaltyQuestion(await findLateVat(tx, "txn.document_id", piece.id)),
         ];
@@ -161,7 +161,7 @@ const doubts: readonly Doubt[] = [
   async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece)),
   async (tx, piece) => listQuestion(await findListedBills(tx, piece)),
   async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece)),
-  async (tx, piece) => toldPaymentQuestion(piece, await findToldPayments(tx, piece)),
+  async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
 ];
 
 async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {

@@ -4,8 +4,8 @@ import { rateOf } from "../pieces/amount-lines";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
-import type { ToldPayment } from "../reconciliation/told-payments";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { abs, add, formatAmount, noCents, subtract, toEuros } from "../records/money";
@@ -184,7 +184,10 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
 }
 
 /** Booked beside payments that tell the same by their category, a piece would count twice. */
-export function toldPaymentQuestion({ facts }: Piece, told: readonly ToldPayment[]): Raised[] {
+export function categoryPaymentQuestion(
+  { facts }: Piece,
+  told: readonly CategoryPayment[],
+): Raised[] {
   const [first] = told;
   const last = told.at(-1);
   if (!first || !last) return [];

@@ -16,7 +16,7 @@ import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
-import { toldPaymentTies } from "../reconciliation/told-payments";
+import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
@@ -53,7 +53,7 @@ const allTies: readonly TiesOf[] = [
   twinTies,
   doubledTies,
   candidateTies,
-  toldPaymentTies,
+  categoryPaymentTies,
   penaltyTies,
   progressTies,
   lockTies,

@@ -13,7 +13,7 @@ interface Contact {
 }
 
 /** A country is only told where someone chose it. */
-export type ToldBuyer = Omit<Buyer, "country_code"> & {
+export type ChosenBuyer = Omit<Buyer, "country_code"> & {
   readonly country_code?: string | undefined;
 };
 
@@ -23,7 +23,7 @@ export type ToldBuyer = Omit<Buyer, "country_code"> & {
  */
 export async function rememberBuyer(
   { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
-  buyer: ToldBuyer,
+  buyer: ChosenBuyer,
   invoiceId: string | undefined,
 ): Promise<string | null> {
   const { name, siret, vat_number, country_code, email } = buyer;

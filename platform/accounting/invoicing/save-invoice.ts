@@ -13,13 +13,13 @@ import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
 import { checkInvoice, exemptionOf, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
-import { rememberBuyer, type ToldBuyer } from "./remember-buyer";
+import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
-  readonly buyer: ToldBuyer;
+  readonly buyer: ChosenBuyer;
   readonly lines: readonly (Omit<InvoiceLine, "vat_rate"> & {
     readonly vat_rate?: number | undefined;
   })[];

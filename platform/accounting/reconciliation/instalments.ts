@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import { toldBy } from "../records/settling";
+import { namedBy } from "../records/settling";
 
 interface Pair {
   readonly instalment: number;
@@ -85,7 +85,7 @@ export async function settleInstalments(tx: Transaction): Promise<void> {
   const near = await tx.all<Pair & { label: string; party: string | null }>(contractPayments);
   await settle(
     tx,
-    near.filter(({ label, party }) => !party || toldBy(label, { thirdParty: party })),
+    near.filter(({ label, party }) => !party || namedBy(label, { thirdParty: party })),
   );
 }
 

@@ -1,6 +1,6 @@
 import { type Day, daysBetween } from "../records/days";
 import { abs, type Cents, subtract } from "../records/money";
-import { type Told, toldBy } from "../records/settling";
+import { type NamedBy, namedBy } from "../records/settling";
 
 /** What is still to be paid of a piece. */
 export interface Debt {
@@ -24,7 +24,7 @@ export interface Match<Movement extends FreeMovement> {
   /** Paid too much, above zero, or too little. */
   readonly gap: Cents;
   readonly exact: boolean;
-  readonly told: Told | undefined;
+  readonly told: NamedBy | undefined;
 }
 
 /** Money seldom moves long before its piece, nor long after. */
@@ -42,7 +42,7 @@ export function matchMovements<Movement extends FreeMovement>(
     const size = abs(debt.open);
     const gap = subtract(abs(movement.amount), size);
     const exact = gap === 0;
-    const told = toldBy(movement.text, debt);
+    const told = namedBy(movement.text, debt);
     const named = told !== undefined;
     const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
     const near = days >= -daysBefore && days <= daysAfter;

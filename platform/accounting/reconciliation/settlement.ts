@@ -156,7 +156,7 @@ function displayed({ label, date, amount }: Candidate) {
 }
 
 /** A movement that its category explains, though a piece that was booked still asks for it. */
-export interface ToldBeside {
+export interface PaymentBeside {
   readonly id: string;
   readonly label: string;
   readonly toldAs: string;
@@ -177,7 +177,7 @@ export async function statementQuestions(
   tx: Reader,
   documentId: string,
   loanPayments: readonly string[],
-  beside: readonly ToldBeside[],
+  beside: readonly PaymentBeside[],
 ): Promise<Raised[]> {
   const open = await tx.first<OpenMovements>(
     `SELECT count(*) FILTER (WHERE recon.id IS NULL AND txn.amount > 0

@@ -1,7 +1,7 @@
 import type { BlockingCode } from "./blockings";
 import type { Nature } from "./labels";
 import type { DocumentStage } from "./pieces";
-import type { Told } from "./settling";
+import type { NamedBy } from "./settling";
 
 /** Ways of settling that screens show apart; an ordinary group has none. */
 export type ReconciliationMode =
@@ -94,7 +94,7 @@ export interface SettlementCandidate {
   readonly diff: number;
   readonly exact: boolean;
   readonly evidence_ok: boolean;
-  readonly told_by?: Told;
+  readonly told_by?: NamedBy;
   /** Set where the third party paid, or got, more than it was for: ids of what it settles so far. */
   readonly credit_items?: readonly string[];
   /** Set while the movement waits for its piece on the suspense account. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { effectOf, sortedByFit, toldBy } from "./settling";
+import { effectOf, namedBy, sortedByFit } from "./settling";
 
 test.each<[string, string | null, string | undefined, string | undefined]>([
   ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
@@ -19,7 +19,7 @@ test.each<[string, string | null, string | undefined, string | undefined]>([
   ["VIR SCI 26 02", "SCI des Quais", "SCI-26.02", "number"],
   ["CB 1203 GARE", null, "1203", undefined],
 ])("%s tells of %s %s: %s", (text, thirdParty, number, told) => {
-  expect(toldBy(text, { thirdParty, number })).toBe(told);
+  expect(namedBy(text, { thirdParty, number })).toBe(told);
 });
 
 test("payments come before refunds, then the nearest amount, then the nearest day", () => {

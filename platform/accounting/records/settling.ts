@@ -93,13 +93,13 @@ export interface Named {
 }
 
 /** What a bank's text says of a piece. */
-export type Told = "number" | "name";
+export type NamedBy = "number" | "name";
 
 /** "VIR SOLDE FA 2026 001" tells FA-2026-001. */
-export const toldBy = (text: string, piece: Named): Told | undefined => toldIn(text)(piece);
+export const namedBy = (text: string, piece: Named): NamedBy | undefined => namedIn(text)(piece);
 
 /** The same for whoever asks about many pieces: the text is read once, and each name. */
-export function toldIn(text: string): (piece: Named) => Told | undefined {
+export function namedIn(text: string): (piece: Named) => NamedBy | undefined {
   const letters = lower(text);
   const all = signsOf(letters);
   const said = ` ${plainName(text)} `;

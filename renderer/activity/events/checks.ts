@@ -1,6 +1,6 @@
 import type { ActivityTone } from "../records";
+import type { ReadItem } from "./read-call";
 import { joinParts, plain, readableParts, type Text } from "./text";
-import type { ToldItem } from "./told";
 
 const tonesByStatus: Readonly<Record<string, ActivityTone>> = {
   ...{ blocked: "critical", error: "critical", balance_error: "critical" },
@@ -14,10 +14,10 @@ export const toneOfStatus = (status: Text): ActivityTone =>
   tonesByStatus[status ?? ""] ?? "neutral";
 
 /** Whether an item only tells that the books were checked after a change. */
-export const isCheck = ({ domain, label }: ToldItem) =>
+export const isCheck = ({ domain, label }: ReadItem) =>
   plain(domain) === "verification" || /^(?:recalcul automatique$|periode per_)/.test(plain(label));
 
-export function checkText({ label, detail }: ToldItem): string {
+export function checkText({ label, detail }: ReadItem): string {
   const told = plain(label);
   const name = told === "recalcul automatique" ? "Vérification relancée" : label;
   const parts = readableParts(detail)

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type MadeCall, madeCalls } from "../testing/made-calls";
 import { collectEvents } from "./collect";
-import type { ToldCall } from "./told";
+import type { ReadCall } from "./read-call";
 
 const periodLabel = (id: string) => (id === "per_10" ? "TVA octobre 2026" : undefined);
 const eventsOf = (...calls: readonly MadeCall[]) => collectEvents(madeCalls(...calls), periodLabel);
@@ -79,7 +79,7 @@ test("an entry that was written by hand stays one event when it is approved", ()
 
 test("what was taken back isn't told of a piece that stands", () => {
   const calls = madeCalls(imported, { ...read, detail: "Faux nom" }, approved);
-  const undo = { ...calls[0], input: { params: { correlation_id: "act_1" } } } as ToldCall;
+  const undo = { ...calls[0], input: { params: { correlation_id: "act_1" } } } as ReadCall;
   const [event, ...others] = collectEvents([...calls, undo], periodLabel, new Set(["act_1"]));
   expect(others).toEqual([]);
   expect(event).toMatchObject({ done: "Pièce importée, modifiée", isUndone: false });
@@ -263,7 +263,7 @@ test("rows that were too many to list are counted", () => {
   expect(event?.facts).toEqual([{ text: "23 mouvements bancaires ajoutés" }]);
 });
 
-const answered = (more: Partial<ToldCall>, presentation: object = {}): ToldCall => ({
+const answered = (more: Partial<ReadCall>, presentation: object = {}): ReadCall => ({
   ...{ tool: "", input: {}, at: 0, status: "completed", presentation: undefined, mutations: [] },
   ...{ output: JSON.stringify({ presentation }), ...more },
 });
@@ -272,7 +272,7 @@ const group = (domain: string, ...items: readonly object[]) => ({
 });
 const bill = { label: "FACTURE_FOURNISSEUR", status: "ok", target };
 
-test.each<[string, ToldCall, readonly object[]]>([
+test.each<[string, ReadCall, readonly object[]]>([
   [
     "within the answer alone",
     answered(

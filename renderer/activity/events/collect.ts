@@ -9,8 +9,8 @@ import { dayOfWork, readCall, withPresentation } from "./items";
 import { nameOf } from "./names";
 import { otherWork } from "./other-work";
 import { pointsOf } from "./points";
+import type { ReadCall } from "./read-call";
 import { isNatureOnly, isTechnical, joinParts, type Text } from "./text";
-import type { ToldCall } from "./told";
 import type { ActivityTypology } from "./typologies";
 
 type PeriodLabel = (periodId: string) => string | undefined;
@@ -40,7 +40,7 @@ interface Work {
 
 /** What the agent did to the books in a session: each record once, in the order of its first call. */
 export function collectEvents(
-  calls: readonly ToldCall[],
+  calls: readonly ReadCall[],
   periodLabel: PeriodLabel,
   undone: ReadonlySet<string> = new Set(),
 ): ActivityEvent[] {
@@ -72,7 +72,7 @@ export function collectEvents(
   return [...standing, ...otherWork(completed.filter((_, order) => !told.has(order)))];
 }
 
-function worksOf(call: ToldCall, order: number): Work[] {
+function worksOf(call: ReadCall, order: number): Work[] {
   const correlationId = call.presentation?._correlation_id;
   const change = correlationId
     ? { correlationId, periodId: effectsOf(call.presentation)[0]?.period_id ?? null }

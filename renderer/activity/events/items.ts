@@ -9,14 +9,14 @@ import {
   textOf,
 } from "../../foundation/values";
 import { recordsIn } from "./effects";
+import type { ReadCall, ReadItem } from "./read-call";
 import { itemsOfRows } from "./row-items";
 import type { Text } from "./text";
-import type { ToldCall, ToldItem } from "./told";
 
 const filled = (value: unknown): Text =>
   typeof value === "string" && value.trim() ? onOneLine(value) : undefined;
 
-export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
+export function answerOf({ output }: Pick<ReadCall, "output">): Fields {
   try {
     return recordOf(JSON.parse(output));
   } catch {
@@ -25,17 +25,17 @@ export function answerOf({ output }: Pick<ToldCall, "output">): Fields {
   }
 }
 
-export const dayOfWork = ({ at }: ToldCall): Day => (at ? localDay(new Date(at)) : "");
+export const dayOfWork = ({ at }: ReadCall): Day => (at ? localDay(new Date(at)) : "");
 
 /** Older records tell what was done within their answer alone. */
-export function withPresentation(call: ToldCall): ToldCall {
+export function withPresentation(call: ReadCall): ReadCall {
   if (call.presentation || !/_(?:tolvo_activity|db_mutations)"/.test(call.output)) return call;
   const answer = answerOf(call);
   return { ...call, presentation: { ...answer, ...recordOf(answer.presentation) } };
 }
 
 /** What a call tells, record by record, and which rows it changed. */
-export function readCall({ presentation = {}, mutations: listed, input }: ToldCall) {
+export function readCall({ presentation = {}, mutations: listed, input }: ReadCall) {
   const { _tolvo_activity, _db_mutations, _correlation_id } = presentation;
   const told = recordsIn<TableMutations>(listed.length > 0 ? listed : _db_mutations);
   const mutations = told.map(({ changes, ...table }) => ({
@@ -57,8 +57,8 @@ export function readCall({ presentation = {}, mutations: listed, input }: ToldCa
 function itemOf(
   item: Fields,
   domain: string,
-  { reason, isAction }: Pick<ToldItem, "reason" | "isAction">,
-): ToldItem[] {
+  { reason, isAction }: Pick<ReadItem, "reason" | "isAction">,
+): ReadItem[] {
   const label = filled(item.label);
   if (!label) return [];
   return [

@@ -1,7 +1,7 @@
 import { capitalise } from "../../foundation/values";
 import { toneOfStatus } from "./checks";
+import type { ReadItem } from "./read-call";
 import { isName, plain, readableParts, type Text } from "./text";
-import type { ToldItem } from "./told";
 import { typologies, typologyOf, typologyRank } from "./typologies";
 
 const pieceWork: Readonly<Record<string, Text>> = {
@@ -10,14 +10,14 @@ const pieceWork: Readonly<Record<string, Text>> = {
 };
 
 /** What became of a piece, where its item only names it. */
-function pieceDone({ key = "", domain, detail = "", status }: ToldItem): Text {
+function pieceDone({ key = "", domain, detail = "", status }: ReadItem): Text {
   if (plain(detail).startsWith("deja traite")) return "Pièce déjà présente";
   const [, change = ""] = key.split(":");
   return pieceWork[change] ?? pieceWork[toneOfStatus(status)] ?? pieceWork[plain(domain)];
 }
 
 /** How a record is called and what was done to it; nothing where only its id is known. */
-export function nameOf(item: ToldItem) {
+export function nameOf(item: ReadItem) {
   const { key = "", domain, label, detail, isAction } = item;
   const typology = typologyOf(domain, key.split(":")[0] ?? "");
   const parts = readableParts(detail);

@@ -3,8 +3,8 @@ import { listOf, recordOf, textOf } from "../../foundation/values";
 import { getFilename } from "../../sync/requests/path-names";
 import type { ActivityEvent } from "../records";
 import { answerOf, dayOfWork } from "./items";
+import type { ReadCall } from "./read-call";
 import type { Text } from "./text";
-import type { ToldCall } from "./told";
 
 const nothingChanged = {
   reasons: [],
@@ -17,7 +17,7 @@ const nothingChanged = {
 type Told = Omit<ActivityEvent, "day" | keyof typeof nothingChanged>;
 
 /** What the agent did beside changing the books: files that it wrote, and what it asked. */
-export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
+export function otherWork(calls: readonly ReadCall[]): ActivityEvent[] {
   const lasting = calls.filter(({ tool }) => isLasting(tool));
   const events = lasting.flatMap((call) => {
     const told = call.tool === "question" ? askedQuestions(call) : writtenFile(call);
@@ -26,7 +26,7 @@ export function otherWork(calls: readonly ToldCall[]): ActivityEvent[] {
   return [...new Map(events.map((event) => [event.key, event])).values()];
 }
 
-function writtenFile(call: ToldCall): Told[] {
+function writtenFile(call: ReadCall): Told[] {
   const path = pathOf(call);
   if (!path) return [];
   const { label } = call.presentation ?? {};
@@ -47,7 +47,7 @@ function writtenFile(call: ToldCall): Told[] {
   ];
 }
 
-function pathOf(call: ToldCall): Text {
+function pathOf(call: ReadCall): Text {
   const answer = answerOf(call);
   const { filePath, params } = call.input;
   const path = filePath ?? answer.relative_path ?? recordOf(params).output_path ?? answer.path;
@@ -55,7 +55,7 @@ function pathOf(call: ToldCall): Text {
 }
 
 /** Each question stands above its answer. */
-function askedQuestions({ input, output }: ToldCall): Told[] {
+function askedQuestions({ input, output }: ReadCall): Told[] {
   return listOf(input.questions).map((asked) => {
     const title = textOf(recordOf(asked).question);
     const [, rest = ""] = output.split(`${title}\n`);

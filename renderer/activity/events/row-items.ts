@@ -2,8 +2,8 @@ import type { RowMutation, TableMutations } from "../../../platform/accounting/r
 import { counted } from "../../foundation/plural";
 import type { Fields } from "../../foundation/values";
 import { bookedImport, day, money, nature, text } from "./facts";
+import type { ReadItem } from "./read-call";
 import { joinParts, type Text } from "./text";
-import type { ToldItem } from "./told";
 
 interface Kind {
   readonly domain: string;
@@ -49,7 +49,7 @@ const kinds: Readonly<Record<string, Kind>> = {
 const verbs = { insert: "ajouté", update: "modifié", delete: "supprimé" };
 
 /** What changed rows tell by themselves, where their call named no record. */
-export const itemsOfRows = (mutations: readonly TableMutations[]): ToldItem[] =>
+export const itemsOfRows = (mutations: readonly TableMutations[]): ReadItem[] =>
   mutations.flatMap(({ table, changes = [], ...counts }) => {
     const kind = kinds[table];
     if (!kind) return [];

@@ -1,6 +1,6 @@
 import type { BlockingCode } from "../../../platform/accounting/records/blockings";
 import type { ActivityDomain, RowMutation } from "../../../platform/accounting/records/changes";
-import type { ToldCall } from "../events/told";
+import type { ReadCall } from "../events/read-call";
 
 export interface MadeCall {
   /** Tool, action and record. */
@@ -27,7 +27,7 @@ const unchanged = {
 };
 
 /** Calls of the agent as the accounting tools answer them; the first one is "act_0". */
-export const madeCalls = (...calls: readonly MadeCall[]): ToldCall[] =>
+export const madeCalls = (...calls: readonly MadeCall[]): ReadCall[] =>
   calls.map(({ domain = "documents", rows = {}, added, resolved, ...call }, index) => {
     const { key, label, detail, target, reason, status = "ok", at = 0 } = call;
     const mandate = reason ? { mandate: { reason, basisKind: "ui_click" } } : {};

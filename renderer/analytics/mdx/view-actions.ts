@@ -1,4 +1,4 @@
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { analyticsTab } from "../../data/tabs";
 import { createTask } from "../../forms/task";
@@ -57,7 +57,7 @@ export function createViewActions(desk: ViewDesk) {
         announce("tolvo-inject-prompt", { prompt });
         return;
       }
-      const { relative_path } = toldOrThrow(
+      const { relative_path } = answerOrThrow(
         await database.mcpCall("report_generate", {
           template_path: place.path,
           period_id: periodId,
@@ -87,7 +87,7 @@ export function createViewActions(desk: ViewDesk) {
         period: desk.told(drawing.view.header.period),
         company,
       });
-      const { path } = toldOrThrow(
+      const { path } = answerOrThrow(
         await database.mcpCall("report_export_pdf", {
           payload: JSON.stringify(payload),
           filename: title,

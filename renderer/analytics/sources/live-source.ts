@@ -7,7 +7,7 @@ import {
   sourceRequest,
 } from "../../../platform/accounting/records/source-request";
 import { filtersIn } from "../../../platform/accounting/records/source-sql";
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
 import { readOnce } from "../../data/known";
@@ -30,9 +30,9 @@ type Any = never;
 async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<object> {
   switch (request.kind) {
     case "query":
-      return toldOrThrow(await mcpCall("query", { sql: request.sql, packed: true }));
+      return answerOrThrow(await mcpCall("query", { sql: request.sql, packed: true }));
     case "view":
-      return toldOrThrow(
+      return answerOrThrow(
         await mcpCall("view", { name: request.name, params: request.params, packed: true }),
       );
     case "tool": {
@@ -40,7 +40,7 @@ async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<o
       const answer = action
         ? callAction(tool as Any, action as Any, params as Any)
         : mcpCall(tool as Any, params as Any);
-      return toldOrThrow(await answer);
+      return answerOrThrow(await answer);
     }
   }
 }

@@ -10,7 +10,7 @@ export const isMcpError = (answer: McpToolResult): answer is ToolRefusal =>
 export const mcpErrorText = ({ message, error }: ToolRefusal): string => message ?? error;
 
 /** What the tool told; a refusal is thrown. */
-export function toldOrThrow<Told extends object>(answer: McpToolResult<Told>): Told {
+export function answerOrThrow<Told extends object>(answer: McpToolResult<Told>): Told {
   if (isMcpError(answer)) throw new Error(mcpErrorText(answer));
   return answer;
 }

@@ -19,7 +19,7 @@ import type { Platform } from "../../foundation/platform/platform";
 import type { Sql } from "../../foundation/sql";
 import { isRecord } from "../../foundation/values";
 import { changeError, plainReason } from "../plain-reason";
-import { isMcpError, type McpToolResult, mcpErrorText, toldOrThrow } from "./answers";
+import { answerOrThrow, isMcpError, type McpToolResult, mcpErrorText } from "./answers";
 import type { AuthFetcher } from "./auth-fetcher";
 import { isDbConnectionError } from "./failures";
 
@@ -145,7 +145,7 @@ type RunQuery = (
 
 /** The rows are what their statement says: only a test on real books can check that. */
 export const queryRows = async <Row extends object>(run: RunQuery, statement: Sql<Row>) =>
-  toldOrThrow(await run("query", { sql: statement })).rows as readonly Row[];
+  answerOrThrow(await run("query", { sql: statement })).rows as readonly Row[];
 
 const withReason = (action: string, { reason, basis, ...more }: MutationContext = {}): object => ({
   action,

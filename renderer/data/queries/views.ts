@@ -2,7 +2,7 @@ import type { ToolAnswer } from "../../../platform/accounting/calls";
 import type { Fields } from "../../foundation/values";
 import { sameCompany } from "../answers-in-order";
 import type { Books } from "../books";
-import { toldOrThrow } from "../calls/answers";
+import { answerOrThrow } from "../calls/answers";
 
 /** Reads a saved view; fails when it is refused, and when the company was left meanwhile. */
 export async function readView(
@@ -13,5 +13,5 @@ export async function readView(
   const isSameCompany = sameCompany(company);
   const answer = await calls.mcpCall("view", { name, params, limit: 0 });
   if (!isSameCompany()) throw new Error("The company was left.");
-  return toldOrThrow(answer);
+  return answerOrThrow(answer);
 }

@@ -1,6 +1,6 @@
 import { untrack } from "solid-js";
 import type { Books } from "../books";
-import { toldOrThrow } from "../calls/answers";
+import { answerOrThrow } from "../calls/answers";
 import { reconcileLoadedWorkContextOptions, sameOptions, toWorkContextOptions } from "./options";
 
 const WORK_CONTEXT_OPTIONS_FRESH_MS = 10_000;
@@ -29,7 +29,7 @@ export function createPeriodOptions(
       read_only: true,
       include_closed: which === "all",
     });
-    return toWorkContextOptions(toldOrThrow(answer).contexts);
+    return toWorkContextOptions(answerOrThrow(answer).contexts);
   }
   const listOf = queries.createKind("work-contexts", read, {
     onAnswer(loaded, which) {

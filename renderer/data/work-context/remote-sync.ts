@@ -1,5 +1,5 @@
 import type { Books } from "../books";
-import { toldOrThrow } from "../calls/answers";
+import { answerOrThrow } from "../calls/answers";
 import type { WorkScope } from "./work-context";
 
 interface SyncOptions {
@@ -37,7 +37,7 @@ export function createRemoteSync({ calls, company }: Books, boundSessionId: () =
         { sessionId: session },
       );
       checkCompany();
-      toldOrThrow(answer);
+      answerOrThrow(answer);
       company.syncedKey = key;
     });
     company.syncing = sync.catch(() => {});

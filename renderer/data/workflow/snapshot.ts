@@ -13,7 +13,7 @@ import {
   textOf,
   textOrNull,
 } from "../../foundation/values";
-import { type McpToolResult, toldOrThrow } from "../calls/answers";
+import { answerOrThrow, type McpToolResult } from "../calls/answers";
 
 /** Names the whole company wherever a period id may stand. */
 export const GLOBAL_WORKFLOW_ID = "__global__";
@@ -104,7 +104,7 @@ export function parsePlanProjection(raw: unknown): PlanProjection | null {
 export function parseWorkflowPresentationData(
   answer: McpToolResult<{ readonly presentation?: unknown }>,
 ): WorkflowSnapshot {
-  const { presentation } = toldOrThrow(answer);
+  const { presentation } = answerOrThrow(answer);
   if (!isRecord(presentation)) throw new Error("workflow_status must include presentation");
   return {
     checklist: recordOf(presentation.checklist),

@@ -1,4 +1,4 @@
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import type { Database } from "../../data/database";
 import { normalizeNature } from "../../forms/schema/labels";
 import { resolveSchema, type SchemaField } from "../../forms/schema/schema-fields";
@@ -16,7 +16,7 @@ export function loadDataFields(
   if (there) return there;
   const fields = database
     .mcpCall("get_annotation_schema", { doc_type })
-    .then((answer) => resolveSchema(toldOrThrow(answer)));
+    .then((answer) => resolveSchema(answerOrThrow(answer)));
   known.set(doc_type, fields);
   fields.catch(() => known.delete(doc_type));
   return fields;

@@ -5,7 +5,7 @@ import type {
   Qualification,
   QualificationSource,
 } from "../../../platform/accounting/records/qualification";
-import { isMcpError, mcpErrorText, toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow, isMcpError, mcpErrorText } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { EntityFieldConfig } from "../../forms/entities/entity-config";
 import { ReadOnlyRow } from "../../forms/entities/entity-rows";
@@ -54,7 +54,7 @@ export function QualificationSection(props: QualificationSectionProps) {
   const [rules, { refetch }] = createResource(
     () => props.isEditable,
     async () =>
-      toldOrThrow(await database.mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
+      answerOrThrow(await database.mcpCall("qualification_action", { action: "LIST_RULES" })).rules,
   );
   const [chosen, choose] = createSignal<{
     readonly rule?: string;

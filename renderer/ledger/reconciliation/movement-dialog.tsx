@@ -1,6 +1,6 @@
 import { createMemo, Show } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
@@ -42,8 +42,9 @@ export function MovementDialog(props: {
   const categories = database.reading(
     "categories without piece",
     async () =>
-      toldOrThrow(await database.callAction("reconciliation_action", "LIST_DIRECT_CATEGORIES", {}))
-        .categories,
+      answerOrThrow(
+        await database.callAction("reconciliation_action", "LIST_DIRECT_CATEGORIES", {}),
+      ).categories,
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(MANAGERS_SQL);

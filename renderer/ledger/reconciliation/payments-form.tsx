@@ -1,7 +1,7 @@
 import { createMemo, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { effectOf } from "../../../platform/accounting/records/settling";
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
@@ -86,7 +86,7 @@ export function PaymentsForm(props: {
   const candidates = database.reading(
     `payments of ${id}`,
     async () =>
-      toldOrThrow(
+      answerOrThrow(
         await database.callAction("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
           doc_id: id,
         }),

@@ -1,4 +1,4 @@
-import { toldIn } from "../../../platform/accounting/records/settling";
+import { namedIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
 import { formatAmount } from "../../tables/amount";
@@ -56,7 +56,7 @@ const MOST_TOGETHER = 12;
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
   const moved = Math.abs(movement.amount);
-  const toldOf = toldIn(movement.label);
+  const toldOf = namedIn(movement.label);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(told.get("number"));

@@ -82,7 +82,7 @@ export function BasicTool(props: ParentProps<BasicToolProps>) {
 const TOLD = ["description", "query", "url", "filePath", "path", "pattern", "name"];
 const MAX_ARGS = 3;
 
-const toldBy = (input: Fields) =>
+const namedBy = (input: Fields) =>
   TOLD.map((name) => input[name]).find((value) => typeof value === "string" && value !== "");
 
 const argsOf = (input: Fields) =>
@@ -106,7 +106,7 @@ export function GenericTool(props: {
       trigger={
         <ToolTitle
           title={i18n.t("ui.basicTool.called", { tool: props.tool })}
-          subtitle={String(toldBy(props.input) ?? "")}
+          subtitle={String(namedBy(props.input) ?? "")}
           args={argsOf(props.input)}
           status={props.status}
         />

@@ -1,6 +1,6 @@
 import { capitalise } from "../../foundation/values";
 
-interface ToldError {
+interface FailedCall {
   /** The whole text, as it is copied. */
   readonly text: string;
   /** What failed, where the text says so before a colon. */
@@ -9,7 +9,7 @@ interface ToldError {
 }
 
 /** Takes apart what a failed call said of itself: "Error: read File not found: /a.txt". */
-export function readError(tool: string, error: string): ToldError {
+export function readError(tool: string, error: string): FailedCall {
   const text = error.replace(/^Error:\s*/, "").trim();
   const tail = text.startsWith(`${tool} `) ? text.slice(tool.length + 1) : text;
   const [first = "", ...others] = tail.split(": ");

@@ -1,5 +1,5 @@
 import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
-import { toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
@@ -42,7 +42,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
         params: { declaration_id: declarationId },
         limit: 1,
       });
-      const [row] = toldOrThrow(answer).rows;
+      const [row] = answerOrThrow(answer).rows;
       next = { ...(row && { row: readArtifact(row) }), status: "ready" };
     } catch (error) {
       next = { status: { error: plainReason(error) } };

@@ -4,7 +4,7 @@ import type {
   ToolArguments,
   ToolName,
 } from "../../../platform/accounting/calls";
-import { type McpToolResult, toldOrThrow } from "../../data/calls/answers";
+import { answerOrThrow, type McpToolResult } from "../../data/calls/answers";
 import type { CompanySearchResult } from "../../forms/company-search/search";
 import { callLocalServer } from "../../foundation/platform/local-server";
 import type { Platform } from "../../foundation/platform/platform";
@@ -69,7 +69,7 @@ export async function createCompany(
       date_creation: identity.creationDate,
     }),
   });
-  toldOrThrow(named);
-  toldOrThrow(await callToolIn(directory, "init_fiscal_config", fiscalArgs(siren, fiscal)));
+  answerOrThrow(named);
+  answerOrThrow(await callToolIn(directory, "init_fiscal_config", fiscalArgs(siren, fiscal)));
   return directory;
 }

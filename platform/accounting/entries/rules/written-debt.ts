@@ -1,6 +1,6 @@
 import { accounts } from "../../core/accounts";
 import type { Cents } from "../../records/money";
-import { toldBy } from "../../records/settling";
+import { namedBy } from "../../records/settling";
 import type { Line } from "./entry";
 import type { Books } from "./piece";
 
@@ -22,7 +22,7 @@ export function debtPaid(
 ): Line | undefined {
   const likelihood = (line: Line) =>
     (party && line.thirdPartyId === party ? 4 : 0) +
-    (toldBy(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
+    (namedBy(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
     (Math.abs(line.amount) === amount ? 1 : 0);
   return lines
     .filter(({ account }) => account.startsWith("4") && account !== accounts.vatWaiting)

@@ -1,5 +1,5 @@
 import { createSignal, Show } from "solid-js";
-import { toldOrThrow } from "../../../data/calls/answers";
+import { answerOrThrow } from "../../../data/calls/answers";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
@@ -48,7 +48,7 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
           basis: { kind: "ui_click", ref: `settings:fec-export:${of.id}` },
         },
       });
-      const { entries, waiting, pieces_included: pieces } = toldOrThrow(answer);
+      const { entries, waiting, pieces_included: pieces } = answerOrThrow(answer);
       if (entries > 0) {
         const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
         const left =

@@ -244,7 +244,7 @@ interface Rooms {
   readonly workflowInvalidationKey: (periodId?: string | null) => QueryKey;
 }
 
-export function createTold(books: Books, rooms: Rooms) {
+export function createUnused(books: Books, rooms: Rooms) {
   const { documents, workflow, runner, workflowInvalidationKey } = rooms;
   return {
     ...createReferenceLists(books),

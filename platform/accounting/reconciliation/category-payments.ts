@@ -10,15 +10,15 @@ import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
 import { monthNames } from "../records/months";
 import { plainName } from "../records/names";
-import { toldBy } from "../records/settling";
+import { namedBy } from "../records/settling";
 import { endedStages } from "../records/stages";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
-import { amountDue, type ToldBeside } from "./settlement";
+import { amountDue, type PaymentBeside } from "./settlement";
 
 /** Money that counts already as what a piece says that comes later. */
-export interface ToldPayment extends FreeMovement {
+export interface CategoryPayment extends FreeMovement {
   readonly label: string;
   /** The category that it was told by. */
   readonly toldAs: string;
@@ -57,14 +57,14 @@ const partsOf = "generate_series(1, 12) AS parts";
  * Who tells payments by their category alone has booked what they paid. Their piece would count it once more,
  * unless a payment that nobody has told yet is there for it.
  */
-export async function findToldPayments(
+export async function findCategoryPayments(
   tx: Reader,
   { id, facts }: Pick<Piece, "id" | "facts">,
-): Promise<readonly ToldPayment[]> {
+): Promise<readonly CategoryPayment[]> {
   const categories = standIns(facts);
   const due = amountDue(facts);
   if (categories.length === 0 || due === 0) return [];
-  const told = await tx.all<Omit<ToldPayment, "text" | "amount"> & { readonly amount: number }>(
+  const told = await tx.all<Omit<CategoryPayment, "text" | "amount"> & { readonly amount: number }>(
     `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
        coalesce(value_date, operation_date) AS date, statement.id AS statement,
        coalesce(category.label, 'Pièce perdue') AS "toldAs"
@@ -111,13 +111,13 @@ function instalmentsOf(
   facts: Facts,
   debt: Debt,
   paid: Cents,
-  movements: readonly ToldPayment[],
-): readonly ToldPayment[] {
+  movements: readonly CategoryPayment[],
+): readonly CategoryPayment[] {
   const parts = movements.filter(
     ({ amount, date }) => amount !== debt.open && isPaidIn(facts, date),
   );
   const series = groupBy(parts, ({ label }) =>
-    toldBy(label, debt) ? "" : plainName(label).replace(datingWords, "").replace(/\s+/g, " "),
+    namedBy(label, debt) ? "" : plainName(label).replace(datingWords, "").replace(/\s+/g, " "),
   );
   const [longest = []] = [...series.values()].sort((one, other) => other.length - one.length);
   // One alone may be anything, unless the bank names who got it, or others were paid.
@@ -133,7 +133,7 @@ function instalmentsOf(
  * The other way round: a piece was approved unpaid, and what pays it is told by its category. Approved
  * pieces ask nothing, so that the statement does.
  */
-export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldBeside[]> {
+export function paymentsBesidePieces(tx: Reader, statementId: string): Promise<PaymentBeside[]> {
   return tx.all(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
@@ -165,9 +165,9 @@ export function toldBesidePieces(tx: Reader, statementId: string): Promise<ToldB
 }
 
 /** The payments go to the piece. What was approved of them gets a correction, as with any piece that comes later. */
-export async function takeToldPayments(call: ChangeCall, piece: Piece): Promise<void> {
+export async function takeCategoryPayments(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
-  const told = await findToldPayments(tx, piece);
+  const told = await findCategoryPayments(tx, piece);
   if (told.length === 0) {
     throw new Refusal("Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.");
   }
@@ -182,7 +182,7 @@ export async function takeToldPayments(call: ChangeCall, piece: Piece): Promise<
  * Whoever tells an instalment, or takes that back, may answer for a piece that asks for several. Statements ask
  * about pieces that were approved, as far as these are unpaid.
  */
-export const toldPaymentTies: TiesOf = (changed) => [
+export const categoryPaymentTies: TiesOf = (changed) => [
   [
     [
       ...changed.in("reconciliation_item").values("group_id"),

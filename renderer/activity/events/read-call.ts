@@ -4,7 +4,7 @@ import type { Fields } from "../../foundation/values";
 import type { Text } from "./text";
 
 /** What is read of a call of the agent. */
-export interface ToldCall {
+export interface ReadCall {
   readonly tool: string;
   readonly status: "running" | "completed";
   readonly input: Fields;
@@ -16,7 +16,7 @@ export interface ToldCall {
 }
 
 /** What a call tells of one record. */
-export interface ToldItem {
+export interface ReadItem {
   readonly domain: string;
   /** Tool, action and record, joined by colons; older records have none. */
   readonly key?: Text;
