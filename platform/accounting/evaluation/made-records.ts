@@ -5,6 +5,7 @@ import { loadCompany } from "../pieces/company-facts";
 import { loadCorrections } from "../pieces/corrections";
 import { clearParties, followParties, narrowRoles } from "../pieces/renewed-parties";
 import { followBills } from "../qualification/remembered-rates";
+import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
 import { followPurchases } from "./purchased-assets";
 import { followSales } from "./sold-equipment";
@@ -24,6 +25,7 @@ export async function followReadings(tx: Transaction): Promise<void> {
   await followSales(tx, corrections, rules);
   await followParties(tx, corrections, company);
   await followAccounts(tx, corrections);
+  await followRates(tx, corrections);
 }
 
 /** Where pieces rest on what may go with a reading. */

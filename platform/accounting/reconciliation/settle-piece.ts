@@ -228,7 +228,7 @@ export async function withRates(
 }
 
 /** A foreign piece is paid at another rate than it was booked: the difference is a gain or loss. */
-async function itemsFor(
+export async function itemsFor(
   tx: Transaction,
   piece: Piece,
   open: Cents,
