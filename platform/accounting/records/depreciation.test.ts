@@ -79,6 +79,11 @@ test.each([
     ],
   ],
   [
+    "sold before its first exercise ends: 166 days, rounded once",
+    plan(1200, "2024-12-15", 36, { disposed: "2025-05-31" }, closing(6, 30)),
+    [["2025-05-31", 184.44]],
+  ],
+  [
     "declining, then even",
     plan(10000, "2024-01-01", 60, { method: "DECLINING" }),
     [

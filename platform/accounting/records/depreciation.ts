@@ -44,15 +44,14 @@ export function depreciationPlan(
   let elapsed = posted ? accountingDays(origin, posted.end) : Math.max(skipped, 0);
   while (left > 0 && elapsed < life && !(terms.disposed && start > terms.disposed)) {
     const { end } = exerciseAt(start);
-    const days = Math.min(accountingDays(origin, end), life) - elapsed;
+    const gone = terms.disposed && terms.disposed < end ? terms.disposed : undefined;
+    const days = Math.min(accountingDays(origin, gone ?? end), life) - elapsed;
     const amount = Math.min(
       left,
       Math.round(share(left, days, life - elapsed, declining)),
     ) as Cents;
-    const gone = terms.disposed && terms.disposed < end ? terms.disposed : undefined;
     if (gone) {
-      const used = Math.min(accountingDays(origin, gone) - elapsed, days);
-      plan.push({ start, end: gone, amount: Math.round((amount * used) / days) as Cents });
+      plan.push({ start, end: gone, amount });
       break;
     }
     elapsed += days;
