@@ -235,6 +235,11 @@ test("the year goes on to its tax and its annual return", async () => {
   const total = { ...params, inputs: [{ cell_ref: "310", amount: 5 }] };
   const inputsOfVat = [{ cell_ref: "29_TAXE", amount: -5 }];
   const below = { period_id: period("TVA 03"), form_code: "CA3", inputs: inputsOfVat };
+  // Its boxes are told by the form that they stand on.
+  const misplaced = { ...params, form_code: "LIASSE_RSI" };
+  expect(await desk.call("fiscal_action", "UPSERT_INPUTS", misplaced)).toMatchObject({
+    message: expect.stringContaining("donnez comme form_code 2033B"),
+  });
   for (const wrong of [total, below]) {
     expect(await desk.call("fiscal_action", "UPSERT_INPUTS", wrong)).toMatchObject({
       status: "ERROR",

@@ -24,7 +24,7 @@ async function unknownCell(tx: Transaction, periodId: string, code: string, ref:
   const others = await tx.all<{ form_code: string }>(
     `SELECT DISTINCT form_code
      FROM ref_fiscal_form_cell cell JOIN period ON end_date BETWEEN valid_from AND valid_to
-     JOIN ref_fiscal_form form ON form.code = $2 AND metadata->'members' ? form_code
+     JOIN ref_fiscal_form form ON form.code = $2 AND form.metadata->'members' ? form_code
      WHERE period.id = $1 AND cell_ref = $3 AND row_type <> 'SECTION' ORDER BY form_code`,
     [periodId, code, ref],
   );
