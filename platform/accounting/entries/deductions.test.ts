@@ -52,6 +52,12 @@ test.each<[string, object, [code: string, resolution: object] | undefined, strin
     ["467 240", "455 120", "401 -360"],
   ],
   [
+    "a small gift for a client is goods: its VAT waits for no payment",
+    { accounting_category: "dons", ...taxed(60, [50, "20.00"]) },
+    undefined,
+    ["6238 50", "44566 10", "401 -60"],
+  ],
+  [
     "a hotel night on a restaurant bill",
     {
       accounting_category: "restaurant_affaires",

@@ -4,8 +4,11 @@ import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
 import { type Cents, share, subtract } from "../../records/money";
 import { credit, type Line } from "./entry";
 
-/** Goods bear VAT from their delivery; the rest are services, which bear it from their payment. */
-export const goods = /^(2[1-9]|60[1-3678]|70[1237]|757)/;
+/**
+ * Goods bear VAT from their delivery; the rest are services, which bear it from their payment. What is bought
+ * to be given away (6238) is goods too.
+ */
+export const goods = /^(2[1-9]|60[1-3678]|6238|70[1237]|757)/;
 
 const advances: ReadonlySet<string> = new Set([
   accounts.supplierAdvance,
