@@ -60,12 +60,12 @@ test.each([
   await books.close();
 });
 
-test("no instalment of VAT is due once its year is declared", async () => {
+test("no instalment of VAT is due once its year is declared, nor in the next one after so little VAT", async () => {
   const books = await openTestBooks();
   await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });
   // Exercises of calendar years have no simplified regime from 2027 on.
-  const june = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 6, closing_day: 30 };
-  await books.done("init_fiscal_config", june);
+  const january = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
+  await books.done("init_fiscal_config", january);
   const [year] = await books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' ORDER BY start_date LIMIT 1",
   );
@@ -74,9 +74,9 @@ test("no instalment of VAT is due once its year is declared", async () => {
   await act("SUBMIT", { declaration_id });
   expect(
     await books.rows(
-      "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = '3514'",
-      [year?.id],
+      `SELECT status FROM fiscal_obligation JOIN period ON period.id = period_id
+       WHERE form_code = '3514' ORDER BY end_date LIMIT 2`,
     ),
-  ).toEqual([{ status: "EXEMPT" }]);
+  ).toEqual([{ status: "EXEMPT" }, { status: "EXEMPT" }]);
   await books.close();
 });

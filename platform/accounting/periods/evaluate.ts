@@ -20,14 +20,7 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await namePeriods(tx);
   await exemptFromFees(tx);
   await exemptFromInstalments(tx);
-  // Once the year is declared, no part of its VAT is left to pay ahead.
-  await tx.run(
-    `UPDATE fiscal_obligation instalment SET status = 'EXEMPT'
-     FROM fiscal_obligation yearly
-     WHERE instalment.form_code = '3514' AND instalment.status IN ('PENDING', 'LATE')
-       AND yearly.period_id = instalment.period_id AND yearly.form_code = 'CA12'
-       AND yearly.status = 'FILED'`,
-  );
+  await exemptFromVatInstalments(tx);
   const exercises = await tx.all<ExerciseRow>(
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
        managed_externally,
@@ -108,6 +101,27 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
        CROSS JOIN LATERAL (SELECT date_trunc('quarter', period.end_date)
          + interval '1 month 18 days' - interval '3 months' AS last_day) taxed
        WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS told
+     WHERE obligation.id = told.id
+       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  );
+}
+
+/**
+ * Once the year is declared, no part of its VAT is left to pay ahead. Nor is any due after a yearly return
+ * that came to less than 1 000 €.
+ */
+async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
+  await tx.run(
+    `UPDATE fiscal_obligation obligation SET status = told.status
+     FROM (
+       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR (
+           SELECT amount < 1000 FROM form_cell_values(instalment.period_id, '3514')
+           WHERE cell_ref = 'base')
+         THEN 'EXEMPT' ELSE 'PENDING' END AS status
+       FROM fiscal_obligation instalment
+       LEFT JOIN fiscal_obligation yearly
+         ON yearly.period_id = instalment.period_id AND yearly.form_code = 'CA12'
+       WHERE instalment.form_code = '3514' AND instalment.status <> 'FILED') AS told
      WHERE obligation.id = told.id
        AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
   );
