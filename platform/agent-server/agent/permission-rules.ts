@@ -1,11 +1,10 @@
+import { ownTools } from "../client/own-tools";
 import type { Config, PermissionAction } from "../client/records";
 
 /** Tools of other servers ask: what they reach is unknown. */
 const defaults: NonNullable<Config["permission"]> = {
   "*": "allow",
-  bash: "ask",
-  webfetch: "ask",
-  websearch: "ask",
+  ...ownTools,
   external_directory: "ask",
   doom_loop: "ask",
   "mcp-*": "ask",

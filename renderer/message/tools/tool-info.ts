@@ -1,3 +1,4 @@
+import type { OwnTool } from "../../../platform/agent-server/client/own-tools";
 import { capitalise, type Fields } from "../../foundation/values";
 import type { Translate } from "../../i18n/template";
 import type { IconName } from "../../kit/icons/icon";
@@ -34,6 +35,9 @@ export function fileCount(t: Translate, count: number): string | undefined {
   return `${count} ${count > 1 ? t("ui.common.file.other") : t("ui.common.file.one")}`;
 }
 
+/** Conversations of former versions hold calls of these. */
+type FormerTool = "websearch" | "apply_patch" | "skill";
+
 /** The words for a call, wherever it is told in one line. */
 export function getToolInfo(
   t: Translate,
@@ -42,7 +46,8 @@ export function getToolInfo(
   metadata: Fields = {},
 ): ToolInfo {
   const text = (name: string) => textIn(input, name);
-  switch (tool) {
+  const known = tool as OwnTool | FormerTool;
+  switch (known) {
     case "read":
       return { icon: "glasses", title: t("ui.tool.read"), subtitle: filenameIn(input, "filePath") };
     case "list":
@@ -90,6 +95,8 @@ export function getToolInfo(
     case "skill":
       return { icon: "brain", title: text("name") ?? t("ui.tool.skill") };
     default:
+      // Tools of servers have no words here; an own one that lacks them doesn't compile.
+      known satisfies never;
       return { icon: "mcp", title: tool };
   }
 }

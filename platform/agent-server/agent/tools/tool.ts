@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import type { OwnTool } from "../../client/own-tools";
 import type { Session } from "../../client/records";
 import type { Place } from "../paths";
 import type { Asked } from "../permissions";
@@ -31,7 +32,7 @@ interface ToolResult {
 }
 
 export interface BuiltInTool {
-  readonly name: string;
+  readonly name: OwnTool;
   /** For the model. */
   readonly description: string;
   readonly input: z.ZodType;
@@ -41,7 +42,7 @@ export interface BuiltInTool {
 }
 
 export function builtIn<Input extends z.ZodType>(tool: {
-  name: string;
+  name: OwnTool;
   description: string;
   input: Input;
   parallel?: boolean;
