@@ -85,6 +85,8 @@ export interface ShellApi {
   setPinchZoomEnabled(enabled: boolean): Promise<void>;
   setTitlebar(theme?: TitlebarTheme): Promise<void>;
   runUpdater(alert: boolean): Promise<void>;
+  /** Says that this version works; answers a newer one that didn't and gave way to it, once. */
+  windowShown(): Promise<string | null>;
   checkUpdate(): Promise<UpdateCheckResult>;
   installUpdate(): Promise<void>;
   setBackgroundColor(color: string): Promise<void>;

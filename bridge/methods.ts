@@ -36,6 +36,7 @@ export const shellRequests = {
   setPinchZoomEnabled: "set-pinch-zoom-enabled",
   setTitlebar: "set-titlebar",
   runUpdater: "run-updater",
+  windowShown: "window-shown",
   checkUpdate: "check-update",
   installUpdate: "install-update",
   setBackgroundColor: "set-background-color",

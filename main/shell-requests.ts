@@ -10,6 +10,7 @@ import type { DeepLinks } from "./start/deep-links";
 import type { StartProgress } from "./start/progress";
 import { checkAppExists, openPath } from "./system/apps";
 import type { Updater } from "./updates/updater";
+import type { WindowSigns } from "./updates/versions";
 import { queueUsageEvent } from "./usage/usage";
 import { isExternalUrl } from "./windows/addresses";
 import { sendLast } from "./windows/last-requests";
@@ -20,6 +21,7 @@ import type { PinchZoom } from "./windows/zoom";
 export interface ShellIpcContext extends Application {
   readonly windowConfig: WindowConfig;
   readonly progress: StartProgress;
+  readonly signs: Pick<WindowSigns, "shown" | "failed">;
   readonly links: DeepLinks;
   readonly windows: AppWindows;
   readonly restart: () => Promise<void>;
@@ -108,6 +110,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     getDisplayBackend: () => null,
     setDisplayBackend: () => {},
 
+    windowShown: () => context.signs.shown(),
     checkUpdate: () => updater.checkForUpdate(),
     installUpdate: () => updater.installDownloadedUpdate(),
     runUpdater: (_caller, alert) => updater.promptForUpdate(alert),
@@ -117,6 +120,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
     },
     recordFatalRendererError: (_caller, error) => {
       scopedLogger("renderer").error("fatal renderer error", error);
+      context.signs.failed();
       const errorClass = "RendererFatalError";
       queueUsageEvent({ event: "renderer_error", where: "renderer", status: "failed", errorClass });
     },

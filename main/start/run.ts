@@ -14,7 +14,7 @@ import { sanitizeInheritedStore } from "../settings/sanitize";
 import { settingsStores } from "../settings/stores";
 import { registerShellIpc } from "../shell-requests";
 import { createUpdater } from "../updates/updater";
-import { openFeed, settleVersion } from "../updates/versions";
+import { keepTry, openFeed, settleVersion, WindowSigns } from "../updates/versions";
 import { recordErrorEvent, recordStart, startUsage, stopUsage } from "../usage/usage";
 import { isExternalUrl } from "../windows/addresses";
 import { lastRequestsSent } from "../windows/last-requests";
@@ -54,7 +54,10 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   log.info("app starting", { version: app.version, packaged: app.packaged, onboardingTest });
 
   const links = new DeepLinks(() => shell.windows.all()[0]);
-  if (!(await isOnlyInstance(shell, links))) return app.exit(0);
+  if (!(await isOnlyInstance(shell, links))) {
+    await keepTry(app.version);
+    return app.exit(0);
+  }
 
   const running: Running = {};
   const stopServices = () =>
@@ -89,7 +92,8 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   });
   prepared.catch(() => {});
   void completeSurroundings(surroundings, server);
-  void settleVersion(shell, server);
+  const signs = new WindowSigns();
+  void settleVersion(shell, server, signs);
 
   const windows = createAppWindows(shell.windows, stores);
   const restart = async () => {
@@ -100,6 +104,8 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     // Its user stayed.
     windows.forgetRestart();
   };
+  // A version whose window fails leaves them to the one that takes its place.
+  void signs.works.then((works) => works && windows.forgetRestart());
   const pinchZoom = createPinchZoom(shell.windows, stores);
   const updater = createUpdater({
     feed: await openFeed(application, restart),
@@ -111,6 +117,7 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
       ...application,
       windowConfig: { updaterEnabled: updater.enabled, version: app.version },
       progress,
+      signs,
       links,
       windows,
       restart,
@@ -125,7 +132,10 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
     bridgeScript: readFileSync(join(programFolder, "../bridge/bridge.js"), "utf8"),
     isExternalUrl,
     interceptRequests: relayedUrls,
-    onConsole: (level, text) => logScoped("renderer", text, undefined, level),
+    onConsole(level, text) {
+      logScoped("renderer", text, undefined, level);
+      if (level === "error") signs.erred();
+    },
     onZoomGesture: pinchZoom.gesture,
   });
 

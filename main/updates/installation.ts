@@ -35,6 +35,12 @@ export function ownInstallation(): string | undefined {
 export const tryNext = (installation: string, version: string) =>
   writeWhole(join(installation, "next"), version);
 
+/** The version that had its try just before this start, if it failed. */
+export function failedTry(installation = ownInstallation()): string | undefined {
+  const [tried] = installation ? readNote(installation, "tried") : [];
+  return installation && tried && hasFailed(installation, tried) ? tried : undefined;
+}
+
 export const hasFailed = (installation: string, version: string) =>
   readNote(installation, "failed").includes(version);
 

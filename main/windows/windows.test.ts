@@ -36,7 +36,7 @@ test("the next run opens its window where the last one was left, on the same col
   });
 });
 
-test("a restart brings back, once, the windows of the company that is looked at", async () => {
+test("a restart brings back the windows of the company that is looked at, until they are shown", async () => {
   const shown = (x: number, focused: boolean, session: Promise<Record<string, string>>) =>
     ({
       focused,
@@ -62,8 +62,12 @@ test("a restart brings back, once, the windows of the company that is looked at"
     [2, company],
     [1, { ...company, answer: "begun" }],
   ]);
+  // They failed in a new version, and the one before it took over.
   await run().createFirstWindows();
-  expect(open).toHaveBeenCalledTimes(3);
+  expect(open).toHaveBeenCalledTimes(4);
+  run().forgetRestart();
+  await run().createFirstWindows();
+  expect(open).toHaveBeenCalledTimes(5);
 });
 
 test("a window that closes while it is moved is no failure", async () => {

@@ -10,7 +10,7 @@ export interface AppWindows {
   createFirstWindows(): Promise<ShellWindow>;
   /** Has the next start open the windows of the company that is looked at, as they are now. */
   keepForRestart(): Promise<void>;
-  /** There is none after all. */
+  /** They are open again, or there is none after all. */
   forgetRestart(): void;
   createLoadingWindow(): Promise<ShellWindow>;
   /** Paints every window opened from now on, so that none begins with a flash of white. */
@@ -55,8 +55,6 @@ export function createAppWindows(windows: Shell["windows"], stores: SettingsStor
       const [first, ...others] = (state().get("restart") ?? []) as KeptWindow[];
       const window = await openMain(first);
       for (const kept of others) await openMain(kept);
-      // A version that fails before this leaves them to the one that takes its place.
-      state().delete("restart");
       return window;
     },
     async keepForRestart() {

@@ -76,7 +76,7 @@ export function createShell(): Shell {
     const own = [`--class=${name}`, ...switches];
     const started = await startBrowser({ profile, headless, switches: own });
     started.ready.then(
-      () => started.ended.then(lifecycle.quit),
+      () => started.ended.then(() => lifecycle.quit()),
       // Whoever waits for it is told.
       () => {},
     );

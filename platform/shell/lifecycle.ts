@@ -5,7 +5,7 @@ interface Lifecycle {
   readonly ending: boolean;
   onQuit(listener: () => Promise<void>): void;
   /** Closes the windows, runs all quit listeners, then ends the process; later calls join the first. */
-  quit(): Promise<void>;
+  quit(code?: number): Promise<void>;
   /** Quits, then starts the application again, unless its user stays for what he hasn't saved. */
   relaunch(): Promise<void>;
 }
@@ -33,18 +33,18 @@ export function createLifecycle(windows: LifecycleWindows): Lifecycle {
   let ending: Promise<void> | undefined;
   let restarts = false;
 
-  const end = async () => {
-    setTimeout(() => process.exit(0), QUIT_LIMIT).unref();
+  const end = async (code: number) => {
+    setTimeout(() => process.exit(code), QUIT_LIMIT).unref();
     await windows.close();
     await Promise.allSettled(listeners.map(async (listener) => listener()));
-    process.exit(0);
+    process.exit(code);
   };
-  const quit = () => {
-    ending ??= end();
+  const quit = (code = 0) => {
+    ending ??= end(code);
     return ending;
   };
 
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit);
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => quit());
   process.on("exit", () => {
     if (!restarts) return;
     // A link that opened this run has been followed.

@@ -40,7 +40,7 @@ export interface ShellApp {
   ready(): Promise<void>;
   /** Runs when the windows have closed, whatever ends the application; the end waits for what it returns. */
   onQuit(listener: () => Promise<void>): void;
-  quit(): Promise<void>;
+  quit(code?: number): Promise<void>;
   exit(code: number): never;
   /** Quits, then starts the application again, unless its user stays for what he hasn't saved. */
   relaunch(): Promise<void>;

@@ -546,6 +546,9 @@ export const appDictEn = {
     "A new version of tolvo-agent ({{version}}) is now available to install.",
   "toast.update.action.installRestart": "Install and restart",
   "toast.update.action.notYet": "Not yet",
+  "toast.update.failed.title": "Update undone",
+  "toast.update.failed.description":
+    "Version {{failed}} could not start, so Tolvo went back to version {{version}}. Nothing is lost, and the next version will be offered to you.",
   "error.dev.rootNotFound": "The page has no root element.",
   "error.serverSync.connectFailed":
     "Could not connect to server. Is there a server running at `{{url}}`?",

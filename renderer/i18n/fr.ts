@@ -491,6 +491,9 @@ export const appDictFr = translation<typeof appDictEn>()({
     "Une nouvelle version de tolvo-agent ({{version}}) est maintenant disponible pour installation.",
   "toast.update.action.installRestart": "Installer et redémarrer",
   "toast.update.action.notYet": "Pas encore",
+  "toast.update.failed.title": "Mise à jour annulée",
+  "toast.update.failed.description":
+    "La version {{failed}} n'a pas pu démarrer : Tolvo est revenu à la version {{version}}. Rien n'est perdu, et la prochaine version vous sera proposée.",
   "error.dev.rootNotFound": "La page n'a pas d'élément racine.",
   "error.serverSync.connectFailed":
     "Impossible de se connecter au serveur. Y a-t-il un serveur en cours d'exécution à `{{url}}` ?",

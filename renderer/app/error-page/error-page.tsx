@@ -1,5 +1,6 @@
 import { createMemo, createSignal, onMount, Show } from "solid-js";
 import { isSetAddress, supportUrls } from "../../../bridge/addresses";
+import type { UpdateCheckResult } from "../../../bridge/shell";
 import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { Button } from "../../kit/button/button";
@@ -15,6 +16,8 @@ export function ErrorPage(props: { error: unknown }) {
   const { t } = useLanguage();
   const [actionError, setActionError] = createSignal<string>();
   const details = createMemo(() => formatError(props.error, t));
+  /** The next version may mend what keeps this one from showing anything else. */
+  const [update, setUpdate] = createSignal<UpdateCheckResult>();
   let recorded: Promise<void> | undefined;
 
   onMount(() => {
@@ -22,15 +25,18 @@ export function ErrorPage(props: { error: unknown }) {
     windowRoutes.forget();
     const { version, platform: kind, os } = platform;
     const record = { error: details(), url: location.href, version, platform: kind, os };
+    void platform.checkUpdate().then(setUpdate, () => {});
     recorded = platform.recordFatalRendererError(record).catch(() => {});
   });
 
-  async function exportLogs() {
-    await recorded;
-    await platform.exportDebugLogs().then(
+  const act = (work: Promise<unknown>) =>
+    work.then(
       () => setActionError(undefined),
       (error: unknown) => setActionError(formatError(error, t)),
     );
+  async function exportLogs() {
+    await recorded;
+    await act(platform.exportDebugLogs());
   }
 
   return (
@@ -50,6 +56,13 @@ export function ErrorPage(props: { error: unknown }) {
         class="error-page-details"
       />
       <div data-slot="actions">
+        <Show when={update()?.version}>
+          {(version) => (
+            <Button size="large" onClick={() => void act(platform.update())}>
+              {t("error.page.action.updateTo", { version: version() })}
+            </Button>
+          )}
+        </Show>
         <Button size="large" onClick={() => void platform.restart()}>
           {t("error.page.action.restart")}
         </Button>

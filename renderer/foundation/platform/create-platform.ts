@@ -98,6 +98,7 @@ export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform
     },
     storage,
 
+    windowShown: api.windowShown,
     async checkUpdate() {
       return (await updaterEnabled()) ? api.checkUpdate() : { updateAvailable: false };
     },

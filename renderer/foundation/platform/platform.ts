@@ -97,6 +97,8 @@ export interface Platform extends Forwarded {
   storage(name?: string): NamedStorage;
 
   readonly updater?: Updater;
+  /** Says that this version works; answers a newer one that didn't and gave way to it, once. */
+  windowShown(): Promise<string | null>;
   checkUpdate(): Promise<UpdateCheckResult>;
   update(): Promise<void>;
   updateAndRestart(): Promise<void>;

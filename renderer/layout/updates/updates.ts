@@ -49,10 +49,25 @@ export function createUpdates() {
     });
   }
 
+  async function tellShown() {
+    const failed = await platform.windowShown().catch(() => null);
+    if (!failed) return;
+    showToast({
+      persistent: true,
+      icon: "warning",
+      title: t("toast.update.failed.title"),
+      description: t("toast.update.failed.description", {
+        failed,
+        version: platform.version ?? "",
+      }),
+    });
+  }
+
   let timer: ReturnType<typeof setInterval> | undefined;
   createEffect(() => {
     if (timer !== undefined || !settings.ready()) return;
     timer = setInterval(() => void check(), CHECK_PERIOD);
+    void tellShown();
     void check();
   });
   onCleanup(() => clearInterval(timer));
