@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
+import { createHash, createPrivateKey, createPublicKey, randomBytes, sign } from "node:crypto";
 import {
   cpSync,
   existsSync,
@@ -34,6 +34,8 @@ const { version } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
 Object.assign(process.env, {
   TOLVO_BUILD_CHANNEL: channel,
   TOLVO_BUILD_PACKAGED: "1",
+  // Enciphers the agent's configuration; each release brings its own.
+  TOLVO_BUILD_PACK_PHRASE: process.env.TOLVO_BUILD_PACK_PHRASE || randomBytes(24).toString("hex"),
   TOLVO_BUILD_FEED_KEY: createPublicKey(privateKey)
     .export({ format: "der", type: "spki" })
     .toString("base64"),
