@@ -1,19 +1,11 @@
 import { execFileSync, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
-import { fail, isRunning, root } from "./project.mjs";
+import { fail, root } from "./project.mjs";
+import { inTurn } from "./turn.mjs";
 
 const windows = process.platform === "win32";
 
@@ -34,13 +26,17 @@ export function requireNode() {
 export async function ensurePackages() {
   requireNode();
   if (!packagesDiffer()) return;
-  await alone(async () => {
+  const install = async () => {
     // A start in another window may have done it meanwhile.
     if (!packagesDiffer()) return;
     process.stdout.write("Installation des paquets…\n");
     const { code, errors } = await runNpm(["ci", ...npmSettings]);
     if (code !== 0) fail(`Les paquets n’ont pas pu être installés\u00a0: ${reasonIn(errors)}`);
-  });
+  };
+  // Two that install at once spoil each other's work.
+  await inTurn(join(root, ".installing"), install, () =>
+    process.stdout.write("Une autre installation est en cours…\n"),
+  );
 }
 
 /** @param {string} errors */
@@ -78,26 +74,6 @@ async function runNpm(args) {
   const [code] = await once(npm, "close");
   for (const signal of signals) process.off(signal, end);
   return { code, errors };
-}
-
-/** Two that install at once spoil each other's work. @param {() => Promise<void>} work */
-async function alone(work) {
-  const lock = join(root, ".installing");
-  for (;;) {
-    try {
-      writeFileSync(lock, String(process.pid), { flag: "wx" });
-      break;
-    } catch (error) {
-      // In a folder where nobody may write npm says so best.
-      if (/** @type {NodeJS.ErrnoException} */ (error).code !== "EEXIST") return work();
-    }
-    if (existsSync(lock) && !isRunning(readFileSync(lock, "utf8"))) rmSync(lock, { force: true });
-    else await pause(200);
-  }
-  const release = () => rmSync(lock, { force: true });
-  process.once("exit", release);
-  await work();
-  release();
 }
 
 /** npm keeps a list of what it installed; packages for other systems are missing from it. */

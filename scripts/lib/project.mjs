@@ -46,8 +46,10 @@ export function isRunning(process) {
  */
 export function pathForNow(folder, prefix) {
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-    const [, owner] = name.split(prefix);
-    if (!name.startsWith(prefix) || !/^\d+$/.test(owner ?? "") || isRunning(owner ?? "")) continue;
+    const [, owner = ""] = name.split(prefix);
+    if (!name.startsWith(prefix) || !/^\d+$/.test(owner)) continue;
+    // In a container the next start has the number of the one that was killed.
+    if (owner !== String(process.pid) && isRunning(owner)) continue;
     remove(join(folder, name));
   }
   return join(folder, `${prefix}${process.pid}`);

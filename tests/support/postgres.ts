@@ -1,19 +1,8 @@
 import { spawn } from "node:child_process";
 import { cpSync, existsSync, readFileSync, utimesSync } from "node:fs";
-import {
-  appendFile,
-  mkdir,
-  mkdtemp,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  stat,
-  writeFile,
-} from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import pg from "pg";
 import {
   administrator as administratorName,
@@ -25,6 +14,7 @@ import type { DatabaseLink } from "../../main/companies/postgres/database-link";
 import { prepareSchema } from "../../main/companies/postgres/schema";
 import { PostgresTools } from "../../main/companies/postgres/tools";
 import { fingerprint, root } from "../../scripts/lib/project.mjs";
+import { inTurn } from "../../scripts/lib/turn.mjs";
 import { postgresHome } from "../../scripts/postgres.mjs";
 
 interface TestDatabase {
@@ -177,13 +167,10 @@ export async function copyMade(
   make: (draft: string) => Promise<void>,
 ): Promise<void> {
   const template = join(templates, state.slice(0, 16));
-  const claim = `${template}.claim`;
-  while (!existsSync(template)) {
+  if (!existsSync(template)) {
     await mkdir(templates, { recursive: true });
     // Tests that start together wait for the first of them.
-    if (await isFirst(claim)) {
-      await makeTemplate(template, make).finally(() => rm(claim, { force: true }));
-    } else await pause(100);
+    await inTurn(`${template}.claim`, () => makeTemplate(template, make));
   }
   // In use: the next removal spares it.
   utimesSync(template, new Date(), new Date());
@@ -191,23 +178,11 @@ export async function copyMade(
   cpSync(template, folder, { recursive: true });
 }
 
-/** Whether the claim is this process's own; one whose process was killed counts no more. */
-async function isFirst(claim: string): Promise<boolean> {
-  try {
-    await writeFile(claim, String(process.pid), { flag: "wx" });
-    return true;
-  } catch {
-    const maker = Number(await readFile(claim, "utf8").catch(() => process.pid));
-    if (!isRunning(maker)) await rm(claim, { force: true });
-    return false;
-  }
-}
-
 async function makeTemplate(
   template: string,
   make: (draft: string) => Promise<void>,
 ): Promise<void> {
-  // Its maker may have ended since this one looked.
+  // Another test may have made it meanwhile.
   if (existsSync(template)) return;
   await removeOldTemplates();
   const home = await makeHome();
@@ -216,6 +191,7 @@ async function makeTemplate(
     await make(draft);
     // It may come from another disk.
     const copy = `${template}.${process.pid}`;
+    await rm(copy, { recursive: true, force: true });
     cpSync(draft, copy, { recursive: true });
     await rename(copy, template).catch((error) => {
       if (!existsSync(template)) throw error;
