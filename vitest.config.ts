@@ -16,8 +16,8 @@ const launchOptions = {
 };
 
 /**
- * Whoever sits before the tests hears soon of a broken one. A busy machine that nobody waits for makes
- * everything many times slower: there only what hangs fails for its time.
+ * Whoever runs a few files hears soon of a broken one. A whole run, which sets `CI`, goes on beside other work
+ * and on small machines, where everything takes many times longer: there only what hangs fails for its time.
  */
 function patience(seconds: number) {
   const limit = process.env.CI ? 300_000 : seconds * 1000;

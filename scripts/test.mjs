@@ -3,6 +3,11 @@ import { join } from "node:path";
 import { makeMemoryFolder } from "./lib/memory-folder.mjs";
 import { out, remove, root, run } from "./lib/project.mjs";
 import { browserProgram, ensurePrograms } from "./lib/setup.mjs";
+import { summaryOf } from "./lib/test-summary.mjs";
+
+const named = process.argv.slice(2);
+// Nobody sits before a whole run, and whatever else is at work then must not make it fail.
+if (!named.some((word) => !word.startsWith("-"))) process.env.CI ??= "true";
 
 await ensurePrograms();
 
@@ -25,12 +30,11 @@ const code = run(process.execPath, [
   "--reporter=default",
   "--reporter=json",
   `--outputFile.json=${report}`,
-  ...process.argv.slice(2),
+  ...named,
 ]);
 if (folder) remove(folder);
 // Vitest writes none when it could not begin, and has then said why.
 if (existsSync(report)) {
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
-  process.stdout.write(`\n${numPassedTests} passed, ${numFailedTests} failed\n`);
+  process.stdout.write(`\n${summaryOf(JSON.parse(readFileSync(report, "utf8")), code)}\n`);
 }
 process.exit(code);
