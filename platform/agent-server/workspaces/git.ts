@@ -25,6 +25,8 @@ export function openGit(environment: () => Record<string, string>): Git {
       ...Object.fromEntries(own),
       LC_ALL: "C",
       GIT_TERMINAL_PROMPT: "0",
+      // A look at a folder is in nobody's way.
+      GIT_OPTIONAL_LOCKS: "0",
       // Found by itself, it could be that of a home folder, or the company's folder with files like git's.
       GIT_DIR: join(directory, ".git"),
     };

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { follow, makePlaces, openServer, type TestServer } from "../testing/open-server";
@@ -150,4 +150,43 @@ test("texts in the company's folder never pass for what git reads", async () => 
   await expect(client.worktree.create()).rejects.toThrow("git a refusé");
   expect(existsSync(started)).toBe(false);
   await close();
+});
+
+test("after a kill a workspace can be deleted, and its branch keeps all files", async () => {
+  const { directory, branch } = await create();
+  writeFileSync(join(directory, "notes.md"), "gardé");
+  const own = execFileSync("git", ["-C", directory, "rev-parse", "--absolute-git-dir"], {
+    encoding: "utf8",
+  }).trim();
+  execFileSync("git", [
+    "-C",
+    directory,
+    "-c",
+    "user.name=A",
+    "-c",
+    "user.email=a@b",
+    "commit",
+    "-qam",
+    "x",
+  ]);
+  // As a removal leaves it that had just begun to delete.
+  writeFileSync(join(own, "tolvo-removal"), "");
+  for (const name of ["index.lock", "HEAD.lock"]) writeFileSync(join(own, name), "");
+  for (const name of [".git", "notes.md"]) rmSync(join(directory, name));
+  await remove(directory);
+  expect(existsSync(directory)).toBe(false);
+  expect(git("show", `${branch}:notes.md`)).toBe("gardé");
+});
+
+test("a workspace whose making was cut short goes with the next one's", async () => {
+  const { directory: known } = await create();
+  const half = join(known, "../../abcdef");
+  git("worktree", "add", "--quiet", "--lock", "-b", "espace-abcdef", join(half, basename(known)));
+  writeFileSync(join(half, "unfinished"), "");
+  const { directory } = await create();
+  expect([known, half, directory].map((path) => existsSync(path))).toEqual([true, false, true]);
+  expect(git("branch", "--list", "espace-abcdef") + git("worktree", "list")).not.toContain(
+    "abcdef",
+  );
+  for (const workspace of [known, directory]) await remove(workspace);
 });

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, realpath, rmdir } from "node:fs/promises";
-import { basename, dirname, join, relative, sep } from "node:path";
+import { mkdir, readdir, realpath, rm, rmdir, writeFile } from "node:fs/promises";
+import { basename, dirname, join, relative, resolve, sep } from "node:path";
 import type { FileDiff, ServerEvent } from "../client/records";
 import { RequestError } from "../request-error";
 import { folderKey, type Projects, projectID } from "../store/projects";
@@ -20,6 +20,13 @@ interface WorkspacesOptions {
 
 export type ChangedFile = Pick<FileDiff, "file" | "status">;
 
+/** Beside a workspace while it is made. */
+const unfinished = "unfinished";
+/** Among git's own files of a workspace while its files are deleted. */
+const removal = "tolvo-removal";
+
+const branchNamed = (name: string) => `espace-${name}`;
+
 const kinds: Readonly<Record<string, ChangedFile["status"]>> = { A: "added", D: "deleted" };
 
 /**
@@ -27,22 +34,32 @@ const kinds: Readonly<Record<string, ChangedFile["status"]>> = { A: "added", D: 
  * notes; the books and their pieces stay in the company's own folder.
  */
 export class Workspaces {
+  private last: Promise<unknown> = Promise.resolve();
+
   constructor(private readonly options: WorkspacesOptions) {}
 
   list(directory: string): string[] {
     return this.options.projects.current(directory).sandboxes;
   }
 
-  async create(directory: string): Promise<{ directory: string; branch: string }> {
+  create(directory: string): Promise<{ directory: string; branch: string }> {
+    return this.inTurn(() => this.make(directory));
+  }
+
+  private async make(directory: string): Promise<{ directory: string; branch: string }> {
     const { folder, projects, git, publish } = this.options;
     const root = projects.root(directory);
     await this.requireCommit(root);
+    await this.removeUnfinished(root);
     const name = randomBytes(3).toString("hex");
-    const branch = `espace-${name}`;
+    const branch = branchNamed(name);
     // The last name stays: by it, screens know the company.
     const workspace = join(folder, projectID(root), name, basename(root));
     await mkdir(dirname(workspace), { recursive: true, mode: 0o700 });
+    await writeFile(join(dirname(workspace), unfinished), "");
     await git(root, "worktree", "add", "-b", branch, workspace);
+    // First: a workspace that somebody knows never passes for an unfinished one.
+    await rm(join(dirname(workspace), unfinished));
     projects.changeWorkspaces(root, (all) => [...all, workspace]);
     // Before the answer: nobody has to wait for a workspace that they know.
     publish({ directory: workspace, payload: { type: "worktree.ready", properties: {} } });
@@ -50,7 +67,11 @@ export class Workspaces {
   }
 
   /** What the workspace holds stays on its branch, and its conversations go on in the company's folder. */
-  async remove(directory: string, workspace: string): Promise<true> {
+  remove(directory: string, workspace: string): Promise<true> {
+    return this.inTurn(() => this.takeAway(directory, workspace));
+  }
+
+  private async takeAway(directory: string, workspace: string): Promise<true> {
     const { projects, git, leave } = this.options;
     const root = projects.root(directory);
     if (!existsSync(workspace)) {
@@ -61,20 +82,33 @@ export class Workspaces {
     }
     await this.requireOwn(root, workspace);
     await leave(workspace);
+    await this.mend(root, workspace);
     await this.commitAll(workspace);
-    // Never by force: git then refuses what came after the commit.
-    await git(root, "worktree", "remove", workspace);
+    const leaving = await this.gitPath(workspace, removal);
+    await writeFile(leaving, "");
+    try {
+      // Never by force: git then refuses what came after the commit.
+      await git(root, "worktree", "remove", workspace);
+    } catch (error) {
+      await rm(leaving, { force: true });
+      throw error;
+    }
     await rmdir(dirname(workspace)).catch(() => {});
     projects.changeWorkspaces(root, (all) => all.filter((one) => !isSame(one, workspace)));
     return true;
   }
 
   /** Gives the workspace the files of the company's folder, as a step that its branch can take back. */
-  async reset(directory: string, workspace: string): Promise<true> {
+  reset(directory: string, workspace: string): Promise<true> {
+    return this.inTurn(() => this.giveBack(directory, workspace));
+  }
+
+  private async giveBack(directory: string, workspace: string): Promise<true> {
     const { projects, git, leave } = this.options;
     const root = projects.root(directory);
     await this.requireOwn(root, workspace);
     await leave(workspace);
+    await this.mend(root, workspace);
     await this.commitAll(workspace);
     const target = (await git(root, "rev-parse", "HEAD")).trim();
     const message = "Réinitialisation de l’espace de travail";
@@ -106,6 +140,58 @@ export class Workspaces {
         .filter(Boolean)
         .map((file) => ({ file, status: "added" }) as const),
     ];
+  }
+
+  /** Two that work on one folder would take each other's locks for forgotten ones. */
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(work);
+    this.last = result.catch(() => undefined);
+    return result;
+  }
+
+  /** Clears away what a killed program left in a workspace: git would refuse all further work. */
+  private async mend(root: string, workspace: string): Promise<void> {
+    const { git } = this.options;
+    // A removal may have begun with the file by which git knows the folder.
+    if (!isUnderGit(workspace)) await git(root, "worktree", "repair");
+    const branch = branchOf(workspace);
+    const locked = ["index", "HEAD", "ORIG_HEAD", ...(branch ? [`refs/heads/${branch}`] : [])];
+    for (const name of locked) {
+      await rm(await this.gitPath(workspace, `${name}.lock`), { force: true });
+    }
+    // Its branch isn't to lose the files that were deleted already.
+    const leaving = await this.gitPath(workspace, removal);
+    if (!existsSync(leaving)) return;
+    await git(workspace, "checkout-index", "--all", "--quiet");
+    await rm(leaving);
+  }
+
+  private async gitPath(workspace: string, name: string): Promise<string> {
+    return resolve(
+      workspace,
+      (await this.options.git(workspace, "rev-parse", "--git-path", name)).trim(),
+    );
+  }
+
+  /** Workspaces whose making was cut short: nobody has ever seen them. */
+  private async removeUnfinished(root: string): Promise<void> {
+    const { folder, git } = this.options;
+    const own = join(folder, projectID(root));
+    for (const name of await readdir(own).catch(() => [])) {
+      if (!existsSync(join(own, name, unfinished))) continue;
+      const workspace = join(own, name, basename(root));
+      try {
+        // A git that outlived its server may still write there.
+        await rm(workspace, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 });
+      } catch {
+        continue;
+      }
+      // Twice: git keeps a lock on a folder until it is complete.
+      const forget = ["worktree", "remove", "--force", "--force", workspace];
+      await git(root, ...forget).catch(() => {});
+      await git(root, "branch", "-D", branchNamed(name)).catch(() => {});
+      await rm(join(own, name), { recursive: true, force: true });
+    }
   }
 
   private async requireCommit(root: string): Promise<void> {
