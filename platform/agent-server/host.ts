@@ -22,6 +22,8 @@ export interface AgentHost {
 
 /** Stored conversations. Every write is durable, and told to the pages, when the call returns. */
 export interface Conversations {
+  /** Stores all that the work writes, or nothing of it; pages hear of it afterwards. */
+  together<Result>(work: () => Result): Result;
   session(id: string): Session | undefined;
   createSession(input: {
     directory: string;

@@ -87,6 +87,30 @@ test("a fork holds copies of what was said before the message", async () => {
   expect(question?.info.id).not.toBe(agent.messages()[0]?.info.id);
 });
 
+test("a fork is there whole or not at all, and nothing in it goes on", async () => {
+  agent.answers("Un.", "Deux.");
+  await agent.ask("Premier");
+  await agent.ask("Deuxième");
+  const [, answer, next] = agent.messages();
+  if (answer?.info.role !== "assistant") throw new Error("There is no answer.");
+  const { created } = answer.info.time;
+  const { conversations, directory } = agent;
+  conversations.saveMessage({ ...answer.info, time: { created } });
+  const fork = () => agent.run("session.fork", { messageID: next?.info.id }) as { id: string };
+
+  agent.events.length = 0;
+  vi.spyOn(conversations, "savePart").mockImplementationOnce(() => {
+    throw new Error("disk full");
+  });
+  expect(fork).toThrow("disk full");
+  expect(conversations.list({ directory })).toHaveLength(1);
+  expect(agent.events).toEqual([]);
+
+  const [, copied] = agent.messages(fork().id);
+  expect(copied?.info).toMatchObject({ time: { completed: expect.any(Number) } });
+  expect(agent.messages()[1]?.info.time).toEqual({ created });
+});
+
 test("a full conversation is summed up in the middle of the work, which then goes on", async () => {
   const look = { tool: "list", input: {} };
   agent.answers(

@@ -1,31 +1,39 @@
 import type { AssistantMessage, Part } from "../client/records";
 import type { Conversations } from "../host";
+import type { Entry } from "./conversation";
 
 /** Closes the answers that a stopped program left open, as if the user had stopped them. */
 export function closeOpenAnswers(conversations: Conversations, sessionID: string): void {
-  for (const { info, parts } of conversations.messages(sessionID)) {
-    if (info.role !== "assistant" || info.time.completed) continue;
-    for (const part of parts) {
-      const closed = closedPart(part);
-      if (closed) conversations.savePart(closed);
+  const reason = "Interrompu par l’arrêt de l’application. Vérifiez avant de recommencer.";
+  for (const entry of conversations.messages(sessionID)) {
+    const { info, parts } = ended(entry, reason);
+    if (info === entry.info) continue;
+    for (const [index, part] of parts.entries()) {
+      if (part !== entry.parts[index]) conversations.savePart(part);
     }
-    const completed: AssistantMessage = {
-      ...info,
-      time: { ...info.time, completed: Date.now() },
-      error: { name: "MessageAbortedError", data: { message: "Arrêté." } },
-    };
-    conversations.saveMessage(completed);
+    conversations.saveMessage(info);
   }
 }
 
-function closedPart(part: Part): Part | undefined {
+/** The entry as it stands, with nothing in it that goes on; `reason` is told of open calls. */
+export function ended(entry: Entry, reason: string): Entry {
+  const { info, parts } = entry;
+  if (info.role !== "assistant" || info.time.completed) return entry;
+  const completed: AssistantMessage = {
+    ...info,
+    time: { ...info.time, completed: Date.now() },
+    error: { name: "MessageAbortedError", data: { message: "Arrêté." } },
+  };
+  return { info: completed, parts: parts.map((part) => closedPart(part, reason)) };
+}
+
+function closedPart(part: Part, error: string): Part {
   const end = Date.now();
   if (part.type === "tool") {
     const { state } = part;
-    if (state.status !== "pending" && state.status !== "running") return undefined;
+    if (state.status !== "pending" && state.status !== "running") return part;
     const start = state.status === "running" ? state.time.start : end;
     const metadata = state.status === "running" ? state.metadata : undefined;
-    const error = "Interrompu par l’arrêt de l’application. Vérifiez avant de recommencer.";
     return {
       ...part,
       state: {
@@ -40,5 +48,5 @@ function closedPart(part: Part): Part | undefined {
   if ((part.type === "text" || part.type === "reasoning") && part.time && !part.time.end) {
     return { ...part, time: { ...part.time, end } };
   }
-  return undefined;
+  return part;
 }

@@ -26,12 +26,31 @@ export class ConversationStore implements Conversations {
   private readonly sessions = new Map<string, Session>();
   private readonly recent = new RecentConversations();
   private readonly queries;
+  /** What pages hear once all of it is stored. */
+  private held: ServerEvent[] | undefined;
 
   constructor(
     private readonly database: Database,
     private readonly publish: (event: ServerEvent) => void,
   ) {
     this.queries = conversationQueries(database);
+  }
+
+  together<Result>(work: () => Result): Result {
+    const events: ServerEvent[] = [];
+    this.held = events;
+    let result: Result;
+    try {
+      result = together(this.database, work);
+    } catch (error) {
+      // It knows some that were never stored.
+      this.sessions.clear();
+      throw error;
+    } finally {
+      this.held = undefined;
+    }
+    for (const event of events) this.publish(event);
+    return result;
   }
 
   session(id: string): Session | undefined {
@@ -271,7 +290,10 @@ export class ConversationStore implements Conversations {
   }
 
   private tell(sessionID: string, payload: FolderPayload, session = this.session(sessionID)): void {
-    if (session) this.publish({ directory: session.directory, payload });
+    if (!session) return;
+    const event = { directory: session.directory, payload };
+    if (this.held) this.held.push(event);
+    else this.publish(event);
   }
 }
 

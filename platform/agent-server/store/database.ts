@@ -59,11 +59,12 @@ export function closeDatabase(database: Database): void {
 }
 
 /** All or nothing. The library's own one hides why a full disk ended it. */
-export function together(database: Database, work: () => void): void {
+export function together<Result>(database: Database, work: () => Result): Result {
   database.exec("BEGIN");
   try {
-    work();
+    const result = work();
     database.exec("COMMIT");
+    return result;
   } catch (error) {
     if (database.inTransaction) database.exec("ROLLBACK");
     throw error;
