@@ -6,14 +6,21 @@ interface Size {
   readonly height: number;
 }
 
+/** Readable only while the page isn't zoomed. */
+interface Unzoomed {
+  /** What the window takes away from the page. */
+  readonly frame: Size;
+  /** Dots of the screen to a pixel. */
+  readonly density: number;
+}
+
 /**
  * Zoom of one page. The browser's own zoom would hold for all windows of an origin, so the page is
  * given a smaller or larger size and its picture is scaled to the window.
  */
 export class PageZoom {
   factor = 1;
-  /** What the window's frame takes away from the page; readable only while the page isn't zoomed. */
-  #frame: Size | undefined;
+  #unzoomed: Unzoomed | undefined;
 
   constructor(
     readonly page: Session,
@@ -37,27 +44,31 @@ export class PageZoom {
 
   async #scale(): Promise<void> {
     const { width = 0, height = 0, windowState } = await this.windowBounds();
-    const frame =
-      windowState === "fullscreen" ? { width: 0, height: 0 } : await this.#measure(width, height);
+    const unzoomed = await this.#measure(width, height);
+    const frame = windowState === "fullscreen" ? { width: 0, height: 0 } : unzoomed.frame;
     const scale = this.factor;
     await this.page.send("Emulation.setDeviceMetricsOverride", {
       width: Math.ceil((width - frame.width) / scale),
       height: Math.ceil((height - frame.height) / scale),
-      deviceScaleFactor: 0,
+      // Pages that are drawn dot by dot, such as papers, would be drawn small and stretched.
+      deviceScaleFactor: scale * unzoomed.density,
       mobile: false,
       scale,
       dontSetVisibleSize: true,
     });
   }
 
-  async #measure(width: number, height: number): Promise<Size> {
-    if (this.#frame) return this.#frame;
+  async #measure(width: number, height: number): Promise<Unzoomed> {
+    if (this.#unzoomed) return this.#unzoomed;
     const { result } = await this.page.send("Runtime.evaluate", {
-      expression: "({ width: innerWidth, height: innerHeight })",
+      expression: "({ width: innerWidth, height: innerHeight, density: devicePixelRatio })",
       returnByValue: true,
     });
-    const inner = result.value as Size;
-    this.#frame = { width: width - inner.width, height: height - inner.height };
-    return this.#frame;
+    const inner = result.value as Size & { density: number };
+    this.#unzoomed = {
+      frame: { width: width - inner.width, height: height - inner.height },
+      density: inner.density,
+    };
+    return this.#unzoomed;
   }
 }

@@ -314,9 +314,11 @@ test("the main process asks servers that refuse pages, the listed ones only", as
 
 test("zoom holds for one page and follows the window", async () => {
   const width = () => inPage<number>(window, "innerWidth");
+  const density = () => inPage<number>(window, "devicePixelRatio");
   const full = await width();
+  const usual = await density();
   await window.setZoomFactor(2);
-  expect(await width()).toBe(Math.ceil(full / 2));
+  expect([await width(), await density()]).toEqual([Math.ceil(full / 2), 2 * usual]);
   const { windowId } = await browser.connection.send("Browser.getWindowForTarget", {
     targetId: window.targetId,
   });

@@ -21,7 +21,7 @@ const parts = (name: string) => new URL(`/pdf/${name}/`, location.origin).href;
 
 /** 96 pixels of the page to 72 points of the paper: never larger than it is. */
 const NATURAL = 96 / 72;
-const MOST_DENSITY = 2;
+const MOST_DENSITY = 3;
 const MARGIN = 20;
 const RESIZE_PAUSE = 150;
 
@@ -39,10 +39,20 @@ function sizeOf(page: pdf.PDFPageProxy): PageSize {
   return { width, ratio: height / width };
 }
 
+/** Dots of the screen to a pixel: others once the user zooms, or moves the window to another screen. */
+function createDensity() {
+  const [density, setDensity] = createSignal(window.devicePixelRatio);
+  const follow = () => setDensity(window.devicePixelRatio);
+  window.addEventListener("resize", follow);
+  onCleanup(() => window.removeEventListener("resize", follow));
+  return () => Math.min(density(), MOST_DENSITY);
+}
+
 /** The pages of a PDF below each other, whose text can be marked. */
 export function TolvoPdfPages(props: { readonly src: string }) {
   let pane: HTMLDivElement | undefined;
   const [room, setRoom] = createSignal(0);
+  const density = createDensity();
   const [opened] = createResource(() => props.src, open);
 
   async function open(src: string) {
@@ -103,6 +113,7 @@ export function TolvoPdfPages(props: { readonly src: string }) {
                   document={document}
                   number={number}
                   room={room()}
+                  density={density()}
                   usual={usual}
                   pane={pane}
                 />
@@ -120,6 +131,7 @@ function PdfPage(props: {
   readonly document: pdf.PDFDocumentProxy;
   readonly number: number;
   readonly room: number;
+  readonly density: number;
   readonly usual: PageSize;
   readonly pane: HTMLDivElement | undefined;
 }) {
@@ -142,7 +154,7 @@ function PdfPage(props: {
   });
 
   createEffect(() => {
-    const room = props.room;
+    const { room, density } = props;
     if (!isNear() || room === 0) return;
     let task: pdf.RenderTask | undefined;
     let layer: pdf.TextLayer | undefined;
@@ -163,7 +175,6 @@ function PdfPage(props: {
       if (!isWanted || !canvas) return;
       const scale = Math.min(room / page.getViewport({ scale: 1 }).width, NATURAL);
       const shown = page.getViewport({ scale });
-      const density = Math.min(window.devicePixelRatio || 1, MOST_DENSITY);
       const drawn = page.getViewport({ scale: scale * density });
       setOwn(sizeOf(page));
       canvas.width = Math.floor(drawn.width);
