@@ -49,8 +49,8 @@ test.each([
   ],
   [
     [
-      entry("reconciliation_action", "Rapproché · 3 rapprochements"),
-      entry("reconciliation_action", "Rapproché", {
+      entry("reconciliation_action", "Rapprochement effectué · 3 rapprochements"),
+      entry("reconciliation_action", "Rapprochement effectué", {
         subjects: [subject("reconciliation_group", "g", "12")],
       }),
     ],
@@ -73,6 +73,22 @@ test.each([
   ],
 ])("what was done has its own name, a series a common one: %#", (entries, title) => {
   expect(workflowCards(entries).map((card) => card.title)).toEqual([title]);
+});
+
+test("a thing that was done and taken back is told as both", () => {
+  const entries = [
+    entry("accounting_action", "Écriture contrepassée"),
+    entry("accounting_action", "Écriture contrepassée"),
+    entry("accounting_action", "Écriture validée"),
+    entry("reconciliation_action", "Rapprochement supprimé · 63,40 €"),
+    entry("reconciliation_action", "Rapprochement effectué · 63,40 €"),
+  ];
+  expect(workflowCards(entries).map((card) => card.title)).toEqual([
+    "Écritures contrepassées",
+    "Écriture validée",
+    "Rapprochement supprimé",
+    "Rapprochement effectué",
+  ]);
 });
 
 test("three details tell most of an action, settled points last and in people's words", () => {

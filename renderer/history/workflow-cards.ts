@@ -10,7 +10,7 @@ type Entries = readonly [WorkflowHistoryEntry, ...WorkflowHistoryEntry[]];
 
 const TOGETHER_MS = 30_000;
 
-/** Tools whose actions belong together whatever each of them was. */
+/** Tools whose actions come in numbers: alike are those that did the same, whatever it was done to. */
 const series: readonly string[] = ["bank_action", "reconciliation_action", "accounting_action"];
 
 /** What was done to many pieces or returns in one go: each has a name of its own in the details. */
@@ -19,9 +19,9 @@ const isOfMany = (title: string) => /^(Déclaration|Pièce (importée|annotée)$
 function kindOf(entry: WorkflowHistoryEntry): string {
   const { businessAction, actor, undone } = entry;
   const { title, details, reason } = readSummary(entry);
-  const what = isOfMany(title) ? [title] : [title, ...details];
-  const subject = series.includes(businessAction) ? [] : what;
-  return JSON.stringify([businessAction, actor, undone, reason, subject]);
+  const isSeries = series.includes(businessAction) || isOfMany(title);
+  const what = isSeries ? [pluralOf(title)] : [title, ...details];
+  return JSON.stringify([businessAction, actor, undone, reason, what]);
 }
 
 /** Neighbours of one kind that were done in one go. */
@@ -89,23 +89,23 @@ function titleOf(entries: Entries): string {
   switch (first.businessAction) {
     case "bank_action": {
       const movements = uniqueSubjects(entries, "bank_transaction");
-      const text = movementsText(movements.length || entries.length, reason);
+      if (movements.length === 0) return pluralOf(title);
+      const text = movementsText(movements.length, reason);
       return joined("Décisions bancaires", text, totalOf(movements));
     }
     case "reconciliation_action": {
       const count = entries.reduce((sum, entry) => sum + reconciliationsIn(entry), 0);
       const total = totalOf(uniqueSubjects(entries, "reconciliation_group"));
-      return joined("Rapprochements effectués", counted(count, "rapprochement"), total);
+      return joined(pluralOf(title), counted(count, "rapprochement"), total);
     }
     case "document_action":
       return documentsTitle(details.join(" · "));
     case "qualification_action":
       // Rules of the settings are changed by the same tool.
       return title === "Qualification validée" ? "Qualifications validées" : title;
-    case "accounting_action":
-      return "Validations comptables";
     case "period_action":
       return "Périodes modifiées";
+    case "accounting_action":
     case "entity_action":
     case "undo_action":
       return pluralOf(title);
