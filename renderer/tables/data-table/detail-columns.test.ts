@@ -44,7 +44,7 @@ test.each<[string, ColumnShape[], number | undefined]>([
 
 test("only columns that may give way get less than their content needs", () => {
   const columns = [date, column("note", { shrink: true }), column("label", { grow: true })];
-  const flexible = "minmax(120px, 1fr)";
+  const flexible = "minmax(var(--detail-words, 120px), 1fr)";
   expect(inlineDetailGridTemplate(columns, true)).toBe(
     `max-content max-content max-content ${flexible}`,
   );

@@ -4,9 +4,9 @@ import { type ColumnShape, normalizedColumnName } from "./columns";
 const DETAIL_FLEXIBLE_COLUMN_HINTS = ["label", "libelle", "description", "designation", "intitule"];
 /**
  * As wide as the content, narrower without room for it, and wider where the block fills its place. Some
- * words always stay: then the block scrolls sideways.
+ * words always stay, then the block scrolls sideways; a narrow place keeps fewer, for the sake of its amounts.
  */
-const DETAIL_PRIMARY_FLEX_TRACK = "minmax(120px, 1fr)";
+const DETAIL_PRIMARY_FLEX_TRACK = "minmax(var(--detail-words, 120px), 1fr)";
 const DETAIL_SECONDARY_FLEX_TRACK = "minmax(72px, max-content)";
 const FIXED_TRACK = "max-content";
 
