@@ -164,8 +164,9 @@ function FocusReturn(props: { to: Element | null }) {
   const [before, after] = [controls.slice(0, Math.max(place, 0)), controls.slice(place + 1)];
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
+    // Keys would move the edge of a panel that nobody asked for.
     const isFree = (one: HTMLElement) =>
-      one.isConnected && !one.matches(":disabled") && one.checkVisibility();
+      one.isConnected && !one.matches(":disabled, [role=separator]") && one.checkVisibility();
     if (to.isConnected) {
       // It rests while its work runs, and may go then: what stands before it stays.
       const stays = to.matches(":disabled") && before.findLast(isFree);
