@@ -122,6 +122,13 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     go("company");
   }
 
+  /** What was looked for in vain isn't typed again. */
+  function beginByHand() {
+    begin({});
+    const text = searched();
+    setIdentity(/^[\d\s]+$/.test(text) ? { siren: text } : { name: text });
+  }
+
   function go(next: Step) {
     setError(undefined);
     setStep(next);
@@ -255,7 +262,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
             )}
           </List>
           <TolvoDialogActions>
-            <TolvoButton variant="secondary" onClick={() => begin({})}>
+            <TolvoButton variant="secondary" onClick={beginByHand}>
               Continuer sans préremplissage
             </TolvoButton>
           </TolvoDialogActions>
