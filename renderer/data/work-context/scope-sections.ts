@@ -60,9 +60,15 @@ const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): nu
 const compareLatestFirst = (left: WorkContextOption, right: WorkContextOption): number =>
   compareDays(right.endDate, left.endDate) || compareLabels(right, left);
 
-function sectionOf(option: WorkContextOption, today: Date): WorkScopeSectionId {
+function sectionOf(
+  option: WorkContextOption,
+  isYearClosed: boolean,
+  today: Date,
+): WorkScopeSectionId {
   // What is kept elsewhere waits for nothing here.
   if (option.stage === "closed" || option.phase === "managed_externally") return "closed";
+  // Instalments are filed, never closed: they go with their year.
+  if (isYearClosed && option.phase === "declared") return "closed";
   // Reports and most views are read by the year: it isn't looked for among its months.
   if (option.periodType === "EXERCICE") return "exercise";
   // What was filed is left to close, also while entries wait for their approval.
@@ -75,9 +81,14 @@ export function partitionWorkScopeSections(
   options: readonly WorkContextOption[],
   today = new Date(),
 ): WorkScopeSection[] {
+  const closedYears = new Set(
+    options.flatMap(({ periodId, stage }) => (stage === "closed" ? periodId : [])),
+  );
+  const section = (option: WorkContextOption) =>
+    sectionOf(option, closedYears.has(option.exerciseId ?? ""), today);
   return (Object.keys(titles) as WorkScopeSectionId[])
     .map((id) => {
-      const items = options.filter((option) => sectionOf(option, today) === id);
+      const items = options.filter((option) => section(option) === id);
       const isByYear = id === "closed" || id === "exercise";
       const compare = isByYear ? compareLatestFirst : compareByUrgency;
       return { id, title: titles[id], items: items.toSorted(compare) };
