@@ -26,8 +26,8 @@ const wish = ({ after, isLink }: PrintedIbanChange) => (isLink && after) || name
 export function ibanQuestion(change: PrintedIbanChange, turn?: "again"): Question {
   const { before, text, isLink } = change;
   const question = isLink
-    ? "Vos prochaines factures peuvent-elles porter cette adresse ?"
-    : "Quel IBAN vos prochaines factures doivent-elles porter ?";
+    ? "Vos prochaines factures peuvent-elles porter cette adresse\u00a0?"
+    : "Quel IBAN vos prochaines factures doivent-elles porter\u00a0?";
   return {
     question: turn ? `Vous n’avez rien choisi. ${question}` : question,
     options: [

@@ -67,7 +67,10 @@ const Missing = (props: { readonly desk: ViewDesk }) => (
 
 function Text(props: { readonly desk: ViewDesk }) {
   const { desk } = props;
-  const fills = () => isOneTable(desk.drawing()?.nodes ?? []);
+  const fills = () => {
+    const drawing = desk.drawing();
+    return drawing !== undefined && !drawing.isEmpty() && isOneTable(drawing.nodes);
+  };
   const isTemplate = () => desk.header()?.type === "template";
   return (
     <div
