@@ -144,6 +144,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       if (recordsOf(leaf).length > 1) return removeAll;
       return recordsOf(leaf).length > 0 || desk.isAdded(leaf) ? remove : add;
     },
+    hasRecords: (leaf: RecordsLeaf) => recordsOf(leaf).length > 0,
     /** Begins a record of the piece, or takes those that are there from it. */
     attach(leaf: RecordsLeaf) {
       if (recordsOf(leaf).length > 0) askToDetach(leaf);

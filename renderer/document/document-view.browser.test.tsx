@@ -930,6 +930,21 @@ test("a click on an approved payment asks before it takes it back", async () => 
   await vi.waitFor(() => expect(changes).toMatchObject([{ params: { header_id: "e1" } }]));
 });
 
+test("a payment on the wrong invoice is taken back from there, once its entry is approved", async () => {
+  const group = {
+    ...{ id: "g1", txn_id: "t1", source_kind: "BANK", metadata: {} },
+    transaction: { label: "VIR MOULINS", amount: -120 },
+    items: [{ id: "i1", role: "PAYMENT", amount: 120, doc_id: "d1", metadata: {} }],
+    booked: { header_id: "e1", count: 1 },
+  };
+  const { changes } = await openPiece({ linked: { reconciliation_groups: [group] } });
+  await button(/^Rapprochements/).click();
+  await button("Contrepasser le paiement").click();
+  expect(button("Gérer le rapprochement").query()).toBeNull();
+  await page.getByRole("dialog").getByRole("button", { name: "Contrepasser" }).click();
+  await vi.waitFor(() => expect(changes).toMatchObject([{ params: { header_id: "e1" } }]));
+});
+
 test("a payment that was noted though both answers were lost is told as soon as it is sent again", async () => {
   let open = [{ id: "t1", date: "2026-11-05", label: "VIR MOULINS", amount: -120 }];
   let sent = 0;

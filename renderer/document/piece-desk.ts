@@ -15,7 +15,9 @@ import {
   type AccountingCounts,
   activeApprovedEntries,
   leafCapability,
+  type Origin,
   type PieceFacts,
+  takesRecords,
 } from "./rules/capabilities";
 import type { LeafId } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
@@ -43,7 +45,7 @@ function countsOf(detail: DocumentDetail) {
 }
 
 function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): PieceFacts {
-  const { document, source_file, linked_ods } = detail;
+  const { document, source_file, reconciliation_groups } = detail;
   const hasMovements = isStatement(document.nature);
   return {
     nature: document.nature,
@@ -51,9 +53,15 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
     isLocked: hasMovements ? total > 0 && active === total : active > 0,
     isPartlyLocked: hasMovements && active > 0,
     isGenerated: source_file?.metadata.generated === true,
-    hasParents: linked_ods.parents.length > 0,
-    isSettlement: document.metadata.settles !== undefined,
+    origin: originOf(detail),
+    isPaymentLocked: reconciliation_groups.some(({ booked }) => booked),
   };
+}
+
+function originOf({ document, journal_entries, linked_ods }: DocumentDetail): Origin {
+  if (document.metadata.settles !== undefined) return "filed_return";
+  if (journal_entries.some(({ header }) => header.reversal_of_header_id)) return "reversed_entry";
+  return linked_ods.parents.length > 0 ? "piece" : "itself";
 }
 
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */
@@ -203,6 +211,10 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       if (named) focus(named.id);
     },
     newRecord: records.of,
+    takesRecords() {
+      const known = facts();
+      return known !== undefined && takesRecords(known);
+    },
     isAdded: (leaf: LeafId) => added().has(leaf),
     dropRecord: records.drop,
     addRecord(leaf: RecordsLeaf) {

@@ -40,7 +40,7 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
           </Show>
         )}
       </For>
-      <Show when={isEditable()}>
+      <Show when={isEditable() && props.desk.takesRecords()}>
         <Show
           when={props.desk.newRecord(props.leaf)}
           fallback={

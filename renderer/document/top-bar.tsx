@@ -33,7 +33,8 @@ export function TopBar(props: {
   const attachments = () =>
     recordsLeaves.filter((leaf) => {
       const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
-      return status !== "not_applicable" && props.desk.capability(leaf).editable;
+      const isPossible = props.desk.takesRecords() || props.actions.hasRecords(leaf);
+      return status !== "not_applicable" && isPossible && props.desk.capability(leaf).editable;
     });
   const file = () => {
     const place = props.desk.detail()?.source_file?.storage_url;
@@ -126,14 +127,23 @@ export function TopBar(props: {
                     )}
                   </For>
                   <For each={props.offered}>
-                    {({ id, label, danger }) => (
+                    {({ id, label, danger, after }) => (
                       <DropdownMenu.Item
-                        data-tone={danger && "critical"}
-                        onSelect={() =>
-                          id === "reclassify" ? reclassify() : props.actions.start(id)
-                        }
+                        data-tone={danger && !after && "critical"}
+                        onSelect={() => {
+                          if (after) props.desk.focusSection(after.leaf);
+                          else if (id === "reclassify") reclassify();
+                          else props.actions.start(id);
+                        }}
                       >
                         {label}
+                        <Show when={after}>
+                          {(first) => (
+                            <DropdownMenu.ItemDescription>
+                              {first().text}
+                            </DropdownMenu.ItemDescription>
+                          )}
+                        </Show>
                       </DropdownMenu.Item>
                     )}
                   </For>

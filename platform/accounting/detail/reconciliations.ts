@@ -1,4 +1,6 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { isReversible } from "../entries/reverse";
 import { groupBy } from "../records/group";
 import { endedStages } from "../records/stages";
 import { loadLinesOfPieces } from "./entries";
@@ -57,6 +59,10 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
     ),
     (item) => item.group_id,
   );
+  const booked = await loadBooked(
+    tx,
+    groups.map(({ id }) => id),
+  );
   const clearingLines = await loadLinesOfPieces(
     tx,
     groups.flatMap(({ clearing_doc_id }) => clearing_doc_id ?? []),
@@ -89,6 +95,7 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
       },
       bank_account: bank_account_id && { bank_name, iban },
       items: items.get(row.id) ?? [],
+      booked: booked.get(row.id) ?? null,
       clearing_doc: row.clearing_doc_id && {
         id: row.clearing_doc_id,
         nature: clearing_nature,
@@ -98,6 +105,22 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
       },
     };
   });
+}
+
+/** By group the approved entry that holds it. On the suspense account it rests on nothing yet. */
+async function loadBooked(tx: Reader, groupIds: readonly string[]) {
+  const rows = await tx.all<{ group_id: string; header_id: string; count: number }>(
+    `SELECT recon.id AS group_id, count(DISTINCT entry.id)::int AS count,
+       coalesce(txn.header_id, recon.metadata->>'entry_id') AS header_id
+     FROM reconciliation_group recon LEFT JOIN bank_transaction txn ON txn.id = recon.txn_id
+     JOIN (SELECT id, source_txn_id FROM journal_entry_header header WHERE ${isReversible}) entry
+       ON entry.source_txn_id = recon.txn_id OR entry.id = recon.metadata->>'entry_id'
+     JOIN journal_entry_line line ON line.header_id = entry.id
+     WHERE recon.id = ANY ($1) GROUP BY recon.id, txn.header_id
+     HAVING NOT bool_and(account_code = $2 OR account_code LIKE $3 || '%')`,
+    [groupIds, accounts.waiting, accounts.bank],
+  );
+  return new Map(rows.map(({ group_id, ...booked }) => [group_id, booked]));
 }
 
 function loadItems(

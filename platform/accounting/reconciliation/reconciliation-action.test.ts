@@ -70,7 +70,14 @@ test("a movement is explained once; its parts can be changed until it is approve
   expect(await desk.entriesOf(statement)).toMatchObject([
     { lines: ["512 -122", "401 120", "44566 20", "4458 -20", "627 2"] },
   ]);
+  const bookedPayment = async () => {
+    const piece = await desk.books.done("document_detail", { doc_id: id });
+    return (piece.reconciliation_groups as { booked: unknown }[])[0]?.booked;
+  };
+  expect(await bookedPayment()).toBeNull();
   await desk.approve(statement);
+  const [entry] = await desk.entriesOf(statement);
+  expect(await bookedPayment()).toEqual({ header_id: entry?.id, count: 1 });
   const change = { group_id, items: [payment], justification };
   expect(await desk.call("reconciliation_action", "UPDATE_ITEMS", change)).toMatchObject({
     status: "ERROR",

@@ -10,6 +10,8 @@ export interface EntryHeader {
   readonly decision: "APPROVED" | "REJECTED" | null;
   /** The movement that it records, if any. */
   readonly source_txn_id: string | null;
+  /** The entry that it takes back, if any. */
+  readonly reversal_of_header_id: string | null;
   readonly journal_code: string;
   readonly label: string;
   readonly entry_date: string;

@@ -32,6 +32,8 @@ export interface ReconciliationGroup {
   /** Of a transfer between own accounts: where the other side stands. */
   readonly paired_bank: string | null;
   readonly items: readonly ReconciliationItem[];
+  /** The approved entry that rests on it, and how many go with that: until it is taken back nothing changes here. */
+  readonly booked: { readonly header_id: string; readonly count: number } | null;
   readonly metadata: {
     readonly mode?: ReconciliationMode;
     readonly direct_category?: string;

@@ -227,6 +227,7 @@ const entry = z.object({
     journal_code: text,
     label: text,
     entry_date: day,
+    reversal_of_header_id: orNull(id),
     ecriture_num: orNull(text),
     total_debit: number,
     total_credit: number,
@@ -388,6 +389,7 @@ const group = z.object({
   ),
   clearing_doc_id: orNull(id),
   adjustment_doc_id: orNull(id),
+  booked: orNull(z.object({ header_id: id, count: number })),
 } satisfies Form<reconciliation.ReconciliationGroup>);
 
 const linked = z.object({

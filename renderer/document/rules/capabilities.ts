@@ -2,6 +2,7 @@ import type { JournalEntry } from "../../../platform/accounting/records/entries"
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
 import { isOfFormerBooks, isStatement } from "../../../platform/accounting/records/pieces";
+import { isEnded } from "../../../platform/accounting/records/stages";
 import { statementApprovedReversalHeaderIds } from "../../ledger/records/statement";
 import type { LeafId } from "./navigation";
 
@@ -15,11 +16,13 @@ export interface PieceFacts {
   readonly isPartlyLocked: boolean;
   /** Written by the application itself. */
   readonly isGenerated: boolean;
-  /** Follows from another piece. */
-  readonly hasParents: boolean;
-  /** Its entry settles a return that was filed. */
-  readonly isSettlement: boolean;
+  readonly origin: Origin;
+  /** An approved entry rests on its payment. */
+  readonly isPaymentLocked: boolean;
 }
+
+/** What a piece follows from: another piece, an entry that it takes back, or a return that was filed. */
+export type Origin = "itself" | "piece" | "reversed_entry" | "filed_return";
 
 /** Whether a row can be edited, or else its open questions answered. */
 interface LeafCapability {
@@ -30,6 +33,9 @@ interface LeafCapability {
 
 const APPROVED_ACCOUNTING_READ_ONLY_REASON = "Écriture validée\u00a0: utilisez la contrepassation.";
 
+const NOT_REVERSED_AGAIN =
+  "Une contrepassation ne se modifie pas\u00a0: comptabilisez de nouveau la pièce ou le mouvement d’origine.";
+
 const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-operations"];
 
 /** Rows that stay open when the entries of the piece are approved. */
@@ -38,11 +44,10 @@ const neverLocked: readonly LeafId[] = ["reconciliation-overview", "ecritures-li
 export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability {
   const { nature, stage, isLocked, isPartlyLocked, isGenerated } = facts;
   if (leaf === "comptabilisation-entries") return { editable: false, resolvable: true };
-  // Movements of a statement that was put aside or taken back count no more.
+  // Nothing pays what was put aside, nor do movements of a statement that was taken back count.
   if (
     leaf === "reconciliation-overview" &&
-    isStatement(nature) &&
-    (stage === "rejected" || stage === "reversed")
+    (stage === "rejected" || (stage === "reversed" && isStatement(nature)))
   ) {
     return { editable: false, resolvable: false };
   }
@@ -51,7 +56,9 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
     (isLocked && !neverLocked.includes(leaf)) ||
     (isPartlyLocked && leaf === "annotation-banque")
   ) {
-    return { editable: false, resolvable: false, reason: APPROVED_ACCOUNTING_READ_ONLY_REASON };
+    const reason =
+      facts.origin === "reversed_entry" ? NOT_REVERSED_AGAIN : APPROVED_ACCOUNTING_READ_ONLY_REASON;
+    return { editable: false, resolvable: false, reason };
   }
   if (isGenerated && annotationLeaves.includes(leaf)) {
     return { editable: false, resolvable: true, reason: generatedReason(facts) };
@@ -63,6 +70,9 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
   return { editable: true, resolvable: true };
 }
 
+/** Contracts and equipment come from pieces that count: else they would stand in the books alone. */
+export const takesRecords = ({ stage }: PieceFacts) => !isEnded(stage);
+
 /** The customer of an own invoice that was taken back needs another one. */
 export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
   stage === "reversed" && isGenerated && nature === "FACTURE_CLIENT";
@@ -72,20 +82,21 @@ export const isBookableAgain = ({ nature, stage, isGenerated }: PieceFacts) =>
   stage === "reversed" && !isGenerated && !isStatement(nature) && !isOfFormerBooks(nature);
 
 function generatedReason(facts: PieceFacts): string {
-  const { nature, hasParents } = facts;
   if (isReplaceable(facts)) {
     return "Cette facture est annulée et ne se modifie plus. Une autre peut la remplacer.";
   }
-  if (nature !== "OD") {
-    return "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
-  }
-  if (facts.isSettlement) {
-    return "Écriture d’une déclaration déposée\u00a0: une déclaration rectificative la corrige.";
-  }
-  return hasParents
-    ? "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD."
-    : "Écriture saisie à la main\u00a0: demandez à l'agent de la modifier.";
+  return facts.nature === "OD"
+    ? entryReasons[facts.origin]
+    : "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
 }
+
+const entryReasons: Readonly<Record<Origin, string>> = {
+  itself: "Opération diverse\u00a0: demandez à l'agent de la modifier.",
+  piece: "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD.",
+  reversed_entry: NOT_REVERSED_AGAIN,
+  filed_return:
+    "Écriture d’une déclaration déposée\u00a0: une déclaration rectificative la corrige.",
+};
 
 /** Approved entries that no approved reversal took back. */
 export function activeApprovedEntries(
@@ -111,6 +122,8 @@ export interface DocumentAction {
   readonly id: DocumentActionId;
   readonly label: string;
   readonly danger?: true;
+  /** Why it has to wait, and what comes first: a click leads there. */
+  readonly after?: { readonly text: string; readonly leaf: LeafId };
 }
 
 export const REPLACE = "Refaire la facture";
@@ -122,6 +135,11 @@ const actions: readonly DocumentAction[] = [
   { id: "reverse_statement", label: "Contrepasser tout le relevé", danger: true },
   { id: "delete_document", label: "Supprimer le document", danger: true },
 ];
+
+const afterPayment = {
+  text: "Contrepassez d’abord son paiement",
+  leaf: "reconciliation-overview",
+} as const;
 
 /** What the menu of a piece offers. */
 export function getAvailableActions(
@@ -136,14 +154,24 @@ export function getAvailableActions(
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
     replace_invoice: isReplaceable(facts),
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
-    reverse_entry: isReversible && !hasMovements && !facts.isSettlement,
+    reverse_entry:
+      isReversible &&
+      !hasMovements &&
+      facts.origin !== "filed_return" &&
+      facts.origin !== "reversed_entry",
     reverse_statement: isReversible && hasMovements,
     delete_document:
       approved === 0 &&
       !isImport &&
-      !facts.isSettlement &&
+      facts.origin !== "filed_return" &&
       facts.stage !== "cancelled" &&
       facts.stage !== "draft",
   };
-  return actions.filter(({ id }) => offered[id]);
+  return actions
+    .filter(({ id }) => offered[id])
+    .map((action) =>
+      action.id === "delete_document" && facts.isPaymentLocked && !hasMovements
+        ? { ...action, after: afterPayment }
+        : action,
+    );
 }

@@ -8,6 +8,7 @@ import {
   isBookableAgain,
   leafCapability,
   type PieceFacts,
+  takesRecords,
 } from "./capabilities";
 import { groupState, leafState } from "./leaf-state";
 import { buildNavigation } from "./navigation";
@@ -70,8 +71,8 @@ const facts = (more: Partial<PieceFacts> = {}): PieceFacts => ({
   isLocked: false,
   isPartlyLocked: false,
   isGenerated: false,
-  hasParents: false,
-  isSettlement: false,
+  origin: "itself",
+  isPaymentLocked: false,
   ...more,
 });
 
@@ -86,6 +87,23 @@ test("approved entries close a piece until they are reversed", () => {
   expect(leafCapability(facts({ isLocked: true }), "annotation-document").editable).toBe(false);
   expect(leafCapability(facts({ isLocked: true }), "reconciliation-overview").editable).toBe(true);
   expect(leafCapability(facts({ stage: "reversed" }), "annotation-document").editable).toBe(true);
+});
+
+test("what was put aside is paid by nothing, and brings no equipment", () => {
+  const rejected = facts({ stage: "rejected" });
+  expect(leafCapability(rejected, "reconciliation-overview").editable).toBe(false);
+  expect([rejected, facts({ stage: "reversed" }), facts()].map(takesRecords)).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
+test("a piece whose payment is approved says what comes before it is deleted", () => {
+  const [deletion] = getAvailableActions(facts({ isPaymentLocked: true }), {
+    ...{ total: 1, active: 0, approved: 0 },
+  }).filter(({ id }) => id === "delete_document");
+  expect(deletion?.after).toMatchObject({ leaf: "reconciliation-overview" });
 });
 
 test("one approved movement holds a statement's account, not its other movements", () => {
@@ -113,7 +131,7 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
     ["a reversed one", { stage: "reversed" }, [1, 0, 1], "reclassify"],
     [
       "what settles a filed return",
-      { nature: "OD", isGenerated: true, isSettlement: true },
+      { nature: "OD", isGenerated: true, origin: "filed_return" },
       [1, 0, 0],
       "",
     ],
@@ -131,6 +149,12 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       "reverse_statement",
     ],
     ["the record of an import", { nature: "FEC_IMPORT_UPDATE" }, [0, 0, 0], ""],
+    [
+      "a reversal, which nothing takes back",
+      { nature: "OD", isGenerated: true, isLocked: true, origin: "reversed_entry" },
+      [1, 1, 1],
+      "",
+    ],
     ["a cancelled piece", { stage: "cancelled" }, [0, 0, 0], ""],
   ],
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {

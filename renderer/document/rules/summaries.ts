@@ -128,8 +128,10 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     const journals = [...new Set(entries.map(({ header }) => header.journal_code))];
     return [
       entries.length > 0 &&
-        counted(entries.length, "écriture") +
-          (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : ""),
+        (standing.length === 0
+          ? counted(gone, "écriture contrepassée")
+          : counted(entries.length, "écriture") +
+            (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : "")),
       journals.length <= 2 && journals.join(", "),
       amountOver0(sum(standing.map(({ header }) => header.total_debit))),
     ];

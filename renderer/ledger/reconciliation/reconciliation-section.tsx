@@ -2,6 +2,7 @@ import { createSignal, For, Show } from "solid-js";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { SectionActionBar } from "../../kit/section/section";
+import { createEntryReversal, REVERSE_PAYMENT } from "../entry-reversal";
 import { amountCents } from "../records/amounts";
 import { isReservedDirectMode } from "../records/presentation";
 import { PaymentsForm } from "./payments-form";
@@ -19,6 +20,7 @@ export function ReconciliationSection(props: {
   /** What is being told: a new payment, or the one of the group with this id. */
   const [edited, edit] = createSignal<{ readonly group?: string }>();
   const close = () => edit(undefined);
+  const reversal = createEntryReversal();
   return (
     <Show
       when={edited()}
@@ -34,13 +36,29 @@ export function ReconciliationSection(props: {
                 expected={props.expected}
               >
                 <Show when={props.isEditable && !isReservedDirectMode(group)}>
-                  <TolvoButton
-                    variant="ghost"
-                    size="small"
-                    onClick={() => edit({ group: group.id })}
+                  <Show
+                    when={group.booked}
+                    fallback={
+                      <TolvoButton
+                        variant="ghost"
+                        size="small"
+                        onClick={() => edit({ group: group.id })}
+                      >
+                        Gérer le rapprochement
+                      </TolvoButton>
+                    }
                   >
-                    Gérer le rapprochement
-                  </TolvoButton>
+                    {(booked) => (
+                      <TolvoButton
+                        variant="ghost"
+                        size="small"
+                        disabled={reversal.isRunning()}
+                        onClick={() => reversal.ask(REVERSE_PAYMENT, { ...group, ...booked() })}
+                      >
+                        {REVERSE_PAYMENT}
+                      </TolvoButton>
+                    )}
+                  </Show>
                 </Show>
               </ReconciliationCard>
             )}

@@ -1,20 +1,18 @@
 import { Show } from "solid-js";
-import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { EntryLine } from "../../../platform/accounting/records/entries";
 import { type Nature, natureLabel } from "../../../platform/accounting/records/labels";
 import { toEuros, total } from "../../../platform/accounting/records/money";
-import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { tellFailure } from "../../forms/failure";
 import { createTask } from "../../forms/task";
 import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
-import { useDialog } from "../../kit/dialog/stack";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { TolvoLocalDataTable } from "../../tables/local-table/local-table";
 import { sortLinesForDisplay } from "../entries/entry-lines";
+import { createEntryReversal, REVERSE_ENTRY } from "../entry-reversal";
 import { PieceLink } from "../piece-link";
 import { sideAmount } from "../records/amounts";
 import {
@@ -25,14 +23,13 @@ import {
   statementBankEntryForTransaction,
   statementTransactionAccountingStatus,
 } from "../records/statement";
-import { ReverseQuestion } from "../reverse-question";
 import { createKeptRows } from "./kept-rows";
 import { stateColumn, statementColumns, toldInStatement } from "./statement-columns";
 import { StatementFigures } from "./statement-figures";
 
 const actions = {
-  approve: { label: "Valider l'écriture", icon: "check", done: "Écriture validée" },
-  reverse: { label: "Contrepasser l'écriture", icon: "rotate-ccw", done: "Écriture contre-passée" },
+  approve: { label: "Valider l'écriture", icon: "check" },
+  reverse: { label: REVERSE_ENTRY, icon: "rotate-ccw" },
 } as const;
 
 /** The entries of a statement's movements, each with its lines, to be approved or taken back alone. */
@@ -42,8 +39,8 @@ export function AccountingTable(props: {
   readonly heldBackBy: () => Promise<string | undefined>;
 }) {
   const database = useDatabase();
-  const dialog = useDialog();
   const task = createTask();
+  const reversal = createEntryReversal(task);
   const movements = () => props.detail.bank_transactions;
   const rows = createKeptRows(() => {
     const { journal_entries } = props.detail;
@@ -69,28 +66,19 @@ export function AccountingTable(props: {
     return toEuros(total(booked.map(({ amount }) => Math.abs(amount))));
   };
 
-  const carryOut = ({ headerId: header_id, kind }: Action) =>
+  const approve = (header_id: string) =>
     task.start(async () => {
-      const reason = kind === "approve" && (await props.heldBackBy());
+      const reason = await props.heldBackBy();
       if (reason) return tellFailure(reason);
-      const answer = await tellChange(database, async ({ callAction }) =>
-        kind === "approve"
-          ? callAction("accounting_action", "APPROVE_ENTRY", { header_id })
-          : callAction("accounting_action", "REVERSE_ENTRY", { header_id, date_piece: todayIso() }),
+      const answer = await tellChange(database, ({ callAction }) =>
+        callAction("accounting_action", "APPROVE_ENTRY", { header_id }),
       );
-      if (!answer) return;
-      showToast({ variant: "success", title: actions[kind].done, description: remarksOf(answer) });
+      if (answer) showToast({ variant: "success", title: "Écriture validée" });
     });
-  function act({ id, label, amount }: Row, action: Action) {
-    if (action.kind === "approve") return void carryOut(action);
-    dialog.show(() => (
-      <ReverseQuestion
-        title={actions.reverse.label}
-        outcome={`«\u00a0${label}\u00a0» (${formatAmount(amount)}) sera de nouveau à rapprocher.`}
-        count={entriesTakenBack({ id }, props.detail)}
-        onConfirm={() => void carryOut(action)}
-      />
-    ));
+  function act(transaction: Row, { headerId: header_id, kind }: Action) {
+    if (kind === "approve") return void approve(header_id);
+    const count = entriesTakenBack(transaction, props.detail);
+    reversal.ask(REVERSE_ENTRY, { header_id, count, transaction });
   }
   return (
     <div class="statement-table">

@@ -7,6 +7,7 @@ import { tellChange } from "../../forms/tell-change";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { showToast } from "../../kit/toast/toast";
+import { createEntryReversal, REVERSE_ENTRY } from "../entry-reversal";
 
 /**
  * What can be done with a movement. Of the many menus of a table few are opened: each is made when it is.
@@ -26,6 +27,8 @@ export function MovementMenu(props: {
     if (!props.isLocked) return "Actions sur l'opération";
     return "Ligne validée";
   };
+  const booked = () => (props.isLocked ? props.group?.booked : undefined);
+  const reversal = createEntryReversal(task);
   const { id: txn_id, amount, label } = props.movement;
   const wait = () =>
     task.start(async () => {
@@ -55,7 +58,7 @@ export function MovementMenu(props: {
     icon: "ellipsis",
     "aria-label": `Actions sur l'opération ${label}`,
   } as const;
-  const isDisabled = () => !props.isEditable || props.isLocked || task.running();
+  const isDisabled = () => !props.isEditable || (props.isLocked && !booked()) || task.running();
   return (
     <Show
       when={isMade()}
@@ -78,9 +81,24 @@ export function MovementMenu(props: {
         />
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
-            <DropdownMenu.Item onSelect={props.onOpen}>
-              {props.group ? "Gérer le rapprochement" : "Rapprocher"}
-            </DropdownMenu.Item>
+            <Show
+              when={booked()}
+              fallback={
+                <DropdownMenu.Item onSelect={props.onOpen}>
+                  {props.group ? "Gérer le rapprochement" : "Rapprocher"}
+                </DropdownMenu.Item>
+              }
+            >
+              {(entry) => (
+                <DropdownMenu.Item
+                  onSelect={() =>
+                    reversal.ask(REVERSE_ENTRY, { ...entry(), transaction: props.movement })
+                  }
+                >
+                  {REVERSE_ENTRY}
+                </DropdownMenu.Item>
+              )}
+            </Show>
             <Show when={!props.group && !props.waits && amount !== 0}>
               <DropdownMenu.Item onSelect={() => void wait()}>Mettre en attente</DropdownMenu.Item>
             </Show>
