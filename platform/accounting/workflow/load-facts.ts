@@ -44,7 +44,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     declarations: await tx.all<DeclarationRecord>(declarations),
     accounts: await tx.all<AccountRecord>(accounts),
     balances: await tx.all<AccountBalance>(balances),
-    bankGaps: await tx.all(bankGaps),
+    bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought
        FROM fixed_asset asset
@@ -184,22 +184,7 @@ const accounts = `
         WHERE balance.document_id = statement.document_id) END) ORDER BY first) AS statements
     FROM (
       SELECT *, lag(last) OVER account AS before, lead(first) OVER account AS after
-      FROM (
-          SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
-          FROM bank_transaction JOIN document ON document.id = document_id
-          WHERE stage NOT IN ${uncountedStages} GROUP BY bank_account_id, document_id
-          UNION ALL
-          -- In a quiet month a statement has balances only.
-          SELECT account.id, document.id, days.first, days.last
-          FROM document JOIN source_file file ON file.id = source_file_id
-          JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
-          -- Summed up for each statement: grouped all together, large books were sorted for it.
-          CROSS JOIN LATERAL (
-            SELECT min(told #>> '{}')::date AS first, max(told #>> '{}')::date AS last
-            FROM jsonb_path_query(extract_json, '$.operations[*].date_operation') AS told
-            HAVING count(*) > 0) AS days
-          WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ${uncountedStages}
-            AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id)) told
+      FROM v_statement_days
       WINDOW account AS (PARTITION BY bank_account_id ORDER BY first)) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
   WHERE is_active AND iban IS NOT NULL
@@ -228,35 +213,6 @@ const balances = `
     (SELECT label FROM ref_account WHERE min(account_code) LIKE code || '%'
      ORDER BY length(code) DESC LIMIT 1) AS name
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
-
-/** What the last statement of an ended year said, where the books say something else on that day. */
-const bankGaps = `
-  SELECT period.id AS exercise_id, account.label, day, told, booked
-  FROM period JOIN bank_account account ON true
-  CROSS JOIN LATERAL (
-    SELECT day, sum(told) AS told FROM (
-      -- The postes of one statement share its account.
-      SELECT DISTINCT ON (day, document.id, poste) document.id, place, day, poste, balance.amount AS told
-      FROM document JOIN source_file file ON file.id = source_file_id
-      JOIN v_printed_balance balance ON balance.document_id = document.id
-      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ${uncountedStages}
-        AND doc_date BETWEEN start_date AND end_date + 31
-        AND balance.currency = 'EUR' AND day BETWEEN start_date AND end_date
-        AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (
-          SELECT 1 FROM bank_transaction txn
-          WHERE txn.document_id = document.id AND txn.bank_account_id = account.id))
-      ORDER BY day DESC, document.id, poste, place DESC) last
-    GROUP BY id, day ORDER BY day DESC, max(place) DESC LIMIT 1) statement
-  CROSS JOIN LATERAL (
-    SELECT coalesce(sum(debit - credit), 0) AS booked
-    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-    WHERE exercise_id = period.id AND decision <> 'REJECTED' AND entry_date <= day
-      AND account_code LIKE '512%' AND (bank_account_id = account.id
-        -- Opening balances name an account of the books alone.
-        OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce(fec_account, '512')
-          OR (SELECT count(*) FROM bank_account) = 1))) ledger
-  WHERE type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date
-    AND told <> booked`;
 
 const settledVat = `
   SELECT DISTINCT metadata->>'settles' AS id FROM document
