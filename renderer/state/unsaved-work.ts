@@ -2,13 +2,17 @@ import { untrack } from "solid-js";
 import { createStore } from "solid-js/store";
 import { usePlatform } from "../foundation/platform/context";
 import { persisted, readPersisted } from "../foundation/storage/persisted";
-import { Persist } from "../foundation/storage/targets";
+import { Persist, type PersistTarget } from "../foundation/storage/targets";
 import { useSDK } from "../sync/bundles/contexts";
+import { companyTarget } from "./company-storage";
 
 type Texts = Readonly<Record<string, string | undefined>>;
 
-const target = ({ scope, directory }: ReturnType<typeof useSDK>) =>
+type Folder = Pick<ReturnType<typeof useSDK>, "scope" | "directory">;
+
+const ofFiles = ({ scope, directory }: Folder) =>
   Persist.serverWorkspace(scope, directory, "unsaved-pieces");
+const ofBooks = (folder: Folder) => companyTarget(folder.scope, folder.directory, ofFiles(folder));
 
 /** Parts whose save would change the entries of a piece. */
 const CORRECTIONS = ["data", "operations", "qualification-immobilisation"];
@@ -18,17 +22,22 @@ export function useUnsavedCorrections() {
   const sdk = useSDK();
   const platform = usePlatform();
   return async (pieces: readonly string[]): Promise<ReadonlySet<string>> => {
-    const texts = await readPersisted<Texts>(target(sdk), {}, platform);
+    const texts = await readPersisted<Texts>(ofBooks(sdk), {}, platform);
     return new Set(pieces.filter((id) => CORRECTIONS.some((part) => texts[`${id}:${part}`])));
   };
 }
 
-/** What was typed for a piece or a file and isn't kept yet, part by part; it survives the window. */
-export function createUnsavedWork(id: string) {
-  const sdk = useSDK();
+/** What was typed for a piece and isn't kept yet. */
+export const createUnsavedWork = (id: string) => createUnsaved(ofBooks(useSDK()), id);
+
+/** The same for a file, which each workspace has for itself. */
+export const createUnsavedText = (path: string) => createUnsaved(ofFiles(useSDK()), path);
+
+/** Part by part; it survives the window. */
+function createUnsaved(target: PersistTarget, id: string) {
   const platform = usePlatform();
   const [texts, setTexts, , ready] = persisted(
-    target(sdk),
+    target,
     createStore<Record<string, string | undefined>>({}),
   );
   return {
@@ -39,7 +48,7 @@ export function createUnsavedWork(id: string) {
     },
     /** As all windows have left it by now. */
     async readAgain<Work>(part: string): Promise<Work | undefined> {
-      const text = (await readPersisted<Texts>(target(sdk), {}, platform))[`${id}:${part}`];
+      const text = (await readPersisted<Texts>(target, {}, platform))[`${id}:${part}`];
       return text === undefined ? undefined : JSON.parse(text);
     },
     has: (part: string) => texts[`${id}:${part}`] !== undefined,

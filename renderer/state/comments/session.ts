@@ -2,10 +2,9 @@ import type { SelectedLineRange } from "@pierre/diffs";
 import { batch, createSignal } from "solid-js";
 import { createStore, produce, reconcile } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
-import { Persist } from "../../foundation/storage/targets";
 import { groupBy } from "../../foundation/values";
 import { uuid } from "../../sync/records/identifier";
-import { legacySessionKey } from "../live-state";
+import { sessionTextTarget } from "../company-storage";
 
 /** What the user says about some lines, before it goes to the agent with the next prompt. */
 export interface LineCommentRecord {
@@ -33,9 +32,8 @@ const copySelection = ({ start, end, side, endSide }: SelectedLineRange): Select
 
 /** The line comments of one session. */
 export function createCommentSession(scope: string, dir: string, sessionID?: string) {
-  const legacy = legacySessionKey(dir, "comments", sessionID, "v1");
   const [store, setStore, , ready] = persisted(
-    Persist.serverScoped(scope, dir, sessionID, "comments", [legacy]),
+    sessionTextTarget(scope, { dir, id: sessionID }, "comments", "v1"),
     createStore<{ comments: Record<string, readonly LineCommentRecord[]> }>({ comments: {} }),
   );
   const [focus, setFocus] = createSignal<CommentReference | null>(null);

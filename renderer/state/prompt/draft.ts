@@ -2,7 +2,8 @@ import { batch } from "solid-js";
 import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist, type PersistTarget } from "../../foundation/storage/targets";
-import { legacySessionKey, WORKSPACE_KEY } from "../live-state";
+import { sessionTextTarget } from "../company-storage";
+import { WORKSPACE_KEY } from "../live-state";
 import { createArrivals } from "./arrivals";
 import {
   type ContextItemInput,
@@ -27,9 +28,7 @@ export const scopeKey = (scope: PromptScope): string =>
 
 function promptTarget(serverScope: string, scope: PromptScope): PersistTarget {
   if ("draftID" in scope) return Persist.draft(scope.draftID, "prompt");
-  const { dir, id } = scope;
-  const legacy = legacySessionKey(dir, "prompt", id, "v2");
-  return Persist.serverScoped(serverScope, dir, id, "prompt", [legacy]);
+  return sessionTextTarget(serverScope, scope, "prompt", "v2");
 }
 
 /** A prompt that has left the field while nobody knows yet whether it arrived. */
