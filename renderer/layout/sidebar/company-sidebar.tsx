@@ -1,8 +1,8 @@
 import { createEffect, createMemo, untrack } from "solid-js";
+import { base64Encode } from "../../foundation/base64";
 import { plainText } from "../../kit/plain-text";
 import type { TreeRow } from "../../kit/tree/rows";
 import { Tree, type TreeHandle } from "../../kit/tree/tree";
-import { useGlobalSync } from "../../sync/bundles/contexts";
 import { createAnalyticsRows } from "./analytics/rows";
 import { createNameEditor } from "./editor";
 import { createOpenRows } from "./open-rows";
@@ -10,24 +10,26 @@ import { createPieces } from "./pieces/pieces";
 import { pieceRows } from "./pieces/rows";
 import { createSidebarScope } from "./scope";
 import { createSessionRows, sessionRowID } from "./sessions/rows";
-import { createSidebarTarget } from "./target";
+import { createSidebarTarget, useShownFolder } from "./target";
 
 const nothingFound: TreeRow = { id: "none", level: 0, kind: "note", label: "Aucun résultat" };
 
 /** All that a company has: its pieces, its views and reports, its conversations. */
 export function TolvoLocalWorkspace(props: { worktree: string; filter: string }) {
   const { worktree } = props;
-  const [folder] = useGlobalSync().child(worktree);
+  const slug = base64Encode(worktree);
   const query = () => plainText(props.filter.trim());
   const open = createOpenRows(query);
-  const target = createSidebarTarget(worktree, folder);
-  const context = createSidebarScope(target.sessionID, folder);
+  const target = createSidebarTarget(worktree, useShownFolder(worktree));
+  const context = createSidebarScope(target);
   const pieces = createPieces(worktree, context);
   const editor = createNameEditor();
-  const documents = { worktree, open, editor, target };
+  // A workspace has views and reports of its own, or none.
+  const ownTarget = createSidebarTarget(worktree, () => worktree);
+  const documents = { worktree, open, editor, target: ownTarget };
   const viewRows = createAnalyticsRows({ ...documents, directory: "views" });
   const reportRows = createAnalyticsRows({ ...documents, directory: "reports" });
-  const sessionRows = createSessionRows(worktree, target.slug, open, query);
+  const sessionRows = createSessionRows(worktree, slug, open, query);
 
   const rows = createMemo(() => {
     const found = [
@@ -40,7 +42,7 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   });
   let tree: TreeHandle | undefined;
   createEffect(() => {
-    const row = sessionRowID(target.slug, target.sessionID());
+    const row = sessionRowID(slug, target.sessionID());
     if (untrack(rows).some(({ id }) => id === row)) requestAnimationFrame(() => tree?.reveal(row));
   });
   return (

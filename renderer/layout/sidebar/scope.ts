@@ -2,10 +2,10 @@ import { createEffect, createSignal, onCleanup } from "solid-js";
 import { resolveTolvoSessionWorkContextState } from "../../data/work-context/session-record";
 import type { WorkContext } from "../../data/work-context/work-context";
 import { listen } from "../../foundation/window-events";
-import type { DirectoryReader } from "../../sync/stores/directory-store";
+import type { SidebarTarget } from "./target";
 
 /** The scope that the sidebar's session works in. */
-export function createSidebarScope(sessionID: () => string | undefined, folder: DirectoryReader) {
+export function createSidebarScope({ sessionID, sessions }: SidebarTarget) {
   // Every assignment counts: the books may have changed with it.
   const [context, setContext] = createSignal<WorkContext>({ kind: "global" }, { equals: false });
 
@@ -15,7 +15,7 @@ export function createSidebarScope(sessionID: () => string | undefined, folder: 
       setContext({ kind: "global" });
       return;
     }
-    const state = resolveTolvoSessionWorkContextState({ sessionId: id, sessions: folder.session });
+    const state = resolveTolvoSessionWorkContextState({ sessionId: id, sessions: sessions() });
     if (state.status === "pending") return;
     setContext(state.status === "resolved" ? state.context : { kind: "global" });
   });
