@@ -121,7 +121,11 @@ export function createDrawing(
     /** Puts the text aside when its place is given up. */
     keep() {
       turn++;
-      if (whole) keepDrawing(whole, { sources: drawn, places: [...root.children] });
+      if (!whole) return;
+      const places = [...root.children];
+      // What hangs in its former place would keep that whole screen.
+      root.replaceChildren();
+      keepDrawing(whole, { sources: drawn, places });
     },
   };
 }
