@@ -87,8 +87,11 @@ test("a text that comes back is not drawn again, and its buttons are as new", as
   const button = host.querySelector("button");
   if (!button) throw new Error("Nothing drawn");
   button.dataset.copied = "true";
+  const place = host.querySelector("[data-component=markdown]");
   setShown(false);
   expect(host.textContent).toBe("");
+  // Else what is put aside keeps the screen on which it stood.
+  expect(place?.childElementCount).toBe(0);
   setShown(true);
   expect(host.querySelector("strong")).toBe(word);
   expect(host.querySelector("button")).toBe(button);
@@ -155,9 +158,11 @@ test("texts made to flood or to break the page are shown, and soon", () => {
 test("a click on a file of the machine opens it beside the conversation", () => {
   const opened: string[] = [];
   onTestFinished(listen("openfile", ({ path }) => opened.push(path)));
-  const { host } = draw("[a](/home/moi/Ma pièce.pdf) [b](openfile://notes/a.md) [c](file:///d.md)");
+  const { host } = draw(
+    "[a](/home/moi/Ma pièce.pdf) [b](openfile://notes/a.md) [c](file:///d.md) [d](<exports/FEC 2025.txt>)",
+  );
   for (const link of host.querySelectorAll("a")) link.click();
-  expect(opened).toEqual(["/home/moi/Ma pièce.pdf", "notes/a.md", "/d.md"]);
+  expect(opened).toEqual(["/home/moi/Ma pièce.pdf", "notes/a.md", "/d.md", "exports/FEC 2025.txt"]);
 });
 
 test("an address written as code is a link; a link around other code is none", () => {

@@ -31,6 +31,8 @@ const settings: Config = {
 };
 
 const ownClass = new RegExp(`^(?:${FORMULA}|${DISPLAY_FORMULA}|language-[^\\s]+)$`);
+/** A file below the company's folder, as models like to name it: "exports/FEC 2025.txt". */
+const shortPath = /^(?:\.\/)?[^\s/\\.:?#%~][^/\\.:?#%]*\/[^/\\]/;
 const localAddress = /^(?:\/|~\/|openfile:\/\/)/;
 
 /** Links that leave the application say so to the page, which hands them to the system. */
@@ -60,6 +62,9 @@ function createCleaner() {
     const { attrName, attrValue } = attribute;
     if (attrName === "class") attribute.keepAttr = ownClass.test(attrValue);
     else if (attrName === "src") attribute.keepAttr = isEmbeddedPicture(attrValue);
+    else if (attrName === "href" && shortPath.test(attrValue)) {
+      attribute.attrValue = `openfile://${attrValue}`;
+    }
   });
   cleaner.addHook("afterSanitizeAttributes", finish);
   return cleaner;
