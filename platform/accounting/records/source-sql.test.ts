@@ -19,6 +19,7 @@ test.each([
     "SELECT 1 FROM v_ecritures UNION ALL SELECT 2 FROM document d WHERE true",
     ["WHERE entry_date", "AND d.doc_date"],
   ],
+  ["-- Ventes de l'année\nSELECT 1 FROM document", ["WHERE doc_date"]],
   ["SELECT name FROM third_party", []],
 ])("a period chooses the rows of: %s", (sql, clauses) => {
   const restricted = restrict(sql, inMarch);

@@ -61,15 +61,17 @@ export const plainStatement = (sql: string): string =>
     .replace(/'[^']*'|"[^"]*"|--.*|\/\*[\s\S]*?\*\//g, (part) => (/^['"]/.test(part) ? part : " "))
     .replace(/;?\s*$/, "");
 
-/** A statement's own words at their places: what stands in quotes and in parentheses is blank. */
+/** A statement's own words at their places: what stands in quotes, notes and parentheses is blank. */
 function topLevel(sql: string): string {
   let depth = 0;
-  return sql.replace(/'[^']*'?|"[^"]*"?/g, blank).replace(/[()]|[^()]+/g, (part) => {
-    if (part === "(") depth += 1;
-    else if (part === ")") depth = Math.max(depth - 1, 0);
-    else if (depth === 0) return part;
-    return blank(part);
-  });
+  return sql
+    .replace(/'[^']*'?|"[^"]*"?|--.*|\/\*[\s\S]*?\*\//g, blank)
+    .replace(/[()]|[^()]+/g, (part) => {
+      if (part === "(") depth += 1;
+      else if (part === ")") depth = Math.max(depth - 1, 0);
+      else if (depth === 0) return part;
+      return blank(part);
+    });
 }
 
 /** The day by which a period chooses the rows of a statement; none when it reads nothing that has one. */

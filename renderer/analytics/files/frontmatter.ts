@@ -1,6 +1,6 @@
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 
-const HEADER = /^---\r?\n([\s\S]*?)\r?\n---(?:\r?\n|$)/;
+const HEADER = /^\ufeff?---\r?\n([\s\S]*?)\r?\n---(?:\r?\n|$)/;
 
 /** What a view's header says of it; its reader is large, and a window's start does without it. */
 export async function readFrontmatter(content: string): Promise<ViewHeader> {
