@@ -57,6 +57,18 @@ test("a view that was written since it was listed keeps its new text when it is 
   expect(files).toEqual({ "/c/views/a.mdx": '---\ntitle: "C"\n---\nAprès' });
 });
 
+test("a deleted view comes back as it was when it was deleted", async () => {
+  const files: Record<string, string> = { "/c/views/a.mdx": "---\ntitle: A\n---\nAvant" };
+  const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
+  const [view] = (await views.scan()).entries;
+  if (!view) throw new Error("No view was found.");
+  files["/c/views/a.mdx"] = "Après";
+  await views.remove(view);
+  expect(files).toEqual({});
+  showToast.mock.lastCall?.[0].actions[0].onClick();
+  await vi.waitFor(() => expect(files).toEqual({ "/c/views/a.mdx": "Après" }));
+});
+
 test("orders that are changed at the same time are both kept", async () => {
   const files: Record<string, string> = {};
   const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
@@ -80,6 +92,11 @@ test("a header takes new lines below its title, and a text without one gets it",
   expect(await readFrontmatter(setFrontmatterField("Texte", "title", "A"))).toMatchObject({
     title: "A",
   });
+});
+
+test("a header is found below the mark that some editors put first", async () => {
+  const marked = setFrontmatterField("\ufeff---\r\ntitle: A\r\n---\r\nB", "icon", "Receipt");
+  expect(await readFrontmatter(marked)).toMatchObject({ title: "A", icon: "Receipt" });
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 import { tellFailure } from "../../forms/failure";
+import { tellDone } from "../../forms/tell-done";
 import { errorText, isRecord } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { loadFactoryRows } from "../factory/factory";
@@ -93,8 +94,15 @@ export class AnalyticsFiles {
     if (renamed) await this.saveOrder({ folders: renamed });
   }
 
-  remove({ path }: AnalyticsEntry): Promise<boolean> {
-    return this.attempt(path, "deleted", () => this.platform.deleteFile(`${this.workdir}/${path}`));
+  /** At once, with a way back: nobody else has what the agent or the user wrote. */
+  async remove({ path, title }: AnalyticsEntry): Promise<boolean> {
+    const file = `${this.workdir}/${path}`;
+    const content = await this.platform.readTextFile(file).catch(() => null);
+    const isDone = await this.attempt(path, "deleted", () => this.platform.deleteFile(file));
+    const takeBack = () =>
+      void this.attempt(path, "restored", () => this.platform.writeTextFile(file, content ?? ""));
+    if (isDone) tellDone("Supprimé", title, content === null ? undefined : takeBack);
+    return isDone;
   }
 
   /** Writes what shipped over the file, or as a new one. */
