@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -97,6 +97,16 @@ test("files and conversations outlive their workspace, ignored files too", async
   const { data: sessions } = await server.client.session.list();
   expect(sessions).toMatchObject([{ id: session.id, directory: server.directory }]);
   expect((await server.client.worktree.list()).data).toEqual([]);
+});
+
+test("a workspace that git no longer knows is never called unchanged", async () => {
+  const { directory } = await create();
+  const link = join(directory, ".git");
+  const text = readFileSync(link);
+  rmSync(link);
+  await expect(server.client.file.status({ directory })).rejects.toThrow("git a refusé");
+  writeFileSync(link, text);
+  await remove(directory);
 });
 
 test("a reset gives the company's files back, and the branch still knows the others", async () => {

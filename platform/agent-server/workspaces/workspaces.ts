@@ -121,9 +121,10 @@ export class Workspaces {
   /** What the company's folder would get if the workspace's branch were merged now. */
   async changes(directory: string): Promise<ChangedFile[]> {
     const { projects, git } = this.options;
-    if (!isUnderGit(directory)) return [];
     const root = projects.root(directory);
     const isWorkspace = root !== directory;
+    // A workspace that git no longer knows may hold anything: git then says so.
+    if (!isWorkspace && !isUnderGit(root)) return [];
     const target = (await git(root, "rev-parse", "HEAD")).trim();
     const base = (await git(directory, "merge-base", "HEAD", target)).trim();
     const compared = ["--name-status", "--no-renames", "--no-ext-diff", "-z", base];
