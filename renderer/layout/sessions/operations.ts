@@ -9,7 +9,7 @@ import { useNotification } from "../../state/notifications/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
-import { errorMessage } from "../../sync/requests/server-error";
+import { errorMessage, isNotFound } from "../../sync/requests/server-error";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";
 import type { SessionPrefetcher } from "../prefetch/prefetcher";
@@ -45,8 +45,22 @@ export function createSessionOperations(
   const { t } = useLanguage();
   const nameOf = ({ title }: Session) => sessionTitle(title, t);
   const { event } = useGlobalSDK();
+
+  /** Nobody tells what was deleted or archived while the connection was broken. */
+  async function leaveIfGone() {
+    const { id: sessionID } = params;
+    const session = sync.child(currentDir())[0].session.find(({ id }) => id === sessionID);
+    if (!session) return;
+    try {
+      const { data } = await sync.client(session.directory).session.get({ sessionID: session.id });
+      if (data.time.archived) removal.leaveRemoved(data);
+    } catch (error) {
+      if (isNotFound(error)) removal.leaveRemoved(session);
+    }
+  }
   onCleanup(
     event.listen(({ details }) => {
+      if (details.type === "server.connected") void leaveIfGone();
       const isDeleted = details.type === "session.deleted";
       if (!isDeleted && details.type !== "session.updated") return;
       const { info } = details.properties;

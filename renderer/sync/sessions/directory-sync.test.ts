@@ -112,6 +112,16 @@ test("a conversation opened while no server answers comes with its return", asyn
   await vi.waitFor(() => expect(store.message.s).toEqual([info("m1")]));
 });
 
+test("a session whose archiving is heard of while others are read again stays closed", async () => {
+  const { sync, connect, tell, store } = open(() => [{ info: info("m1"), parts: [] }]);
+  for (const id of ["s1", "s2"]) await sync.session.sync(id);
+  connect();
+  const time = { created: 1, updated: 1, archived: 1 };
+  tell({ type: "session.updated", properties: { info: { id: "s1", time } as Session } });
+  await new Promise((done) => setTimeout(done, 20));
+  expect(Object.keys(store.message)).toEqual(["s2"]);
+});
+
 test("what was removed unheard goes with its parts", async () => {
   const pages: Page[] = [[{ info: info("m1"), parts: [part("Bonjour")] }], []];
   const { sync, store } = open(() => pages.shift() ?? []);

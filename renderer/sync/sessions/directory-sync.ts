@@ -137,6 +137,8 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
   /** Reads again what the server may have told while no stream was open, the latest used first. */
   async function catchUp() {
     for (const sessionID of [...seen].reverse()) {
+      // The new list has dropped it meanwhile.
+      if (!seen.has(sessionID)) continue;
       const { message, session_diff, todo: todos } = unwrap(store);
       await Promise.allSettled([
         message[sessionID]
