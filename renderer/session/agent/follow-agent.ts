@@ -1,4 +1,4 @@
-import { type Accessor, createEffect, createMemo, on, untrack } from "solid-js";
+import { type Accessor, createEffect, createMemo, on, onCleanup, untrack } from "solid-js";
 import { declarationPresentationFormCode } from "../../activity/form-code";
 import type { WorkScope } from "../../data/work-context/work-context";
 import { announce } from "../../foundation/window-events";
@@ -18,7 +18,17 @@ interface Following {
   readonly whenFree: (act: () => void) => void;
 }
 
-/** Does once what each call asks of the page. Calls that ended before the session was shown are history. */
+/** A view or report that the agent wrote for the user. */
+const isWrittenFile = ({ presentation }: AgentCall) =>
+  presentation?.component === "mdx" && Boolean(presentation.path) && !presentation.name;
+
+/** When this window went on from a session. */
+const leftAt = new Map<string, number>();
+
+/**
+ * Does once what each call asks of the page. Calls that ended before the session was shown are history, but
+ * for files that the agent wrote for the user since the session was left.
+ */
 export function actOnAgentCalls({
   shown,
   calls,
@@ -30,6 +40,8 @@ export function actOnAgentCalls({
   let sessionID = shown.id();
   let liveSince = Date.now();
   const known = new Set<string>();
+  const leave = () => sessionID && leftAt.set(sessionID, Date.now());
+  onCleanup(leave);
 
   function loadWorkflow(target: WorkScope) {
     if (!scope.restoring() && !scope.hasWorkflow(target)) void scope.loadWorkflow(target);
@@ -44,11 +56,10 @@ export function actOnAgentCalls({
   function act(call: AgentCall) {
     const { presentation } = call;
     if (!presentation) return;
-    const { action, component, period_id: periodId, name, path, label, icon } = presentation;
+    const { action, component, period_id: periodId, path, label, icon } = presentation;
     const { mode, siren, doc_id: docId } = presentation;
     const period = periodId ? ({ kind: "period", periodId } as const) : undefined;
-    if (component === "mdx" && path && !name) {
-      // A file that the agent wrote for the user.
+    if (isWrittenFile(call) && path) {
       show(() => announce("tolvo-open-analytics", { path, title: label, icon }));
     } else if (opensDeclarations(call)) {
       if (period) loadWorkflow(period);
@@ -70,6 +81,7 @@ export function actOnAgentCalls({
   createEffect(
     on([shown.id, calls], ([id, current]) => {
       if (id !== sessionID) {
+        leave();
         sessionID = id;
         liveSince = Date.now();
         known.clear();
@@ -77,7 +89,8 @@ export function actOnAgentCalls({
       for (const call of current) {
         if (call.status !== "completed" || !call.presentation || known.has(call.key)) continue;
         known.add(call.key);
-        if (call.at === 0 || call.at >= liveSince) untrack(() => act(call));
+        const since = (isWrittenFile(call) && leftAt.get(id ?? "")) || liveSince;
+        if (call.at === 0 || call.at >= since) untrack(() => act(call));
       }
     }),
   );
