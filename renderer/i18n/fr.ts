@@ -599,7 +599,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "session.todo.title": "Tâches",
   "session.todo.collapse": "Réduire",
   "session.todo.expand": "Développer",
-  "session.todo.progress": "{{done}} tâches sur {{total}} terminées",
+  "session.todo.progress": "Tâches terminées : {{done}} sur {{total}}",
   "session.followupDock.summary.one": "{{count}} message en file d'attente",
   "session.followupDock.summary.other": "{{count}} messages en file d'attente",
   "session.followupDock.sendNow": "Envoyer maintenant",

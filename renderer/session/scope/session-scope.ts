@@ -88,7 +88,7 @@ export function createSessionScope(
       // Books that are closed or gone are told where their state stands.
       if ((shown.id() ?? null) !== sessionId || !platform.dbReady()) return false;
       const description = formatServerError(error, t);
-      tellFailure(description, "Contexte MCP non synchronise");
+      tellFailure(description, "Contexte MCP non synchronisé");
       return false;
     }
   }

@@ -49,7 +49,7 @@ export function createStoredScope() {
           return true;
         } catch (error) {
           show(sessionID, before ?? { kind: "global" });
-          tellFailure(formatServerError(error, t), "Contexte periode non enregistre");
+          tellFailure(formatServerError(error, t), "Période de travail non enregistrée");
           return false;
         }
       });

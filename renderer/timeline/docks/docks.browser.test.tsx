@@ -276,7 +276,7 @@ test("a plan is shown while the agent works on it", async () => {
     { id: "2", content: "Calculer la TVA", status },
   ];
   tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("pending") } });
-  const head = page.getByRole("button", { name: "1 tâches sur 2 terminées" });
+  const head = page.getByRole("button", { name: "Tâches terminées : 1 sur 2" });
   await expect.element(head).toBeVisible();
   await userEvent.click(head);
   await expect.element(head).toHaveAttribute("aria-expanded", "false");

@@ -12,7 +12,7 @@ export const analyticsSections = {
       menu: "Restaurer des vues",
       title: "Restaurer les vues",
       placeholder: "Rechercher une vue...",
-      empty: "Aucune vue a restaurer",
+      empty: "Aucune vue à restaurer",
     },
   },
   reports: {
@@ -25,7 +25,7 @@ export const analyticsSections = {
       menu: "Restaurer des rapports",
       title: "Restaurer les rapports",
       placeholder: "Rechercher un rapport...",
-      empty: "Aucune rapport a restaurer",
+      empty: "Aucun rapport à restaurer",
     },
   },
 } as const satisfies Record<
