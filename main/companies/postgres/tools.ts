@@ -71,7 +71,12 @@ export class PostgresTools {
     this.home ??= this.candidates.find((home) =>
       existsSync(join(home, "bin", executable("pg_ctl"))),
     );
-    if (!this.home) throw new Error(`PostgreSQL ${postgresVersion} introuvable`);
+    if (!this.home) {
+      // A test that an editor starts in a fresh clone is the first to need it.
+      throw new Error(
+        `PostgreSQL ${postgresVersion} introuvable (depuis les sources\u00a0: node scripts/postgres.mjs)`,
+      );
+    }
     return this.home;
   }
 }
