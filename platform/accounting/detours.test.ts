@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Detours, inWords, type Misreading, openDetours } from "./testing/detours";
 import { taxed } from "./testing/monthly-papers";
 
@@ -24,11 +24,15 @@ const misreadings: readonly Misreading[] = [
   ["rent", { date_facture: "07-12" }],
   ["rent", { accounting_category: "honoraires" }],
   ["rent", { sender: { nom: "Grossiste" } }],
+  ["rent", { sender: { registration_number: "732829320" } }],
+  ["rent before the first goods", { sender: { registration_number: "732829320" } }],
   ["home office", {}, share("bureau_domicile", 100)],
   ["home office", { rent_details: { local_type: "commercial" } }],
   ["car lease", {}, share("credit_bail_tourisme", 100)],
   ["goods", { numero_facture: "F-1" }],
   ["goods", { sender: { registration_number: "552100554" } }],
+  ["goods", { sender: { tax_id: "FR39732829320" } }],
+  ["goods", { sender: { country_code: "DE" } }, { tva_treatment_undetermined: "exempt" }],
   ["goods", { numero_facture: "F-1", date_facture: "04-12" }, reject],
   ["one of several bills", { montants: taxed(200) }, reject],
   ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
@@ -50,6 +54,7 @@ const misreadings: readonly Misreading[] = [
   ["sale to Switzerland", { accounting_category: "prestation_services" }, usual],
   ["sale to Switzerland", { receiver: { country_code: "BE" } }, usual],
   ["sale to Belgium", { receiver: { country_code: "CH" } }, usual],
+  ["sale to Belgium", { receiver: { tax_id: "BE0111111111" } }, usual],
   ["deposit", { montants: taxed(1000) }, deduct],
   ["deposit to a supplier", { montants: taxed(1000) }, deduct],
   ["final invoice", { montants: taxed(30_000) }, deducted],
@@ -85,12 +90,23 @@ const misreadings: readonly Misreading[] = [
 
 const inRows = (ways: readonly Misreading[]) => ways.map((way) => [inWords(way), way] as const);
 
-describe.each(["at once", "later"] as const)(
-  "what is put right %s leaves nothing behind:",
-  (when) => {
-    test.each(inRows(misreadings))("%s", async (_, way) => {
-      expect(await detours.leftBy(way, when)).toEqual([]);
-    });
+test.each(inRows(misreadings))("nothing is left of what is put right late: %s", async (_, way) => {
+  expect(await detours.leftBy(way, "later")).toEqual([]);
+});
+
+// Here the next paper meets what was remembered.
+const remembered: readonly Misreading[] = [
+  ["rent before the first goods", { sender: { registration_number: "732829320" } }],
+  ["home office", {}, share("bureau_domicile", 100)],
+  ["car lease", {}, share("credit_bail_tourisme", 100)],
+  ["goods", { sender: { registration_number: "552100554" } }],
+  ["deposit", { montants: taxed(1000) }],
+];
+
+test.each(inRows(remembered))(
+  "nothing is left of what is put right at once: %s",
+  async (_, way) => {
+    expect(await detours.leftBy(way, "at once")).toEqual([]);
   },
 );
 
@@ -106,7 +122,7 @@ const approved: readonly Misreading[] = [
 ];
 
 test.each(inRows(approved))(
-  "what was approved and reversed leaves nothing behind: %s",
+  "nothing is left of what was approved and reversed: %s",
   async (_, way) => {
     expect(await detours.leftBy(way, "once it was approved")).toEqual([]);
   },
