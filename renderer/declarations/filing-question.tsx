@@ -1,5 +1,5 @@
 import { createSignal, createUniqueId, For, Show } from "solid-js";
-import { todayIso } from "../../platform/accounting/records/days";
+import { isDay, todayIso } from "../../platform/accounting/records/days";
 import { useDatabase } from "../data/context";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { useDialog } from "../kit/dialog/stack";
@@ -89,6 +89,7 @@ function FilingDialog(props: FilingDialogProps) {
             value={day()}
             max={todayIso()}
             onValueChange={setDay}
+            onUnread={setDay}
           />
         </SettingsRow>
       </TolvoDialogBody>
@@ -96,7 +97,11 @@ function FilingDialog(props: FilingDialogProps) {
         <TolvoButton variant="ghost" autofocus onClick={() => props.onCancel()}>
           Pas encore
         </TolvoButton>
-        <TolvoButton variant="primary" disabled={!day()} onClick={() => props.onFiled(day())}>
+        <TolvoButton
+          variant="primary"
+          disabled={!isDay(day()) || day() > todayIso()}
+          onClick={() => props.onFiled(day())}
+        >
           Noter le dépôt
         </TolvoButton>
       </TolvoDialogActions>

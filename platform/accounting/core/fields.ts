@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isDay } from "../records/days";
+import { isDay, readDay } from "../records/days";
 import { toCents, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
 import { Refusal } from "./refusal";
@@ -65,9 +65,12 @@ export const boolean = z.preprocess(
   z.boolean(orRequired("Oui ou non attendu")),
 );
 
-/** A calendar day; of a moment the first ten characters count. */
+/** A calendar day, also as people write it; of a moment the first ten characters count. */
 export const day = z.preprocess(
-  fromText((value) => (/^\d{4}-\d{2}-\d{2}[T ]/.test(value) ? value.slice(0, 10) : value)),
+  fromText((value) => {
+    const moment = /^\d{4}-\d{2}-\d{2}(?=[T ])/.exec(value);
+    return moment?.[0] ?? readDay(value, { shortYears: false }) ?? value;
+  }),
   z.string(orRequired("Date attendue")).refine(isDay, "Date inconnue du calendrier").meta({
     format: "date",
   }),

@@ -22,6 +22,23 @@ export function isDay(value: string): boolean {
   return !Number.isNaN(date.getTime()) && fromUtc(date) === value;
 }
 
+const SIGNED_DAY = /^(\d{1,2})[\s./-]+(\d{1,2})[\s./-]+(\d{4}|\d{2})$/;
+/** By people who leave the signs to the program. */
+const DIGITS_OF_DAY = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
+
+/** A day as people write it in France: "28/12/2026", "28.12.26". Short years are those from 1970 to 2069. */
+export function readDay(text: string, { shortYears = true } = {}): Day | undefined {
+  const written = text.trim();
+  const [, day, month, year = ""] = SIGNED_DAY.exec(written) ?? DIGITS_OF_DAY.exec(written) ?? [];
+  if (year.length === 2 && !shortYears) return undefined;
+  const century = year.length === 2 ? (year < "70" ? "20" : "19") : "";
+  const iso = year
+    ? `${century}${year}-${month?.padStart(2, "0")}-${day?.padStart(2, "0")}`
+    : written;
+  // A year before 100 is a short one, typed with zeros.
+  return isDay(iso) && iso >= "0100" ? iso : undefined;
+}
+
 export function addDays(day: Day, count: number): Day {
   const date = utc(day);
   date.setUTCDate(date.getUTCDate() + count);

@@ -37,7 +37,7 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, multiline, none, settings, visibleWhen: condition } = field;
+  const { known, multiline, none, partOf, settings, visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -53,6 +53,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(none !== undefined && { none: String(none) }),
     ...(settings !== undefined && { settings: String(settings) }),
     ...(known !== undefined && { known: String(known) }),
+    ...(partOf !== undefined && { partOf: String(partOf) }),
     ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
     ...(typeof min === "number" && { min }),
     ...(isCondition(condition) && { visibleWhen: condition }),

@@ -28,7 +28,7 @@ import {
   withoutMessages,
   withoutSaved,
 } from "./data-draft";
-import { textOfDraft, textOfField, unreadableNumbers } from "./form-field";
+import { textOfDraft, textOfField, unreadableTexts } from "./form-field";
 import { loadDataFields } from "./schemas";
 
 const SAVED_SHOWN = 1200;
@@ -78,7 +78,7 @@ export function createDataWork(
     setError(undefined);
     setRefused(new Map());
     const fields = await loadDataFields(database, document.nature);
-    const wrong = unreadableNumbers(fields, draft());
+    const wrong = unreadableTexts(fields, draft());
     if (wrong.size > 0) return refuse(wrong);
     // Held back once, so that nobody's correction is written over unseen.
     const conflicts = conflictsOf(draft(), stored());

@@ -1,5 +1,9 @@
 import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entity-config";
-import { formatEntityFieldValue, hasEntityFieldValue } from "../../forms/entities/form-values";
+import {
+  formatEntityFieldValue,
+  hasEntityFieldValue,
+  unreadable,
+} from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
@@ -58,14 +62,14 @@ export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown
   );
 }
 
-/** Texts that stand where numbers are meant, by the key of their field. */
-export function unreadableNumbers(
+/** Texts that stand where numbers or days are meant, by the key of their field. */
+export function unreadableTexts(
   fields: readonly SchemaField[],
   draft: DataDraft,
 ): ReadonlyMap<string, readonly string[]> {
   const edits = [...draft.values()];
   return new Map(
-    edits.flatMap(({ path, value }) => [...wrongNumbers(fieldAt(fields, path), value, path)]),
+    edits.flatMap(({ path, value }) => [...wrongTexts(fieldAt(fields, path), value, path)]),
   );
 }
 
@@ -104,17 +108,16 @@ export const textOfDraft = (fields: readonly SchemaField[], draft: DataDraft): s
     )
     .join(" ; ");
 
-function* wrongNumbers(
+function* wrongTexts(
   field: SchemaField | undefined,
   value: unknown,
   path: FieldPath,
 ): Iterable<readonly [string, readonly string[]]> {
-  if (field?.type === "number" && value && parseTypedAmount(String(value)) === undefined) {
-    yield [draftPathKey(path), [`${field.title} : nombre invalide`]];
-  }
+  const reason = field && unreadable(widgets[field.type], value);
+  if (reason) yield [draftPathKey(path), [`${field.title} : ${reason}`]];
   for (const [position, row] of listOf<Fields>(value).entries()) {
     for (const item of field?.itemFields ?? []) {
-      yield* wrongNumbers(item, row[item.key], [...path, String(position), item.key]);
+      yield* wrongTexts(item, row[item.key], [...path, String(position), item.key]);
     }
   }
 }

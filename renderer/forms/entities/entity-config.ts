@@ -68,6 +68,8 @@ export interface EntityFieldConfig {
   readonly settings?: string;
   /** Query for what a text may be already: a column for each field that a choice fills, and a `hint`. */
   readonly known?: Sql<Fields>;
+  /** The field that names the record which this one tells of: a customer's address goes with his name. */
+  readonly partOf?: string;
   /** Least number of rows of "lines". */
   readonly min?: number;
   /** Columns of "lines". */

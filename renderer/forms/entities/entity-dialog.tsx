@@ -102,6 +102,11 @@ export function EntityCrudDialog(props: EntityDialogProps) {
           class="entity-form"
           data-entered={Object.keys(editor.entered()).length > 0}
           ref={(form) => focusRefused(form, saving.refused)}
+          // Enter that closed a list or a calendar, and is still held, isn't meant for the form.
+          onKeyDown={(event) => {
+            if (event.key === "Enter" && event.repeat && !isMultiline(event.target))
+              event.preventDefault();
+          }}
           onSubmit={(event) => {
             event.preventDefault();
             saving.submit();
@@ -112,6 +117,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
             config={config}
             values={editor.values()}
             setValue={editor.setValue}
+            onTake={editor.choose}
             messages={saving.refused()?.fields}
           />
           <TolvoDialogActions>
@@ -150,6 +156,8 @@ function focusRefused(form: HTMLFormElement, refused: () => unknown) {
     firstFocusable(marked)?.focus();
   });
 }
+
+const isMultiline = (target: EventTarget) => target instanceof HTMLTextAreaElement;
 
 function submitLabel(isThere: boolean, isRunning: boolean): string {
   if (isRunning) return isThere ? "Enregistrement..." : "Création...";

@@ -1,15 +1,14 @@
-import { batch, createSignal, onMount } from "solid-js";
+import { createMemo, createSignal, onMount } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
-import { type Fields, listOf, recordOf, textOf } from "../../foundation/values";
+import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
   buildInitialValues,
-  choiceAfter,
   collectData,
   formatEntityFieldValue,
   hasEntityFieldValue,
@@ -17,10 +16,20 @@ import {
   meansSame,
   mergeLines,
   nestData,
+  proposedLines,
   thirdPartyFields,
   typedText,
   validateFields,
 } from "./form-values";
+import {
+  beginWith,
+  cameWith,
+  chooseRecord,
+  copyRecord,
+  heldValues,
+  knownValues,
+  typeIn,
+} from "./held-values";
 
 export type SaveResult =
   | {
@@ -127,10 +136,15 @@ export interface EditorSource {
 /** What is typed in the form of one record, and all that fills it besides the user. */
 export function createEntityEditor({ config, initialValues = {}, isNew }: EditorSource) {
   const database = useDatabase();
-  /** What the form holds before anybody enters something. */
-  const [known, setKnown] = createSignal<Fields>(buildInitialValues(config.fields, initialValues));
-  const [values, setValues] = createSignal<Fields>(known());
-  const fill = (more: Fields) => setValues((now) => ({ ...now, ...more }));
+  const [held, setHeld] = createSignal(
+    beginWith(config.fields, buildInitialValues(config.fields, initialValues)),
+  );
+  const known = createMemo(() => knownValues(held()));
+  const values = createMemo(() => heldValues(held()));
+  const type = (more: Fields) => setHeld((now) => typeIn(now, more));
+  /** What a new record begins with is known better by now. */
+  const learn = (begun: Fields) =>
+    setHeld((now) => ({ ...now, begun: { ...now.begun, ...begun } }));
   const visible = (of = values()) => config.fields.filter((field) => isFieldVisible(field, of));
   const isEntered = (field: EntityFieldConfig) =>
     !meansSame(field, values()[field.key], known()[field.key]);
@@ -138,50 +152,44 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const flat = collectData(visible(record), record);
     return config.action ? flat : nestData(flat);
   };
-  /** Takes over what is known by now, except where something else was entered. */
-  const learn = (more: Fields) =>
-    batch(() => {
-      const entered = config.fields.filter(isEntered).map(({ key }) => key);
-      fill(Object.fromEntries(Object.entries(more).filter(([key]) => !entered.includes(key))));
-      setKnown((now) => ({ ...now, ...more }));
-    });
-
   const habits = async () => {
-    const [row = {}] = config.defaultsQuery ? await database.query(config.defaultsQuery) : [];
-    const missing = Object.entries(row).filter(
-      ([key, value]) => hasEntityFieldValue(value) && !hasEntityFieldValue(values()[key]),
-    );
-    learn(Object.fromEntries(missing));
+    const [row] = config.defaultsQuery ? await database.query(config.defaultsQuery) : [];
+    setHeld((now) => ({ ...now, usual: recordOf(row) }));
   };
   // Without them the form is empty, nothing worse.
   if (isNew) onMount(() => void habits().catch(() => {}));
 
   const candidates = database.rows(() => (isNew ? config.searchExisting?.source : undefined));
 
-  async function suggest({ suggest: rule, key }: EntityFieldConfig, value: unknown) {
-    if (!rule || !hasEntityFieldValue(value)) return;
+  async function proposalFor({ suggest: rule, key }: EntityFieldConfig, value: unknown) {
+    if (!rule || !hasEntityFieldValue(value)) return {};
     const params = { [rule.paramKey ?? key]: value };
     const answer: Fields = recordOf(
       await database.mcpAction(rule.action, rule.method as AnyEntity, params as AnyEntity),
     );
-    const { label, compte_debit, compte_credit } = recordOf(answer.defaults);
-    if (label && !hasEntityFieldValue(values().libelle)) fill({ libelle: label });
-    const lines = config.fields.find(({ type }) => type === "lines");
-    if (!lines || !(compte_debit || compte_credit)) return;
-    const typed = listOf<Fields>(values()[lines.key]);
-    // More lines than are proposed were written by the user, and amounts are always theirs.
-    if (typed.length > 2) return;
-    const proposed = [compte_debit, compte_credit].map((compte, place) => ({
-      compte: compte ?? "",
-      libelle: label ?? "",
-      debit: typed[place]?.debit ?? null,
-      credit: typed[place]?.credit ?? null,
-    }));
-    fill({ [lines.key]: proposed });
+    return recordOf(answer.defaults);
   }
 
-  /** What the public register filled in last. */
-  let registered: Fields = {};
+  /** What the form held before another proposal was asked for, until that is there. */
+  let former: Fields | undefined;
+
+  async function suggest(field: EntityFieldConfig, value: unknown) {
+    const { key } = field;
+    const { [key]: kind, libelle: name } = former ?? {};
+    const [before = {}, next = {}] = await Promise.all(
+      [kind, value].map((one) => proposalFor(field, one)),
+    );
+    // Another one was chosen meanwhile.
+    if (!isSame(values()[key], value)) return;
+    former = undefined;
+    setHeld((now) => cameWith(now, key, { libelle: before.label }));
+    setHeld((now) => chooseRecord(now, key, { [key]: value, libelle: next.label }));
+    const lines = config.fields.find(({ type }) => type === "lines");
+    if (!lines) return;
+    const own = listOf<Fields>(values()[lines.key]);
+    const renamed = { ...next, label: values().libelle };
+    type({ [lines.key]: proposedLines(own, { ...before, label: name }, renamed) });
+  }
 
   /** Lines that have the name of their entry, as proposed ones do, bear its new one. */
   function renameLines(former: unknown, libelle: unknown) {
@@ -190,14 +198,17 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const renamed = listOf<Fields>(values()[lines.key]).map((line) =>
       line.libelle === former ? { ...line, libelle } : line,
     );
-    fill({ [lines.key]: renamed });
+    type({ [lines.key]: renamed });
   }
 
   function setValue(key: string, value: unknown) {
-    if (key === "libelle") renameLines(values().libelle, value);
-    fill({ [key]: value });
+    const before = values();
+    if (key === "libelle") renameLines(before.libelle, value);
+    type({ [key]: value });
     const field = config.fields.find((one) => one.key === key);
-    if (field) void suggest(field, value);
+    if (!field?.suggest) return;
+    former ??= before;
+    if (hasEntityFieldValue(value)) void suggest(field, value);
   }
 
   return {
@@ -205,6 +216,12 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     values,
     setValue,
     learn,
+    /** Takes what is known of the record that a field names. */
+    choose(by: string, row: Fields) {
+      const own = config.fields.filter(({ key }) => key in row);
+      const columns = Object.fromEntries(own.map(({ key }) => [key, row[key]]));
+      setHeld((now) => chooseRecord(now, by, columns));
+    },
     entered: (): Fields =>
       Object.fromEntries(
         visible()
@@ -228,7 +245,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       const joint = news.map((field) => ({ field, ...joinField(field, known(), values(), now) }));
       const told = joint.map(({ field, hidden }) => tellNews(field, hidden));
       learn(Object.fromEntries(config.fields.map(({ key }) => [key, now[key]])));
-      fill(Object.fromEntries(joint.map(({ field, shown }) => [field.key, shown])));
+      const other = joint.filter(
+        ({ field, shown }) => !meansSame(field, values()[field.key], shown),
+      );
+      type(Object.fromEntries(other.map(({ field, shown }) => [field.key, shown])));
       if (news.length === 0) return undefined;
       return {
         ok: false,
@@ -238,9 +258,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       };
     },
     selectCompany(found: CompanySearchResult) {
-      const chosen = thirdPartyFields(found);
-      fill(choiceAfter(registered, chosen, values()));
-      registered = chosen;
+      setHeld((now) => copyRecord(now, thirdPartyFields(found), "name"));
     },
     existing: {
       /** Its place is kept while they are read. */
@@ -257,10 +275,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       /** Copies a record's answers; what is made of them is a new one. */
       take(id: string) {
         const row = recordOf((candidates.value() ?? []).find((one) => recordOf(one).id === id));
-        const taken = config.fields.filter(
-          ({ key, type }) => type !== "lines" && hasEntityFieldValue(row[key]),
+        const own = config.fields.filter(({ key, type }) => type !== "lines" && key in row);
+        setHeld((now) =>
+          copyRecord(now, Object.fromEntries(own.map(({ key }) => [key, row[key]]))),
         );
-        fill(Object.fromEntries(taken.map(({ key }) => [key, row[key]])));
       },
     },
   };

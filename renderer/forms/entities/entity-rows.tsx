@@ -18,6 +18,7 @@ import {
   isFieldVisible,
   nestData,
   thirdPartyFields,
+  unreadable,
 } from "./form-values";
 import { findSelectOption } from "./select-option";
 
@@ -109,8 +110,9 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   }
   function leave(field: EntityFieldConfig, value: unknown) {
     const { key } = field;
+    const reason = unreadable(field.type, value);
+    if (reason) return tell(key, `${field.label} : ${reason}`);
     const read = readField(field, value);
-    if (read === undefined) return tell(key, "Nombre invalide");
     const changed = { [key]: read };
     async function bring(isSeen: boolean): Promise<void> {
       const there = stored()[key];
@@ -194,7 +196,7 @@ function StoredRow(props: { readonly field: EntityFieldConfig; readonly value: u
   return <ReadOnlyRow field={props.field} value={shown()} />;
 }
 
-/** As the books take it; nothing for what is no number where one is meant. */
+/** As the books take it. */
 function readField({ type }: EntityFieldConfig, value: unknown): unknown {
   if (!hasEntityFieldValue(value)) return null;
   return type === "number" ? parseTypedAmount(String(value)) : value;

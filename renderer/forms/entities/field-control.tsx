@@ -25,8 +25,8 @@ export interface FieldControlProps {
   readonly onCommit?: ((value: unknown) => void) | undefined;
   /** All values of the form, for fields that draw themselves. */
   readonly values?: Fields | undefined;
-  /** Told of all that a choice among known texts fills in, and of its changes since. */
-  readonly onFill?: ((values: Fields, before?: Fields) => void) | undefined;
+  /** Told of the record that was chosen among known texts, and of its changes since. */
+  readonly onTake?: ((row: Fields) => void) | undefined;
   readonly disabled?: boolean | undefined;
   readonly tone?: Extract<Tone, "critical" | "warning"> | undefined;
   /** Id of the text that names it, or its name where none is in sight. */
@@ -70,14 +70,14 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
           })
         }
       </Match>
-      <Match when={props.onFill && props.field.known}>
+      <Match when={props.onTake && props.field.known}>
         {(source) => (
           <KnownText
             source={source()}
             column={props.field.key}
             value={textOf(props.value)}
             onType={props.onChange}
-            onTake={(row, before) => props.onFill?.(row, before)}
+            onTake={(row) => props.onTake?.(row)}
             naming={naming()}
             placeholder={props.field.placeholder}
             disabled={props.disabled}
@@ -134,9 +134,10 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
       <Match when={props.field.type === "date"}>
         <TolvoDateInput
           {...naming()}
-          value={textOf(props.value).slice(0, 10)}
+          value={textOf(props.value)}
           onValueChange={props.onChange}
           onCommit={props.onCommit}
+          onUnread={choose}
           disabled={props.disabled}
           tone={props.tone}
           density={props.density}

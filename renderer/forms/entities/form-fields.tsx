@@ -1,9 +1,9 @@
-import { batch, For, type JSX, Show } from "solid-js";
+import { For, type JSX, Show } from "solid-js";
 import { type Fields, listOf } from "../../foundation/values";
 import { DepreciationPreview } from "./depreciation-preview";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import { FieldRow } from "./field-row";
-import { isFieldVisible, meansSame } from "./form-values";
+import { isFieldVisible } from "./form-values";
 import { InstalmentsGenerator } from "./instalments-generator";
 import { LinesField } from "./lines-field";
 import "./entity-form.css";
@@ -13,6 +13,8 @@ export function FormFields(props: {
   readonly config: EntityConfig;
   readonly values: Fields;
   readonly setValue: (key: string, value: unknown) => void;
+  /** Told of a record that was chosen in the field that names it, and of its changes since. */
+  readonly onTake?: ((key: string, row: Fields) => void) | undefined;
   readonly disabled?: boolean | undefined;
   /** Messages by the key of their field. */
   readonly messages?: ReadonlyMap<string, readonly string[]> | undefined;
@@ -29,14 +31,6 @@ export function FormFields(props: {
     return all;
   };
   const isVisible = (field: EntityFieldConfig) => isFieldVisible(field, props.values);
-  const fill = (row: Fields, before?: Fields) =>
-    batch(() => {
-      // What was typed over it since stays.
-      const isOpen = (field: EntityFieldConfig) =>
-        !before || meansSame(field, props.values[field.key], before[field.key]);
-      const own = props.config.fields.filter((field) => field.key in row && isOpen(field));
-      for (const { key } of own) props.setValue(key, row[key]);
-    });
   const Rows = (own: { readonly fields: readonly EntityFieldConfig[] }) => (
     <Show when={own.fields.some(isVisible)}>
       <div class="tolvo-canon-fieldrows">
@@ -49,7 +43,7 @@ export function FormFields(props: {
               disabled={props.disabled}
               messages={props.messages?.get(field.key)}
               onChange={(value) => props.setValue(field.key, value)}
-              onFill={fill}
+              onTake={props.onTake && ((row) => props.onTake?.(field.key, row))}
             />
           )}
         </For>

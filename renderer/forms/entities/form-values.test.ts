@@ -28,6 +28,7 @@ const lines: EntityFieldConfig = {
 const fields: readonly EntityFieldConfig[] = [
   { key: "name", label: "Nom", type: "text", required: true },
   { key: "amount", label: "Montant", type: "number" },
+  { key: "day", label: "Date", type: "date" },
   { key: "hint", label: "Aide", type: "text", required: true, submit: false },
   lines,
 ];
@@ -42,6 +43,7 @@ test("nested records go through a form and come back", () => {
 test.each<[Record<string, unknown>, string | undefined]>([
   [{ lignes: two }, 'Le champ "Nom" est requis'],
   [{ name: "A", amount: "douze", lignes: two }, '"Montant" : nombre invalide'],
+  [{ name: "A", day: "31/04/2026", lignes: two }, '"Date" : date illisible'],
   [{ name: "A", lignes: [{}] }, '"Lignes" : minimum 2 lignes'],
   [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
   [{ name: "A", amount: 0, lignes: two }, undefined],

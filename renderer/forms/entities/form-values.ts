@@ -1,9 +1,10 @@
+import { readDay } from "../../../platform/accounting/records/days";
 import { counted } from "../../foundation/plural";
 import { type Fields, isRecord, isSame, listOf } from "../../foundation/values";
 import { formatFigure, parseTypedAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
-import type { EntityFieldConfig } from "./entity-config";
+import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 
 /** Whether there is anything to show or to send; 0 and false are answers. */
 export function hasEntityFieldValue(value: unknown): boolean {
@@ -55,8 +56,12 @@ export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Field
   return "equals" in visibleWhen ? value === visibleWhen.equals : visibleWhen.in.includes(value);
 }
 
-const isUnreadable = ({ type }: EntityFieldConfig, value: unknown) =>
-  type === "number" && typeof value === "string" && parseTypedAmount(value) === undefined;
+/** Why a typed text can't be sent as it stands. */
+export function unreadable(type: FieldWidget, value: unknown): string | undefined {
+  if (typeof value !== "string" || !hasEntityFieldValue(value)) return undefined;
+  if (type === "number" && parseTypedAmount(value) === undefined) return "nombre invalide";
+  return type === "date" && !readDay(value.slice(0, 10)) ? "date illisible" : undefined;
+}
 
 /** What is wrong with a form, and in which field: ["lignes", "1", "compte"] is a cell of a line. */
 export interface FieldProblem {
@@ -79,13 +84,11 @@ export function validateFields(
       if (problem) return problem;
     } else {
       const value = values[key];
-      const isGiven = hasEntityFieldValue(value);
-      if (field.required && !isGiven) {
+      if (field.required && !hasEntityFieldValue(value)) {
         return { text: `Le champ "${label}" est requis`, place: [key], missing: label };
       }
-      if (isGiven && isUnreadable(field, value)) {
-        return { text: `"${label}" : nombre invalide`, place: [key] };
-      }
+      const reason = unreadable(field.type, value);
+      if (reason) return { text: `"${label}" : ${reason}`, place: [key] };
     }
   }
   return undefined;
@@ -101,14 +104,12 @@ function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldPr
   for (const column of field.fields ?? []) {
     for (const [index, row] of rows.entries()) {
       const value = row[column.key];
-      const isGiven = hasEntityFieldValue(value);
       const place = [field.key, String(index), column.key];
-      if (column.required && !isGiven) {
+      if (column.required && !hasEntityFieldValue(value)) {
         return { text: `"${column.label}" requis (ligne ${index + 1})`, place };
       }
-      if (isGiven && isUnreadable(column, value)) {
-        return { text: `"${column.label}" : nombre invalide (ligne ${index + 1})`, place };
-      }
+      const reason = unreadable(column.type, value);
+      if (reason) return { text: `"${column.label}" : ${reason} (ligne ${index + 1})`, place };
     }
   }
   return undefined;
@@ -127,7 +128,8 @@ export function formatEntityFieldValue(
 ): string {
   if (!hasEntityFieldValue(value)) return "—";
   if (type === "boolean") return value ? "Oui" : "Non";
-  if (type === "date") return formatDisplay(String(value).slice(0, 10));
+  if (type === "date")
+    return unreadable(type, value) ? String(value) : formatDisplay(String(value).slice(0, 10));
   if (type === "number") return formatFigure(value);
   if (type === "lines") return counted(listOf(value).length, "ligne");
   return options?.find((option) => option.value === String(value))?.label ?? otherLabel(value);
@@ -172,6 +174,31 @@ export function mergeLines(
       !meansSame(column, own[place]?.[column.key], known[place]?.[column.key]);
     const typed = columns.filter(isOwn).map(({ key }) => [key, own[place]?.[key]]);
     return { ...line, ...Object.fromEntries(typed) };
+  });
+}
+
+const proposedAccounts = ["compte_debit", "compte_credit"];
+
+/**
+ * The lines of an entry as its type proposes them, in place of what the type before it proposed: what somebody
+ * wrote stays, and amounts are always theirs.
+ */
+export function proposedLines(
+  lines: readonly Fields[],
+  before: Fields,
+  next: Fields,
+): readonly Fields[] {
+  const isProposed = [before, next].some((one) => proposedAccounts.some((key) => one[key]));
+  // More lines than are proposed were written by the user.
+  if (!isProposed || lines.length > proposedAccounts.length) return lines;
+  return proposedAccounts.map((account, place) => {
+    const { compte, libelle, debit = null, credit = null } = lines[place] ?? {};
+    const isOpen = (value: unknown, former: unknown) =>
+      !hasEntityFieldValue(value) || value === former;
+    const line = isOpen(compte, before[account])
+      ? { compte: next[account] ?? "", debit, credit }
+      : lines[place];
+    return { ...line, libelle: isOpen(libelle, before.label) ? (next.label ?? "") : libelle };
   });
 }
 

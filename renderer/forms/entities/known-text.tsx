@@ -28,8 +28,8 @@ export function KnownText(props: {
   readonly column: string;
   readonly value: string;
   readonly onType: (text: string) => void;
-  /** Told again when somebody changes what was taken, with how it was `before`. */
-  readonly onTake: (row: Fields, before?: Fields) => void;
+  /** Told again when somebody changes what was taken. */
+  readonly onTake: (row: Fields) => void;
   readonly naming: Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
   readonly placeholder?: string | undefined;
   readonly disabled?: boolean | undefined;
@@ -66,16 +66,21 @@ export function KnownText(props: {
     // Of several with one name, nobody knows which it was.
     if (!now || others.length > 0 || isSame(now, before)) return;
     taken = now;
-    untrack(() => props.onTake(now, before));
+    untrack(() => props.onTake(now));
   });
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const chosen = found()[marked()];
+    // Whoever typed enough to leave one means it.
+    const only = props.value.trim() && found().length === 1 ? found()[0] : undefined;
+    const chosen = found()[marked()] ?? only;
     if (step) {
       if (isShown()) mark((now) => Math.min(Math.max(now + step, -1), found().length - 1));
       else open(true);
-    } else if (event.key === "Enter" && isShown() && chosen) take(chosen);
-    else return;
+    } else if (event.key === "Enter" && isShown()) {
+      // The first Enter is for the list, which lies over the form.
+      if (chosen) take(chosen);
+      else open(false);
+    } else return;
     event.preventDefault();
   }
   return (

@@ -1,3 +1,4 @@
+import { readDay } from "../../../platform/accounting/records/days";
 import {
   isBalance,
   mainPoste,
@@ -216,7 +217,7 @@ export const isRateRight = ({ currency, rate }: EditedOperation) =>
   !currency || (parseTypedAmount(rate) ?? 0) > 0;
 
 const isFilled = (row: EditedOperation) =>
-  row.date !== "" &&
+  readDay(row.date.slice(0, 10)) !== undefined &&
   row.label.trim() !== "" &&
   parseTypedAmount(row.amount) !== undefined &&
   isRateRight(row);

@@ -80,10 +80,11 @@ export function OperationLine(props: {
         <Show when={!props.row.isLocked} fallback={<Fixed>{formatDisplay(props.row.date)}</Fixed>}>
           <TolvoDateInput
             aria-label={name("Date")}
-            value={props.row.date.slice(0, 10)}
+            value={props.row.date}
             density="compact"
             tone={tone(props.row.date)}
             onValueChange={(date) => props.onChange({ date })}
+            onUnread={(date) => props.onChange({ date })}
           />
         </Show>
       </td>

@@ -161,6 +161,8 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
             disabled={props.disabled}
             onValueChange={(creationDate) => props.onChange({ creationDate })}
             onCommit={() => props.onSettled?.()}
+            // Settings are saved field by field: there the books keep their day until this one is put right.
+            onUnread={(creationDate) => !props.onSettled && props.onChange({ creationDate })}
           />
         </SettingsRow>
       </Show>

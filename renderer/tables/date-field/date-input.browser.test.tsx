@@ -49,15 +49,32 @@ test("a day that is half typed outlives a value that comes late", async () => {
   await expect.element(field).toHaveValue("");
 });
 
-test("what is no day, or lies outside the limits, is told nobody and gives way on leaving", async () => {
-  const { value, onCommit } = showKept("2026-11-10", { max: "2026-11-20" });
+test("what is no day, or lies outside the limits, stays as typed and marked until it is put right", async () => {
+  const onUnread = vi.fn();
+  const { value, onCommit } = showKept("2026-11-10", { max: "2026-11-20", onUnread });
   for (const typed of ["31/04/2026", "21/11/2026"]) {
     await userEvent.fill(field, typed);
+    await expect.element(field).not.toBeInvalid();
     await userEvent.click(page.getByText("Ailleurs"));
-    await expect.element(field).toHaveValue("10/11/2026");
+    await expect.element(field).toHaveValue(typed);
+    await expect.element(field).toBeInvalid();
+    expect(onUnread).toHaveBeenLastCalledWith(typed);
   }
   expect(value()).toBe("2026-11-10");
   expect(onCommit).not.toHaveBeenCalled();
+  await userEvent.fill(field, "12/11/26");
+  await userEvent.click(page.getByText("Ailleurs"));
+  await expect.element(field).toHaveValue("12/11/2026");
+  await expect.element(field).not.toBeInvalid();
+});
+
+test("a short year is read once it is left: until then it may grow", async () => {
+  const { value } = showKept("");
+  (field.element() as HTMLElement).focus();
+  await userEvent.keyboard("28/12/20");
+  expect(value()).toBe("");
+  await userEvent.keyboard("26");
+  expect(value()).toBe("2026-12-28");
 });
 
 test("a day is picked with the pointer without leaving the field", async () => {

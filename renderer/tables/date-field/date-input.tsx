@@ -9,7 +9,7 @@ import {
   splitProps,
   untrack,
 } from "solid-js";
-import { todayIso } from "../../../platform/accounting/records/days";
+import { isDay, todayIso } from "../../../platform/accounting/records/days";
 import { classNames, mergedClasses } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { AnchoredPopover } from "../../kit/popover/popover";
@@ -21,7 +21,7 @@ type Handler<E extends Event> = (event: E & { currentTarget: HTMLInputElement })
 
 export interface TolvoDateInputProps
   extends Omit<ComponentProps<"input">, "onInput" | "onBlur" | "onFocus" | "onKeyDown" | "style"> {
-  /** An ISO day, or empty. */
+  /** An ISO day or moment, or empty. */
   value?: string | string[] | number | undefined;
   /** ISO days or D/M/YYYY, both allowed themselves. */
   min?: string | undefined;
@@ -30,6 +30,8 @@ export interface TolvoDateInputProps
   onValueChange?: ((iso: string) => void) | undefined;
   /** Told on leaving the field and on choosing. */
   onCommit?: ((iso: string) => void) | undefined;
+  /** Told on leaving a text that is no day, or one beyond the limits. It stays as typed, and marked. */
+  onUnread?: ((text: string) => void) | undefined;
   onInput?: Handler<InputEvent> | undefined;
   onFocus?: Handler<FocusEvent> | undefined;
   onBlur?: Handler<FocusEvent> | undefined;
@@ -49,6 +51,7 @@ const OWN = [
   "max",
   "onValueChange",
   "onCommit",
+  "onUnread",
   "onInput",
   "onFocus",
   "onBlur",
@@ -63,11 +66,19 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   let input: HTMLInputElement | undefined;
   let calendar: HTMLDivElement | undefined;
 
-  const value = createMemo(() => String([own.value ?? ""].flat()[0] ?? ""));
+  const value = createMemo(() => {
+    const text = String([own.value ?? ""].flat()[0] ?? "");
+    return isDay(text.slice(0, 10)) ? text.slice(0, 10) : text;
+  });
   const limits = createMemo(() => readLimits(own));
   const [draft, setDraft] = createSignal(untrack(() => formatDisplay(value())));
   const [isOpen, setIsOpen] = createSignal(false);
   const [view, setView] = createSignal(untrack(() => monthFromIso(value(), limits())));
+  const [isTyping, setTyping] = createSignal(false);
+  /** Beyond the limits. Other texts are seen to be no day, whoever wrote them. */
+  const [refused, refuse] = createSignal<string>();
+  const isWrong = () =>
+    !isTyping() && (parseDisplayDate(draft()) === undefined || refused() === draft());
   const selected = createMemo(() => parseDisplayDate(draft()) ?? value());
 
   /** Text that the caller doesn't know yet: a late answer must not take it away. */
@@ -97,22 +108,27 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
 
   function commitDraft() {
     isUntold = false;
+    setTyping(false);
     const iso = parseDisplayDate(draft());
-    if (iso !== undefined && withinBounds(iso, limits())) commit(iso);
-    else setDraft(formatDisplay(value()));
+    if (iso !== undefined && withinBounds(iso, limits())) return commit(iso);
+    refuse(draft());
+    own.onUnread?.(draft().trim());
   }
 
   function choose(iso: string) {
     if (!withinBounds(iso, limits())) return;
     isUntold = false;
+    setTyping(false);
     changeOpen(false);
     commit(iso);
   }
 
   const onInput: Handler<InputEvent> = (event) => {
     own.onInput?.(event);
+    setTyping(true);
     setDraft(event.currentTarget.value);
-    const iso = parseDisplayDate(draft());
+    // "28/12/20" is on its way to 2026, until the field is left.
+    const iso = parseDisplayDate(draft(), { shortYears: false });
     const isDay = iso !== undefined && withinBounds(iso, limits());
     isUntold = !isDay || !own.onValueChange;
     if (isDay) own.onValueChange?.(iso);
@@ -155,7 +171,7 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
         classList={mergedClasses(frame)}
         style={frame.style}
         data-tone={frame.tone}
-        data-invalid={frame.invalid ? "true" : undefined}
+        data-invalid={frame.invalid || isWrong() ? "true" : undefined}
         data-density={frame.density ?? "control"}
         data-state={frame.state}
         onClick={() => {
@@ -167,7 +183,7 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
           autocomplete="off"
           placeholder="JJ/MM/AAAA"
           aria-haspopup="dialog"
-          aria-invalid={frame.invalid || undefined}
+          aria-invalid={frame.invalid || isWrong() || undefined}
           {...field}
           ref={input}
           type="text"

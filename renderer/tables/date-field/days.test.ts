@@ -23,8 +23,14 @@ test.each([
   ["00/01/2024", undefined],
   ["01/13/2024", undefined],
   ["01/01/0099", undefined],
-  ["01/02/24", undefined],
-  ["01.02.2024", undefined],
+  ["28/12/26", "2026-12-28"],
+  ["28.12.2026", "2026-12-28"],
+  ["28 12 2026", "2026-12-28"],
+  ["28-12-26", "2026-12-28"],
+  ["281226", "2026-12-28"],
+  ["1/1/85", "1985-01-01"],
+  ["31/04/26", undefined],
+  ["28/12", undefined],
   ["1 février 2024", undefined],
 ])("typing %j means %j", (typed, iso) => {
   expect(parseDisplayDate(typed)).toBe(iso);

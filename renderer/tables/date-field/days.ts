@@ -4,6 +4,7 @@ import {
   dayOf,
   formatDay,
   isDay,
+  readDay,
   todayIso,
 } from "../../../platform/accounting/records/days";
 
@@ -18,21 +19,11 @@ export interface Limits {
   readonly max?: string | undefined;
 }
 
-const TYPED_DAY = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/;
-/** As people type it who leave the signs to the program. */
-const DIGITS_OF_DAY = /^(\d{2})(\d{2})(\d{4})$/;
-
-/** A year before 100 is a short one, typed with zeros. */
-const isMeant = (iso: string) => isDay(iso) && iso >= "0100";
-
 /** The ISO day of a typed text; empty text stays empty, and what is no day gives nothing. */
-export function parseDisplayDate(text: string): Day | undefined {
-  const typed = text.trim();
-  if (typed === "" || isMeant(typed)) return typed;
-  const [, day = "", month = "", year] = TYPED_DAY.exec(typed) ?? DIGITS_OF_DAY.exec(typed) ?? [];
-  const iso = `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`;
-  return isMeant(iso) ? iso : undefined;
-}
+export const parseDisplayDate = (text: string, reading?: { shortYears: boolean }) =>
+  text.trim() === "" ? "" : readDay(text, reading);
+
+const isMeant = (iso: string) => isDay(iso) && iso >= "0100";
 
 export const formatDisplay = (text: string): string =>
   isMeant(text.trim()) ? formatDay(text.trim()) : text;
