@@ -73,6 +73,7 @@ test("a piece comes with all that hangs on it, in the form that screens read", a
             doc_label: "Imprimerie",
             is_current_document: true,
             gives_back: false,
+            untold: 0,
           },
         ],
         clearing_doc: { id: "doc_3", nature: "OD", lignes: [] },

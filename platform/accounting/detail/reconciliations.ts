@@ -132,7 +132,7 @@ function loadItems(
     `SELECT item.id, item.group_id, item_no, item.role, item.amount, item.doc_id,
        coalesce(third_party.name, document.label, file.filename) AS doc_label,
        coalesce(item.doc_id = $2, false) AS is_current_document,
-       coalesce(payment.gives_back, false) AS gives_back,
+       coalesce(payment.gives_back, false) AS gives_back, coalesce(payment.untold, 0) AS untold,
        coalesce(txn.amount * payment_sign(document) < 0 AND NOT gives_back, false) AS is_taken_off,
        item.original_amount, item.original_currency, exchange_rate, item.metadata
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id

@@ -59,6 +59,8 @@ export interface ReconciliationItem {
   readonly is_current_document: boolean;
   /** Money that came back, or went back, for a piece. */
   readonly gives_back: boolean;
+  /** What nobody told of its movement, and is open with the third party of this piece. */
+  readonly untold: number;
   /** A credit note among the invoices that a movement paid. */
   readonly is_taken_off: boolean;
   readonly original_amount: number | null;

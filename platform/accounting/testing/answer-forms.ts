@@ -346,6 +346,7 @@ const group = z.object({
       doc_label: orNull(text),
       is_current_document: flag,
       gives_back: flag,
+      untold: number,
       is_taken_off: flag,
       original_amount: orNull(number),
       original_currency: orNull(text),

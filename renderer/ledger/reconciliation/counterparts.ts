@@ -141,6 +141,14 @@ const lostPiece = (amount: number): SettlementChoice => ({
   isAlone: true,
 });
 
+/** A piece that this very movement paid too much asks for no refund from it. */
+function beforePayment(piece: PayablePiece, group?: ReconciliationGroup): PayablePiece {
+  const payment = group?.items.find((item) => !item.gives_back && pieceOf(item) === piece.id);
+  const open = toEuros(total([payment?.amount, payment?.untold, -piece.open]));
+  if (!payment || !piece.is_overpaid || open <= 0) return piece;
+  return { ...piece, open, sign: -piece.sign, is_overpaid: false };
+}
+
 /** All that can explain a movement. A transfer has two sides: it is only taken back. */
 export function counterpartKinds(
   known: Known,
@@ -159,7 +167,8 @@ export function counterpartKinds(
 
   const own = new Set(group?.items.map(pieceOf));
   const { amount, operation_date: date } = movement;
-  const pieces = sortedByFit(known.pieces ?? [], (piece) => ({
+  const payable = (known.pieces ?? []).map((piece) => beforePayment(piece, group));
+  const pieces = sortedByFit(payable, (piece) => ({
     piece,
     movement: { amount, date },
   })).map((one) => pieceChoice(one, movement, own.has(one.id)));

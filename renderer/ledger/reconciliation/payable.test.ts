@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { payableWithout, paymentsOf } from "./payable";
 
-const group = (id: string, amount: number, gives_back = false) => {
-  const item = { role: "PAYMENT", amount, doc_id: "piece", gives_back };
+const group = (id: string, amount: number, gives_back = false, untold = 0) => {
+  const item = { role: "PAYMENT", amount, doc_id: "piece", gives_back, untold };
   return { id, items: [item] } as unknown as ReconciliationGroup;
 };
 const payment = group("payment", 100);
@@ -15,6 +15,20 @@ test.each([
   ["its payment told anew", "payment", 20, [payment], { sign: -1, open: 120, paid: 0 }],
   ["a refund told anew", "refund", 50, [payment, refund], { sign: -1, open: 20, paid: 100 }],
   [
+    "a part of a larger payment told anew",
+    "payment",
+    -30,
+    [group("payment", 120, false, 30)],
+    { sign: -1, open: 120, paid: 0 },
+  ],
+  [
+    "a part of two payments told anew, with more moved than told",
+    "payment",
+    -30,
+    [group("payment", 100, false, 30), group("other", 20)],
+    { sign: -1, open: 100, paid: 20 },
+  ],
+  [
     "a refund of what was paid too much",
     "refund",
     0,
@@ -22,7 +36,9 @@ test.each([
     { sign: 1, open: 30, paid: 0 },
   ],
 ])("a piece of 120 with %s", (_, replaced, left, groups, expected) => {
-  expect(payableWithout(replaced, { id: "piece", sign: -1, left, groups })).toEqual(expected);
+  expect(payableWithout(replaced, { id: "piece", amount: 120, sign: -1, left, groups })).toEqual(
+    expected,
+  );
 });
 
 test("money that came in pays no supplier, but may give back what was paid", () => {

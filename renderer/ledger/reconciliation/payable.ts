@@ -5,6 +5,7 @@ import { documentReconciledAmount } from "../records/presentation";
 
 interface PaidPiece {
   readonly id: string;
+  readonly amount: number;
   /** Side of the money that pays it. */
   readonly sign: number;
   /** Still to pay; below zero when too much was paid. */
@@ -22,13 +23,27 @@ export function shareIn(group: Pick<ReconciliationGroup, "items"> | undefined, i
   return (amountCents(settled) + (isAlone ? difference : 0)) / 100;
 }
 
+/**
+ * What nobody told of its payments counts once the piece is paid: it was paid too much. Of one that is paid in
+ * part, it is open with the third party.
+ */
+function untoldOf({ id, amount }: PaidPiece, groups: PaidPiece["groups"]): number {
+  const own = groups.flatMap(({ items }) => items).filter(({ doc_id }) => doc_id === id);
+  const payments = own.filter(({ gives_back }) => !gives_back);
+  const paid = payments.reduce((sum, item) => sum + amountCents(item.amount), 0);
+  if (paid < amountCents(amount)) return 0;
+  return own.reduce((sum, { untold }) => sum + amountCents(untold), 0);
+}
+
 /** What payments go by in a piece, without the one that is told anew. */
 export function payableWithout(replaced: string | undefined, piece: PaidPiece): Payable {
   const { id, sign, left, groups } = piece;
   const group = groups.find((one) => one.id === replaced);
   const settled = group ? documentReconciledAmount([group], id) : 0;
   const share = amountCents(shareIn(group, id));
-  const owed = (amountCents(left) + (settled < 0 ? -share : share)) / 100;
+  const others = groups.filter((one) => one !== group);
+  const untold = untoldOf(piece, groups) - untoldOf(piece, others);
+  const owed = (amountCents(left) + untold + (settled < 0 ? -share : share)) / 100;
   const paid = amountCents(documentReconciledAmount(groups, id)) - amountCents(settled);
   return owed < 0
     ? { sign: -sign, open: -owed, paid: 0 }

@@ -66,6 +66,7 @@ export function PaymentsForm(props: {
     date: props.detail.document.doc_date,
     ...payableWithout(props.replaced, {
       ...{ id, groups: groups(), left: seen()?.left ?? 0 },
+      amount: props.detail.document.amount ?? 0,
       sign: side.value()?.[0]?.sign ?? 0,
     }),
   }));
@@ -112,7 +113,11 @@ export function PaymentsForm(props: {
       ),
     }));
   const choiceOf = ({ id, date, label, amount, waits, isCredit }: Movement): SettlementChoice => {
-    const givesBack = piece().sign * amount < 0;
+    // A credit note is taken off what its movement paid besides.
+    const isTakenOff =
+      id === replaced()?.txn_id &&
+      replaced()?.items.some((item) => item.is_current_document && item.is_taken_off);
+    const givesBack = !isTakenOff && piece().sign * amount < 0;
     const told = [
       givesBack && "remboursement",
       waits && "en attente de sa pièce",
