@@ -12,7 +12,7 @@ import {
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
-import type { TableRow } from "../row";
+import { cellOf, type TableRow } from "../row";
 import { tellWhole } from "../whole-text";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
@@ -29,6 +29,8 @@ interface TolvoDataTableProps<Row extends object = TableRow, Child extends objec
   rows: readonly Row[];
   /** Those of all pages, for what the filters offer. */
   allRows?: readonly Row[] | undefined;
+  /** The line that a row is drawn in, where several share one: a movement that paid two pieces. */
+  lineOf?: ((row: Row) => string) | undefined;
   loading?: boolean | undefined;
   emptyMessage?: string | undefined;
   sort?: string | undefined;
@@ -66,6 +68,18 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
     rows: () => props.rows,
     allRows: () => props.allRows ?? ((props.totalPages ?? 1) > 1 ? undefined : props.rows),
   });
+
+  /** What the filter of a column counts: each line once for each of its values. */
+  function countedRows(key: string): readonly Row[] {
+    const rows = props.allRows ?? props.rows;
+    const { lineOf } = props;
+    if (!lineOf) return rows;
+    const known = new Set<string>();
+    return rows.filter((row) => {
+      const name = JSON.stringify([lineOf(row), cellOf(row, key)]);
+      return !known.has(name) && known.add(name);
+    });
+  }
 
   const openRows = createMemo((): ReadonlyMap<number, string> => {
     const { expansion } = props;
@@ -148,7 +162,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
                       onSort={props.onSort}
                       filter={props.columnFilters?.[column().key]}
                       onFilter={props.onColumnFilter}
-                      rows={props.allRows ?? props.rows}
+                      rows={countedRows(column().key)}
                     />
                   )}
                 </Index>

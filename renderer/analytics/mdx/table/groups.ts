@@ -17,7 +17,7 @@ export function parseGroupBy(spec = ""): Grouping | undefined {
   return column.trim() ? { mode: prefix ? "prefix" : "value", column: column.trim() } : undefined;
 }
 
-const codeOf = (row: TableRow, column: string) => String(cellOf(row, column) ?? "");
+export const codeOf = (row: TableRow, column: string) => String(cellOf(row, column) ?? "");
 
 interface ValueGroups {
   readonly column: string;

@@ -26,7 +26,14 @@ import {
 } from "../../sources/column-spec";
 import type { MdxSourceData } from "../../sources/contexts";
 import { buildColumn, type ColumnShape, columnShape, searchTextOfCell } from "./columns";
-import { createPrefixGroups, createValueGroups, keysOf, parseGroupBy, sortGroups } from "./groups";
+import {
+  codeOf,
+  createPrefixGroups,
+  createValueGroups,
+  keysOf,
+  parseGroupBy,
+  sortGroups,
+} from "./groups";
 import { buildInitialColumnFilters } from "./initial-filters";
 import { createTableRows } from "./rows";
 
@@ -210,6 +217,8 @@ export function createTableDesk(
     totalPages,
     setPage,
     isGrouped: grouping !== undefined,
+    lineOf:
+      grouping?.mode === "value" ? (row: TableRow) => codeOf(row, grouping.column) : undefined,
     /** How far a row of a tree of codes stands in. */
     levelOf: (row: TableRow) => shownGroups()?.details.get(row)?.level ?? 0,
     treeColumn: grouping?.mode === "prefix" ? grouping.column : undefined,

@@ -125,6 +125,7 @@ export function MdxTable(props: MdxTableProps) {
           columns={columns()}
           rows={desk.shownRows()}
           allRows={desk.rows()}
+          lineOf={desk.lineOf}
           emptyMessage="Aucune donnée"
           sort={desk.state.sortCol}
           order={desk.state.sortOrder}
