@@ -16,6 +16,7 @@ import { ReverseQuestion } from "../ledger/reverse-question";
 import { BOOK_AGAIN } from "./banners";
 import { attachable, type RecordsLeaf } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
+import { replacementSql } from "./replacement-sql";
 import {
   type DocumentActionId,
   isBookableAgain,
@@ -65,15 +66,19 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   /** What a piece that was taken back may still need. */
   function wayOn(facts: PieceFacts, detail: DocumentDetail) {
     if (isReplaceable(facts)) {
-      return { actions: [{ label: REPLACE, onClick: () => replace(detail) }] };
+      return { actions: [{ label: REPLACE, onClick: () => void replace(detail) }] };
     }
     const onClick = () => void task.start(() => bookAgain(detail));
     return isBookableAgain(facts) && { actions: [{ label: BOOK_AGAIN, onClick }] };
   }
 
-  /** Begins the invoice that stands for the one that was taken back. */
-  const replace = (detail: DocumentDetail) =>
-    announce("tolvo-write-invoice", replacementInvoice(detail));
+  /** Begins the invoice that stands for the one that was taken back, or opens it. */
+  async function replace(detail: DocumentDetail) {
+    const [written] = await database.query(replacementSql(desk.docId));
+    if (!written) return announce("tolvo-write-invoice", replacementInvoice(detail));
+    showToast({ title: "Cette facture est déjà refaite" });
+    announce("tolvo-open-document", { doc_id: written.id });
+  }
 
   function askToReverse() {
     const nature = desk.facts()?.nature;
@@ -152,7 +157,7 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       else desk.addRecord(leaf);
     },
     start(id: Exclude<DocumentActionId, "reclassify">) {
-      if (id === "replace_invoice") run(async (detail) => replace(detail));
+      if (id === "replace_invoice") run(replace);
       else if (id === "delete_document") run(remove);
       else askToReverse();
     },

@@ -23,6 +23,7 @@ import { statementApprovedReversalHeaderIds } from "../ledger/records/statement"
 import { AccountingTable } from "../ledger/statements/accounting-table";
 import { OperationsTable } from "../ledger/statements/operations-table";
 import { ReconciliationTable } from "../ledger/statements/reconciliation-table";
+import type { UnsavedWork } from "../state/unsaved-work";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
@@ -90,6 +91,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                         <BlockingAnswer
                           detail={detail()}
                           blocking={blocking()}
+                          unsaved={props.desk.unsaved}
                           onUnsent={(typed) => setUnsent([...unsent(), typed])}
                         />
                       }
@@ -266,9 +268,11 @@ const bankFields = ({ bank_account: account }: DocumentDetail) => ({
 function BlockingAnswer(props: {
   readonly detail: DocumentDetail;
   readonly blocking: Blocking;
+  readonly unsaved: UnsavedWork;
   readonly onUnsent: (typed: string) => void;
 }) {
   const database = useDatabase();
+  const part = () => `answer-${props.blocking.code}`;
   const read = () => {
     if (answeredByFields.includes(props.blocking.code)) return undefined;
     if (!asksForTotals(props.blocking, props.detail)) return undefined;
@@ -291,6 +295,10 @@ function BlockingAnswer(props: {
         <AnswerForm
           config={spec().config}
           initialValues={spec().initialValues}
+          kept={{
+            read: () => props.unsaved.read(part()),
+            write: (answer) => props.unsaved.write(part(), answer),
+          }}
           onUnsent={props.onUnsent}
           onSubmit={async (answer) => {
             const { id } = props.detail.document;

@@ -210,6 +210,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       const named = leaves.find((leaf) => leaf.id === section || leaf.section === section) ?? first;
       if (named) focus(named.id);
     },
+    unsaved,
     newRecord: records.of,
     takesRecords() {
       const known = facts();

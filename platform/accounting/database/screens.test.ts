@@ -33,6 +33,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   usualCategorySql: ["btx_1"],
   paymentSignSql: ["doc_1"],
   preparedReturnSql: ["dec_1"],
+  replacementSql: ["doc_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 

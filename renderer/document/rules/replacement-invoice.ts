@@ -1,13 +1,16 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { type Fields, listOf, recordOf } from "../../foundation/values";
 
+/** In the notes of an invoice, before the number of the one that it stands for. */
+export const REPLACES = "Annule et remplace la facture";
+
 /** What the form of a new invoice begins with when it stands for one that was taken back. */
 export function replacementInvoice({ source_file }: Pick<DocumentDetail, "source_file">): Fields {
   const { numero_facture, accounting_category, facture } = recordOf(source_file?.extract_json);
   const { client, lignes, metadata, sequence } = recordOf(facture);
   const buyer = recordOf(client);
   const address = recordOf(buyer.address);
-  const replaces = `Annule et remplace la facture ${numero_facture}`;
+  const replaces = `${REPLACES} ${numero_facture}`;
   return {
     buyer_name: buyer.nom,
     buyer_siret: buyer.registration_number,

@@ -1,6 +1,6 @@
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { plainReason } from "../../data/plain-reason";
-import type { Fields } from "../../foundation/values";
+import { type Fields, isSame } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import type { EntityConfig } from "./entity-config";
 import { FormFields } from "./form-fields";
@@ -13,16 +13,29 @@ import {
   validateFields,
 } from "./form-values";
 
+interface KeptAnswer {
+  /** The question as it was: typed for another one, it answers nothing. */
+  readonly asked: Fields;
+  readonly typed: Fields;
+}
+
 /** Asks what a question of the books wants to know, and hands the answer on. */
 export function AnswerForm(props: {
   readonly config: EntityConfig;
   readonly initialValues: Fields;
+  /** Where what is typed outlives the form, which goes with the fold that it stands in. */
+  readonly kept: {
+    readonly read: () => KeptAnswer | undefined;
+    readonly write: (answer: KeptAnswer | undefined) => void;
+  };
   /** The question went away, answered by others, with this typed in its form. */
   readonly onUnsent: (typed: string) => void;
   /** Gives why it wasn't taken, if so. */
   readonly onSubmit: (data: Fields) => Promise<string | undefined>;
 }) {
-  const [typed, setTyped] = createSignal<Fields>({});
+  const kept = props.kept.read();
+  const begun = kept && isSame(kept.asked, props.initialValues) ? kept.typed : {};
+  const [typed, setTyped] = createSignal<Fields>(begun);
   const values = () => ({
     ...buildInitialValues(props.config.fields, props.initialValues),
     ...typed(),
@@ -31,7 +44,7 @@ export function AnswerForm(props: {
   const [error, setError] = createSignal<string>();
   const [problem, setProblem] = createSignal<FieldProblem>();
   /** What was typed, for when the question is gone. */
-  let said = "";
+  let said = typedText(props.config.fields, begun);
   let isGone = false;
   const tellUnsent = () => said && props.onUnsent(said);
   onCleanup(() => {
@@ -52,6 +65,7 @@ export function AnswerForm(props: {
     setAnswered();
     const now = setTyped((before) => ({ ...before, [key]: value }));
     said = typedText(props.config.fields, now);
+    props.kept.write({ asked: props.initialValues, typed: now });
   }
   async function submit() {
     const fields = props.config.fields.filter((field) => isFieldVisible(field, values()));
@@ -62,7 +76,10 @@ export function AnswerForm(props: {
     const asked = props.initialValues;
     const refused = await props.onSubmit(collectData(fields, values())).catch(plainReason);
     if (refused && isGone) tellUnsent();
-    if (!refused) setAnswered(asked);
+    if (!refused) {
+      setAnswered(asked);
+      props.kept.write(undefined);
+    }
     setError(refused);
     setSending(false);
   }
