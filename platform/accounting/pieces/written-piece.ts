@@ -34,7 +34,8 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   await addFile(call, relative_path, piece.paper);
   const source_file_id = await tx.insert("source_file", {
     storage_url: relative_path,
-    filename: basename(relative_path),
+    // The former paper has its name in the folder until the change is certain; to people it is still this one.
+    filename: former ? piece.filename : basename(relative_path),
     type: "PDF",
     mime_type: "application/pdf",
     sha256: createHash("sha256").update(piece.paper).digest("hex"),
