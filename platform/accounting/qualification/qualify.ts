@@ -88,7 +88,11 @@ export function applyRule(
     non_deductible_amount: proposed ? null : toEuros(subtract(amount, deductible)),
     tva_deductible: rule.tva_deductible,
     vat_share: rule.tva_deductible ? rule.vat_share : 0,
-    reason: rule.description || null,
+    // "La dépense est déductible en entier" isn't so at a rate that somebody typed.
+    reason:
+      (!bracket && rate < 100 !== rule.default_rate < 100) || !rule.description
+        ? null
+        : rule.description,
   };
 }
 
