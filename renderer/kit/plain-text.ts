@@ -28,8 +28,8 @@ export const wordsText = (text: string) =>
     .replace(/(?<!\d)\d{1,3}(\s\d{3})+(?!\d)/g, (amount) => amount.replace(/\s/g, ""))
     .replaceAll(".", ",");
 
-/** Whether a `wordsText` holds all words that were typed, in any order. */
+/** Whether a `wordsText` holds all words that were typed, in any order. Copied amounts bring their "€" along. */
 export function findsWords(typed: string): (text: string) => boolean {
-  const words = wordsText(typed).trim().split(/\s+/);
+  const words = wordsText(typed.replaceAll("€", " ")).trim().split(/\s+/);
   return (text) => words.every((word) => text.includes(word));
 }

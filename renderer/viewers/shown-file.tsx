@@ -41,8 +41,8 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
       <Match when={props.file.pdf()}>
         {(src) => props.pdf?.(src()) ?? <PdfViewer src={src()} />}
       </Match>
-      <Match when={kind() === "csv" && content()?.content}>
-        {(text) => <CsvViewer source={text()} path={props.path} />}
+      <Match when={kind() === "csv"}>
+        <CsvViewer source={content()?.content ?? ""} path={props.path} />
       </Match>
       <Match when={kind() === "workbook"}>
         <Workbook path={props.path} refusal={refusal()} />

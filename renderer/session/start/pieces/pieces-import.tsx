@@ -77,8 +77,9 @@ function ConfirmImport(props: { outside: number; onConfirm: () => void }) {
   return (
     <TolvoDialog lang="fr" title="Importer des pièces hors exercice ouvert" variant="form" fit>
       <TolvoDialogQuestion>
-        {props.outside} {subject()} une date de modification en dehors d'un exercice ouvert. Elles
-        seront quand même envoyées à l'import.
+        {props.outside} {subject()} une date de modification en dehors d'un exercice ouvert.{" "}
+        {props.outside > 1 ? "Elles seront quand même envoyées" : "Elle sera quand même envoyée"} à
+        l'import.
       </TolvoDialogQuestion>
       <TolvoDialogActions>
         <TolvoButton onClick={() => dialog.close()}>Annuler</TolvoButton>
