@@ -1,5 +1,5 @@
 import { createSignal, type ParentProps, Show } from "solid-js";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { ToolPart } from "../../../platform/agent-server/client";
 import { FileComponentProvider } from "../../foundation/file-component";
@@ -52,13 +52,15 @@ test("the piece that the user reads stays while the agent works on", async () =>
   const params = { doc_id: "d1" };
   const look = { component: "document-detail", name: "piece", params };
   const piece = call("prt_1", look);
-  const { emit } = await open([piece], {
+  const { emit, state } = await open([piece], {
     "/database/document/d1": () => madePiece("pieces/recu.csv"),
     "file.read": () => ({ type: "text", content: "Date;Montant\n01/02/2026;12,50" }),
   });
   await expect.element(page.getByText("12,50")).toBeVisible();
   const cell = page.getByText("12,50").element();
 
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"], now: Date.now() });
+  onTestFinished(() => void vi.useRealTimers());
   for (const part of [
     call("prt_2", { component: "workflow", label: "Plan" }),
     call("prt_3", look, {}, 3),
@@ -68,8 +70,14 @@ test("the piece that the user reads stays while the agent works on", async () =>
       payload: { type: "message.part.updated", properties: { part } },
     });
   }
+  await expect
+    .poll(async () => {
+      await vi.advanceTimersByTimeAsync(10);
+      return state.calls().length;
+    })
+    .toBe(3);
   // Another drawing would come after the time in which one can look at the last, and a fade.
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await vi.advanceTimersByTimeAsync(5_000);
   expect(cell.isConnected).toBe(true);
 });
 

@@ -1,6 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
 import { bakery, garage, openCompanyTab } from "../testing/two-companies";
 
@@ -15,10 +14,11 @@ async function choose(name: string, option: string) {
   await page.getByRole("option", { name: option }).click();
 }
 
-/** The second press of a double click deletes nothing. */
+/** As late as somebody who has read what he confirms: the second press of a double click deletes nothing. */
 async function confirm() {
-  await pause(500);
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 500);
   await button("Confirmer").click();
+  clock.mockRestore();
 }
 
 /** Records by id, changed as the tools change them. */
