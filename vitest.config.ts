@@ -54,8 +54,14 @@ const needsOwnModules = [
   "platform/agent-server/agent/tools/webfetch.test.ts",
 ];
 
+/** Of no use to whoever reads the output of a test that he works on. */
+const harmless = /^ResizeObserver loop|^computations created outside a `createRoot`/;
+
 export default defineConfig({
   test: {
+    // Tests provoke errors on purpose: in a whole run only those that fail show what was written.
+    silent: process.env.CI ? "passed-only" : false,
+    onConsoleLog: (text) => !harmless.test(text),
     // Half of the time that tests of rules take went into the same modules, run after run.
     experimental: { fsModuleCache: true },
     // Counts here alone, for all projects.

@@ -63,6 +63,9 @@ const parts = {
   "resources/ferrolin-pack": sealAgentConfig,
 };
 
+/** How long each plugin took is told on busy machines, and asked by nobody. */
+const quiet = { checks: { bundlerTimings: false } };
+
 /** Builds those programs and pages anew of which a source or a setting has changed. */
 export const ensureBuild = (folder = out) =>
   renewParts(folder, parts, fingerprint(common, JSON.stringify(settings)), () =>
@@ -80,6 +83,7 @@ async function buildProgram(target, entries) {
     input: entries,
     platform: "node",
     external,
+    ...quiet,
     plugins: [workerBundles],
     transform: {
       define: Object.fromEntries(
@@ -108,7 +112,11 @@ async function buildProgram(target, entries) {
 /** @param {string} target */
 async function buildPageScript(target) {
   const { rolldown } = await import("rolldown");
-  const bundle = await rolldown({ input: join(root, pageScript.entry), platform: "browser" });
+  const bundle = await rolldown({
+    input: join(root, pageScript.entry),
+    platform: "browser",
+    ...quiet,
+  });
   await bundle.write({ file: join(target, pageScript.file), format: "iife" });
   const sources = await bundle.watchFiles;
   await bundle.close();
@@ -118,7 +126,6 @@ async function buildPageScript(target) {
 /** @param {string} target */
 async function buildPages(target) {
   const { build } = await import("vite");
-  const quiet = { checks: { bundlerTimings: false } };
   // Its own files may also be found by their folder.
   const sources = ["renderer"];
   await build({
