@@ -87,6 +87,15 @@ const actions = {
     impact: "Elles sont déjà comptabilisées\u00a0: leur règlement sera rapproché à son arrivée.",
     watched: true,
   },
+  "pieces.overpaid": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Suivre ce qui a été payé en trop",
+    one: "pièce a été payée en trop, ou contrepassée après son règlement",
+    several: "pièces ont été payées en trop, ou contrepassées après leur règlement",
+    impact: "Un remboursement, ou une autre facture du même tiers, soldera ces montants.",
+    watched: true,
+  },
   "entries.unblock": {
     family: "workflow.resolve_documents",
     stage: "entries",
@@ -107,7 +116,7 @@ const actions = {
 
 type Subject = keyof typeof actions;
 
-function subjectOf({ kind, code, question }: Matter): Subject {
+function subjectOf({ kind, code, question, amount }: Matter): Subject {
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
   if (kind === "movement") {
@@ -120,7 +129,8 @@ function subjectOf({ kind, code, question }: Matter): Subject {
     case "immobilisation":
       return "pieces.qualify";
     case "reconciliation":
-      return code === "payment_method_undetermined" ? "payments.tell" : "pieces.unpaid";
+      if (code === "payment_method_undetermined") return "payments.tell";
+      return code === "partial_payment" && Number(amount) < 0 ? "pieces.overpaid" : "pieces.unpaid";
     case "accounting":
       return ["vat_penalty", "charge_counted_twice"].includes(code)
         ? "pieces.complete"

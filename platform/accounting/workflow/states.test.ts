@@ -180,12 +180,15 @@ test("a payment told after its month was closed asks for that month, with its VA
 });
 
 test("who has to pay is in the plan until nothing is owed, however the debt ends", async () => {
-  const unpaid = async () => {
+  const watch = async () => {
     const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
-    return (presentation as WorkflowPresentation).action_plan.watch.flatMap(({ caused_by }) =>
+    return (presentation as WorkflowPresentation).action_plan.watch;
+  };
+  const watched = async () => (await watch()).map(({ title }) => title);
+  const unpaid = async () =>
+    (await watch()).flatMap(({ caused_by }) =>
       caused_by.flatMap(({ examples = [] }) => examples.map(({ text }) => text)),
     );
-  };
   const sold = (nature: string, numero_facture: string, date: string) =>
     desk.bring(nature, {
       ...{ numero_facture, date_facture: `${desk.year}-${date}` },
@@ -217,6 +220,12 @@ test("who has to pay is in the plan until nothing is owed, however the debt ends
   }
   await desk.approveAll();
   expect(await unpaid()).toEqual(["Payé en trop sur SCI des Quais L-3 120,00\u00a0€"]);
+
+  // Whoever takes back what was paid waits for a refund, not for a payment.
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: rent, date_piece: `${desk.year}-06-30` },
+  });
+  expect(await watched()).toEqual(["Suivre ce qui a été payé en trop"]);
 });
 
 test("nothing is demanded for a year that somebody else kept", async () => {
