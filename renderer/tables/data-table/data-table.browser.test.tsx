@@ -250,7 +250,7 @@ test("a table that is too wide shows its amount before its texts have all the ro
     { key: "id", label: "Total", align: "right" },
   ];
   show(() => (
-    <Sized width={480}>
+    <Sized width={460}>
       <TolvoDataTable columns={wide} rows={open} />
     </Sized>
   ));

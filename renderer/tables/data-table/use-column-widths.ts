@@ -30,7 +30,7 @@ const ROUNDING = 8;
 const KEY_STEP = 16;
 const SIGN_WIDTH = 8;
 /** What a cell gives up at each side in a table whose columns hardly fit. */
-const TIGHTER = 4;
+const TIGHTER = 5;
 
 /** Everything that new widths are measured for; new rows aren't. */
 const signature = (columns: readonly ColumnShape[], hasExpansion: boolean) =>
