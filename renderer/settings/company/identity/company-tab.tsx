@@ -149,7 +149,7 @@ export function SettingsCompany() {
                   <PiecesFolder siren={siren} folder={company().pieces_folder} />
                   <EntriesExport siren={siren} books={books} />
                   <Backups siren={siren} />
-                  <DeleteCompany siren={siren} folder={books()?.directory} />
+                  <DeleteCompany siren={siren} />
                 </>
               )}
             </Show>

@@ -11,7 +11,7 @@ import { useLayout } from "../../../state/layout/context";
 import { SettingsSection } from "../../blocks/blocks";
 import "./delete-company.css";
 
-export function DeleteCompany(props: { siren: string; folder: string | undefined }) {
+export function DeleteCompany(props: { siren: string }) {
   const platform = usePlatform();
   const layout = useLayout();
   const dialog = useDialog();
@@ -26,7 +26,8 @@ export function DeleteCompany(props: { siren: string; folder: string | undefined
 
   const remove = () =>
     task.start(async () => {
-      if (props.folder) layout.projects.close(props.folder);
+      // The window may show a workspace of it.
+      layout.projects.close(await platform.getCompanyWorkingDir(props.siren));
       await platform.deleteCompany(props.siren);
       announce("companies-changed");
       // Who has gone on to another company meanwhile stays there.
