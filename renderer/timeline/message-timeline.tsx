@@ -1,8 +1,9 @@
-import { createEffect, createSignal, on, Show } from "solid-js";
+import { createEffect, createSignal, on, onCleanup, Show } from "solid-js";
 import type { UserMessage } from "../../platform/agent-server/client";
 import { useLanguage } from "../foundation/language/context";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { ScrollView } from "../kit/scroll-view/scroll-view";
+import { forgetDrawings } from "../message/markdown/kept-drawings";
 import type { MessageActions } from "../message/user-message/message";
 import { useSessionKey } from "../state/layout/current-session";
 import { sessionTitle } from "../state/sessions/appearance";
@@ -49,6 +50,8 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
   const { scroll } = props;
   const sync = useSync();
   const [pane, setPane] = createSignal<HTMLElement>();
+  // Its answers are put aside before, as their places go.
+  onCleanup(forgetDrawings);
   const title = () => sessionTitle(sync.session.get(props.sessionID)?.title, t);
 
   return (

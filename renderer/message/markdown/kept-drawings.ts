@@ -30,3 +30,9 @@ export function takeDrawing(text: string): KeptDrawing | undefined {
   drop(text);
   return drawing;
 }
+
+/** Nobody scrolls back in a conversation that was left. */
+export function forgetDrawings() {
+  kept.clear();
+  characters = 0;
+}
