@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { Persist } from "../../foundation/storage/targets";
+import { madeConversation } from "../../timeline/testing/made-conversation";
 import { directory, openDesk } from "../testing/open-desk";
 import { readQueues } from "./followups";
 
@@ -13,12 +14,16 @@ const draft = (id: string, content: string) => ({
   model: { providerID: "atelier", modelID: "plume" },
 });
 
+function stored(queued: object[]) {
+  const { storage = "", key } = Persist.workspace(directory, "followup");
+  return { [`${storage}:${key}`]: JSON.stringify({ items: { ses_1: queued } }) };
+}
+
 /** Who takes a prompt keeps it as long as the page lives, which is longer than a test. */
 async function openQueue([first, second]: [string, string], answer: () => unknown) {
-  const { storage = "", key } = Persist.workspace(directory, "followup");
   const queued = [draft(first, "\n Préparez la TVA."), draft(second, "Puis le bilan.")];
   const desk = await openDesk("ses_1", {
-    items: { [`${storage}:${key}`]: JSON.stringify({ items: { ses_1: queued } }) },
+    items: stored(queued),
     answers: { "session.promptAsync": answer },
   });
   onTestFinished(desk.close);
@@ -71,6 +76,20 @@ test("a prompt that one window sent or took back waits in no other", async () =>
   await second.followups.edit("msg_6");
   await vi.waitFor(() => expect(first.followups.waiting()).toEqual([]));
   expect([first.sent(), second.sent()]).toEqual([1, 0]);
+});
+
+test("one that had arrived when its window was killed isn't offered again", async () => {
+  const { messages, questions } = madeConversation(2, 0, "ses_1");
+  const desk = await openDesk("ses_1", {
+    items: stored([
+      { ...draft("msg_7", "Reçu"), messageID: questions[0]?.id },
+      { ...draft("msg_8", "Jamais parti"), messageID: "msg_80" },
+    ]),
+    answers: { "session.messages": () => messages.map((info) => ({ info, parts: [] })) },
+  });
+  onTestFinished(desk.close);
+  const { followups } = desk.state;
+  await vi.waitFor(() => expect(followups.waiting()).toMatchObject([{ id: "msg_8" }]));
 });
 
 test("a damaged record costs its own prompt at most", () => {

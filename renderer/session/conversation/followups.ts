@@ -13,7 +13,11 @@ import { Identifier } from "../../sync/records/identifier";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
 
-type QueuedDraft = FollowupDraft & { readonly id: string };
+interface QueuedDraft extends FollowupDraft {
+  readonly id: string;
+  /** The message as which it last left. */
+  readonly messageID?: string;
+}
 type ItemRef = Pick<QueuedDraft, "sessionID" | "id">;
 
 interface Queues {
@@ -129,6 +133,9 @@ export function createFollowups(
       setQueues("failed", sessionID, undefined);
       // Its own name is as old as the draft, and would put the message before the last answer.
       const messageID = Identifier.ascending("message");
+      setQueues("items", sessionID, (items = []) =>
+        items.map((item) => (item.id === id ? { ...item, messageID } : item)),
+      );
       await sendUnderway({ messageID, sessionID }, (signal) =>
         sendFollowupDraft({ client, sync, draft, messageID, signal }),
       );
@@ -142,6 +149,14 @@ export function createFollowups(
     }
   }
 
+  // The window that sent it may have ended before it heard that the message arrived.
+  createEffect(() => {
+    const arrived = new Set(shown.messages().map(({ id }) => id));
+    for (const item of waiting()) {
+      const isLeaving = sending()[item.sessionID] === item.id;
+      if (item.messageID && arrived.has(item.messageID) && !isLeaving) remove(item);
+    }
+  });
   createEffect(() => {
     const [next] = waiting();
     if (!next || !isRead() || isBlocked() || isBusy()) return;
