@@ -216,6 +216,24 @@ test("balances that a company brings along open its exercise, once, and say whos
     status: "ERROR",
     message: expect.stringContaining("en double"),
   });
+  const together = [
+    { compte: "411", debit: 800 },
+    { compte: "401", credit: 300 },
+    { compte: "101", credit: 500 },
+  ];
+  const sum = await done("od_manual_action", "UPDATE", { ...opening, id, lignes: together });
+  expect(String(sum.to_check)).toContain("Clients repris à l’ouverture");
+  expect(
+    await keeper.books.rows(
+      `SELECT account_code, party.name FROM journal_entry_line line
+       JOIN journal_entry_header header ON header_id = header.id
+       JOIN third_party party ON party.id = third_party_id WHERE source_doc_id = $1`,
+      [id],
+    ),
+  ).toMatchObject([
+    { account_code: "411", name: "Clients repris à l’ouverture" },
+    { account_code: "401", name: "Fournisseurs repris à l’ouverture" },
+  ]);
   const smaller = [
     { compte: "512", debit: 500 },
     { compte: "101", credit: 500 },

@@ -74,7 +74,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
         parties.find(({ id }) => id === third_party_id)?.name ??
         tiers_name ??
         // Balances brought along say who owes them, or is owed.
-        (opens && /^4[01]/.test(compte) && libelle ? libelle : null),
+        (opens && /^4[01]/.test(compte) ? (libelle ?? allOf(compte)) : null),
     })),
   };
   if (opens) {
@@ -86,19 +86,30 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
   }
   const id = await saveWithReversal(call, written, known, needs_reversal);
   call.detail(given.libelle);
-  // No payment looks for an accrual: it is taken back as a whole.
   const nameless = written.lignes.findIndex(
-    ({ compte, tiers_name }) => /^4[01](?!8)/.test(compte) && !tiers_name,
+    ({ compte, tiers_name }) => allOf(compte) && !tiers_name,
+  );
+  const together = written.lignes.flatMap(({ compte, tiers_name }) =>
+    opens && tiers_name && tiers_name === allOf(compte) ? `«\u00a0${tiers_name}\u00a0»` : [],
   );
   const ofResult = opens && written.lignes.some(({ compte }) => /^[67]/.test(compte));
   const to_check = [
     nameless >= 0 &&
-      `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}${opens ? " comme libellé" : ""}, sinon son solde reste à part.`,
+      `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}, sinon son solde reste à part.`,
+    together.length > 0 &&
+      `Sans nom comme libellé, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
     ofResult &&
       (await beginsExercise(call.tx, rest.date_piece)) &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ].filter((remark) => remark !== false);
   return { id, ...(to_check.length > 0 && { to_check }) };
+}
+
+/** Balances often tell what all owe together: its payments have to find it all the same. */
+function allOf(account: string): string | null {
+  // No payment looks for an accrual: it is taken back as a whole.
+  if (!/^4[01](?!8)/.test(account)) return null;
+  return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
 }
 
 const beginsExercise = async (tx: Reader, day: Day) =>
