@@ -56,8 +56,10 @@ async function planOf({ books }: Bookkeeping) {
   const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
   const { action_plan: plan } = answer.presentation as WorkflowPresentation;
   const actions = [...plan.quick_actions, ...plan.soon, ...plan.later, ...plan.blocked];
+  const manual = actions.find(({ family }) => family === "opening_balances.manual");
   return {
-    start: actions.find(({ family }) => family === "opening_balances.manual")?.entry,
+    start: manual?.entry,
+    summary: manual?.summary,
     waiting: plan.blocked.map(({ subject_key }) => subject_key),
   };
 }
@@ -87,6 +89,21 @@ test("months that somebody else kept are missing until they were brought along",
   // Whoever brings their papers along keeps them here.
   await desk.invoice({ date_facture: `${desk.year}-03-12` });
   expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+});
+
+test("months that are missing after the opening balances ask for their reversal until it is there", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await open(desk, "01-01", { 512: 8000, 101: -8000 });
+  await declaredElsewhere(desk);
+  const toReverse = async () => (await planOf(desk)).summary?.includes("contrepassez d’abord");
+  expect(await toReverse()).toBe(true);
+  const [opening] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
+  );
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: opening?.id, date_piece: `${desk.year}-01-01` },
+  });
+  expect(await toReverse()).toBe(false);
 });
 
 test("what another program had booked covers the days until its last payment", async () => {

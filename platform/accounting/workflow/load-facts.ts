@@ -1,5 +1,6 @@
 import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
@@ -256,11 +257,13 @@ const opening = `
     WHERE type = 'EXERCICE' AND NOT managed_externally AND end_date >= work_begins()
     ORDER BY start_date LIMIT 1)
   SELECT EXISTS (SELECT 1 FROM journal_entry_header JOIN first ON exercise_id = first.id
-                 WHERE journal_code = 'AN' AND decision <> 'REJECTED')
+                 WHERE journal_code = 'AN' AND decision <> 'REJECTED'
+                   AND NOT ${isReversed("journal_entry_header.id")})
       OR EXISTS (SELECT 1 FROM document
                  WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
     (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
-     WHERE nature = 'OPENING_BALANCES' AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}'
+     WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
+       AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}'
        AND debit + credit > coalesce(
          (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0)) AS unsettled`;
