@@ -104,6 +104,21 @@ test("months that are missing after the opening balances ask for their reversal 
     ...{ document_id: opening?.id, date_piece: `${desk.year}-01-01` },
   });
   expect(await toReverse()).toBe(false);
+  // What replaces them counts alone, from its own day on.
+  const credit = { 512: 7500, 44567: 500, 101: -8000 };
+  await open(desk, "07-01", credit);
+  const [again] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'OPENING_BALANCES' AND stage <> 'reversed'",
+  );
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: again?.id, date_piece: `${desk.year}-07-01` },
+  });
+  await open(desk, "07-01", credit);
+  const [carried] = await desk.books.rows(
+    "SELECT balance_before(id, '44567')::int AS held FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-07-01`],
+  );
+  expect(carried).toEqual({ held: 500 });
 });
 
 test("what another program had booked covers the days until its last payment", async () => {

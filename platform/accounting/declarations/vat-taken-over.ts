@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
 import { formerEntry, loadFormerBooks, waitingVat } from "../entries/former-books";
 import { noFormerBooks, vatOfOpenBills } from "../entries/rules/former-debts";
 import type { Day } from "../records/days";
@@ -7,6 +8,7 @@ import type { ReturnFacts } from "./remarks";
 
 /** Opening balances, with the payments and the entries by hand that bring due what waits in them. */
 const openingEntry = `source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')
+    AND NOT ${isReversed("header.id")}
   OR reversal_of_header_id IS NULL AND source_txn_id IS NULL
     AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OD') AND EXISTS (
       -- A claim that is given up takes both off the same side: nothing falls due.

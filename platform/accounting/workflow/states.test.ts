@@ -306,6 +306,19 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await due()).toEqual([true, true]);
 });
 
+test("the VAT to come is told from the first paper of its month on", async () => {
+  await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
+    ...{ period_id: await periodOf(`Exercice ${desk.year}`), value: false },
+  });
+  const vat = async () => {
+    const [figures] = await desk.books.rows<{ tva_payable: number | null }>(COMPANY_FIGURES_SQL);
+    return figures?.tva_payable;
+  };
+  expect(await vat()).toBeNull();
+  await desk.approve(await desk.invoice({ date_facture: `${desk.year}-01-12` }));
+  expect(await vat()).toEqual(expect.any(Number));
+});
+
 test("a return that was still to come when the company was made is due, whoever kept that year", async () => {
   const due = addDays(todayIso(), 9);
   await desk.books.prepare(

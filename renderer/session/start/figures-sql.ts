@@ -56,8 +56,12 @@ open_declarations AS (
 ),
 tva_slot AS (
   SELECT form_code, COALESCE(payable,
-    -- While entries of its days wait to be approved nobody knows it, and 0 would be a promise.
-    CASE WHEN NOT EXISTS (
+    -- Before its first paper, and while entries of its days wait to be approved, nobody knows it: 0 would be a promise.
+    CASE WHEN EXISTS (
+      SELECT FROM period p
+      JOIN journal_entry_header h ON h.entry_date BETWEEN p.start_date AND p.end_date
+      WHERE p.id = next.period_id AND h.decision = 'APPROVED' AND h.journal_code <> 'AN'
+    ) AND NOT EXISTS (
       SELECT FROM period p
       JOIN journal_entry_header h ON h.entry_date BETWEEN p.start_date AND p.end_date
       JOIN journal_entry_line l ON l.header_id = h.id

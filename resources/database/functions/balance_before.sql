@@ -12,6 +12,8 @@ LANGUAGE sql STABLE AS $$
   LEFT JOIN public.period settled ON settled.id = d.metadata ->> 'settles'
   WHERE p.id = $1 AND (h.decision = 'APPROVED' OR h.decision = 'PENDING' AND settled.id IS NOT NULL)
     AND (coalesce(settled.end_date, h.entry_date) < p.start_date OR h.entry_date <= p.end_date
-      AND (h.journal_code = 'AN' OR d.nature = 'OPENING_BALANCES'))
+      AND (h.journal_code = 'AN' OR d.nature = 'OPENING_BALANCES')
+      -- Balances that others replaced: their reversal is no opening entry.
+      AND d.stage IS DISTINCT FROM 'reversed')
     AND h.id NOT IN (SELECT public.repeated_balances())
 $$;

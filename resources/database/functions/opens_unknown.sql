@@ -10,7 +10,8 @@ LANGUAGE sql STABLE AS $$
         -- Opening balances name an account of the books alone.
         OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce($1.fec_account, '512')
           OR (SELECT count(*) FROM public.bank_account) = 1))
-      AND (entry_date < $3 OR entry_date = $3 AND (journal_code = 'AN' OR d.nature = 'OPENING_BALANCES'))
+      AND (entry_date < $3 OR entry_date = $3 AND (journal_code = 'AN' OR d.nature = 'OPENING_BALANCES')
+        AND d.stage IS DISTINCT FROM 'reversed')
       AND h.id NOT IN (SELECT public.repeated_balances()))
   FROM (
     SELECT sum(amount) AS told FROM (
