@@ -94,7 +94,7 @@ test("a PDF waits for the figures of its view, and isn't made without them", asy
           answer = end;
         });
   const print = vi.fn((_given: object) => ({ status: "OK", path: "ventes.pdf" }));
-  const { change, asked } = await openView(view(total, "pdf: true\n"), {
+  const { change, asked } = await openView(view(total, "pdf: true\nperiod: Exercice 2026\n"), {
     rows,
     tools: { report_export_pdf: print },
   });
@@ -109,6 +109,9 @@ test("a PDF waits for the figures of its view, and isn't made without them", asy
   await expect.element(text(/^20.€$/)).toBeVisible();
   await button.click();
   await expect.poll(() => print.mock.calls.length).toBe(1);
+  expect(print.mock.lastCall).toMatchObject([
+    { filename: expect.stringContaining("Exercice 2026 · ") },
+  ]);
   // Those that a change of the books has just outdated are no figures to print.
   change();
   await button.click();

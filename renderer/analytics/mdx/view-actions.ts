@@ -82,15 +82,13 @@ export function createViewActions(desk: ViewDesk) {
       // A report without its company's name is better than none.
       const [company] = await database.query(REPORT_COMPANY_SQL).catch(() => []);
       const title = desk.told(drawing.view.header.title);
-      const payload = pdfPayload(drawing, {
-        title,
-        period: desk.told(drawing.view.header.period),
-        company,
-      });
+      const period = desk.told(drawing.view.header.period);
+      const payload = pdfPayload(drawing, { title, period, company });
       const { path } = answerOrThrow(
         await database.mcpCall("report_export_pdf", {
           payload: JSON.stringify(payload),
-          filename: title,
+          // Those of several years lie in one folder.
+          filename: analyticsDisplayTitle({ title, mdxType: "report", period }),
         }),
       );
       showToast({
