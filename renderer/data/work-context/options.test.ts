@@ -34,7 +34,7 @@ test("periods stand in the section of what is to do, the most urgent first", () 
     { period_id: "last year", period_type: "EXERCICE", end_date: "2024-12-31", closable: true },
     { period_id: "this year", period_type: "EXERCICE", end_date: "2025-12-31" },
     { period_id: "filed", phase: "declared", end_date: "2025-03-31" },
-    { period_id: "instalment", phase: "declared", end_date: "2022-03-31", exercise_id: "closed" },
+    { period_id: "instalment", closable: true, end_date: "2022-03-31", exercise_id: "closed" },
   );
   const sections = partitionWorkScopeSections(options, new Date(2025, 3, 15, 18));
   expect(sections.map(({ title, items }) => [title, ids(items)])).toEqual([

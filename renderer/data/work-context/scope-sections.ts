@@ -67,12 +67,13 @@ function sectionOf(
 ): WorkScopeSectionId {
   // What is kept elsewhere waits for nothing here.
   if (option.stage === "closed" || option.phase === "managed_externally") return "closed";
-  // Instalments are filed, never closed: they go with their year.
-  if (isYearClosed && option.phase === "declared") return "closed";
+  const isFiled = option.closable || option.phase === "declared";
+  // Nobody closes instalments one by one: they go with their year.
+  if (isYearClosed && isFiled) return "closed";
   // Reports and most views are read by the year: it isn't looked for among its months.
   if (option.periodType === "EXERCICE") return "exercise";
   // What was filed is left to close, also while entries wait for their approval.
-  if (option.closable || option.phase === "declared") return "close";
+  if (isFiled) return "close";
   return isWorkScopePeriodFinished(option.endDate, today) ? "declare" : "upcoming";
 }
 
