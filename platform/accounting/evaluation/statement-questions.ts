@@ -4,7 +4,12 @@ import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
-import type { TwinStatement } from "./surroundings";
+
+/** Another statement, with the account and the days that it tells. */
+export interface TwinStatement {
+  readonly id: string;
+  readonly span: string;
+}
 
 /** Where a statement belongs. */
 export interface StatementPlace {

@@ -9,6 +9,7 @@ import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
 import { uncountedStages } from "../records/stages";
 import { maySlipLater, type Surroundings } from "./questions";
+import type { TwinStatement } from "./statement-questions";
 
 /** Required fields without value, also those that only this piece needs. */
 export function missingFields(
@@ -116,12 +117,6 @@ export async function periodAt(
 
 function bearsVat(facts: Facts): boolean {
   return facts.kind === "invoice" && facts.lines.some(({ vat }) => vat !== 0);
-}
-
-/** Another statement, with the account and the days that it tells. */
-export interface TwinStatement {
-  readonly id: string;
-  readonly span: string;
 }
 
 /** In SQL: the account and the days of each statement's movements. */

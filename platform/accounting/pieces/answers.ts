@@ -4,24 +4,10 @@ import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
 import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
 import { amountOf } from "./columns";
-import type { Facts, InvoiceFacts, Party } from "./facts";
+import type { Answer, AnswerCode, Answers, Facts, InvoiceFacts, Party } from "./facts";
 import { chargesFrenchVat, countryOf } from "./third-parties";
 
 type Data = Readonly<Record<string, unknown>>;
-
-/** What somebody answered to a question of a piece; it counts while what was asked is still so. */
-export interface Answer {
-  readonly answer: string;
-  /** Facts of the piece, and ids of others. Former versions kept none: their answers always count. */
-  readonly about?: readonly string[];
-  /** What the piece says since then, over what was read from it. */
-  readonly data?: Data;
-}
-
-/** A purchase of a closed year is asked about by its date, and counted later by this answer. */
-type AnswerCode = PieceBlockingCode | "counted_later";
-
-export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 
 /** As the metadata of a piece keep them; former versions kept the bare answer. */
 export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;

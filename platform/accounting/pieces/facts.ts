@@ -6,7 +6,6 @@ import type { Nature } from "../records/labels";
 import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
 import type { Qualification } from "../records/qualification";
-import type { Answers } from "./answers";
 
 export type Stage = DocumentStage;
 
@@ -32,6 +31,20 @@ export interface Piece {
   /** The data themselves, answers included, for rules that people write on any field. */
   readonly data: Readonly<Record<string, unknown>> | null;
 }
+
+/** What somebody answered to a question of a piece; it counts while what was asked is still so. */
+export interface Answer {
+  readonly answer: string;
+  /** Facts of the piece, and ids of others. Former versions kept none: their answers always count. */
+  readonly about?: readonly string[];
+  /** What the piece says since then, over what was read from it. */
+  readonly data?: Readonly<Record<string, unknown>>;
+}
+
+/** A purchase of a closed year is asked about by its date, and counted later by this answer. */
+export type AnswerCode = PieceBlockingCode | "counted_later";
+
+export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 
 /** What a piece says, read once from its extracted data. Amounts are in euros unless told. */
 export type Facts =
