@@ -28,7 +28,7 @@ export async function openFeed(
 
 /** Time that a first page has on a slow machine, and after an error in it. */
 const PAGE_LIMIT = 90_000;
-const ERROR_LIMIT = 10_000;
+const ERROR_LIMIT = 20_000;
 
 /** Whether the window of this version works. Only a first try is held to a time. */
 export class WindowSigns {
