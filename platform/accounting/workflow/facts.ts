@@ -130,6 +130,8 @@ export interface WorkFacts {
     readonly account: string;
     readonly amount: number;
     readonly bought: Day;
+    /** Since then the accounts hold it no more. */
+    readonly gone: Day | null;
   }[];
   readonly manualEntries: readonly ManualEntry[];
   /** VAT periods whose return has an entry that settles it. */

@@ -47,12 +47,12 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     balances: await tx.all<AccountBalance>(balances),
     bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
-      `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought
-       FROM fixed_asset asset
-       WHERE NOT EXISTS (SELECT 1 FROM document
-         -- Few pieces are entries by hand, and an index finds them.
-         WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
-           AND stage NOT IN ${endedStages})`,
+      `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought,
+         (SELECT max(doc_date) FROM document
+          -- Few pieces are entries by hand, and an index finds them.
+          WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
+            AND stage NOT IN ${endedStages}) AS gone
+       FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),

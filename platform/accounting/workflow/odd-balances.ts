@@ -24,8 +24,12 @@ export function oddBalances(
   balances: readonly AccountBalance[],
   facts: WorkFacts,
 ): IssueExample[] {
-  // What was sold left the books at the price that it still had.
-  const nothingLeft = !balances.some(({ account }) => /^(657|675)/.test(account));
+  const span = { start: exercise.start_date, end: exercise.end_date };
+  // What was sold left the books at the price that it still had, which may be none.
+  const nothingLeft = !(
+    balances.some(({ account, amount }) => /^(657|675)/.test(account) && amount !== 0) ||
+    facts.assets.some(({ gone }) => gone && holds(span, gone))
+  );
   return balances.flatMap(({ account, amount, moved, nameless, name }) => {
     const about = (text: string) => ({
       text: `Compte ${account} : ${text}${name ? ` (${name})` : ""}`,
@@ -62,7 +66,10 @@ export function oddBalances(
     if (!losesValue.test(account)) return [];
     // What was taken over may stand beside what was bought since.
     const recorded = facts.assets.filter(
-      (asset) => sameAccount(asset.account, account) && asset.bought <= exercise.end_date,
+      ({ bought, gone, ...asset }) =>
+        sameAccount(asset.account, account) &&
+        bought <= exercise.end_date &&
+        !(gone && gone <= exercise.end_date),
     );
     const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
     if (others >= 100) {

@@ -437,10 +437,27 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
     facts({
       periods,
       balances,
-      assets: [{ account: "218300", amount: 900, bought: "2025-03-01" }],
+      assets: [{ account: "218300", amount: 900, bought: "2025-03-01", gone: null }],
     }),
     undefined,
   );
+  const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) :/g);
+  expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
+});
+
+test.each([
+  ["sold for more than it was still worth, which was nothing", { 757: -300 }, "2025-10-30", []],
+  ["sold, and still in the accounts", { 757: -300, 2154: 900 }, null, ["757"]],
+  ["sold in the next year", { 2154: 900 }, "2026-02-01", []],
+  ["taken back by a credit note alone", { 757: 0, 657: 540 }, "2025-06-30", ["757"]],
+  ["taken back with all that its sale had written", { 757: 0, 657: 0, 2154: 900 }, null, []],
+])("equipment %s: %j", (_, held, gone, expected) => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const balances = Object.entries(held).map(([account, amount]) => ({
+    ...{ exercise_id: "2025", account, amount, moved: true, nameless: 0 },
+  }));
+  const assets = [{ account: "2154", amount: 900, bought: "2024-03-01", gone }];
+  const { action_plan } = snapshotOf(facts({ periods, balances, assets }), undefined);
   const told = JSON.stringify(action_plan).matchAll(/Compte (\d+) :/g);
   expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });
