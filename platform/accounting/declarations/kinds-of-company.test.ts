@@ -135,6 +135,12 @@ test("gifts, provisions, interest and a loss are asked about where the books sho
   const loss = { period_id: year, form_code: "2033B", inputs: [{ cell_ref: "360", amount: 5 }] };
   const refused = await desk.call("fiscal_action", "UPSERT_INPUTS", loss);
   expect(refused.message).toContain("ne concerne pas votre société");
+
+  // What the partner owes for himself is deducted but for a part, on either return.
+  await write(["646", 3000], ["512", -3000]);
+  expect(await prepare("LIASSE_RSI", year)).toMatch(/CSG/);
+  await become("EURL", "IR", "RN");
+  expect(await prepare("LIASSE_RN", year)).toMatch(/CSG/);
 });
 
 test("an author's rights and what a company makes for itself bear the VAT that it owes", async () => {

@@ -159,7 +159,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       remarks.push(
         facts.income_category !== null && ownReturns[facts.income_category],
         facts.income_category !== null &&
-          amount("380", "2033B") > 0 &&
+          amount("380", "2033B") + amount("A2", "2053") > 0 &&
           "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
         facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
