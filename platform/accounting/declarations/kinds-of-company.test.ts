@@ -137,10 +137,15 @@ test("gifts, provisions, interest and a loss are asked about where the books sho
   expect(refused.message).toContain("ne concerne pas votre société");
 
   // What the partner owes for himself is deducted but for a part, on either return.
-  await write(["646", 3000], ["512", -3000]);
+  await write(["646", 3000], ["2183", 900], ["512", -3900]);
   expect(await prepare("LIASSE_RSI", year)).toMatch(/CSG/);
   await become("EURL", "IR", "RN");
-  expect(await prepare("LIASSE_RN", year)).toMatch(/CSG/);
+  const normal = await prepare("LIASSE_RN", year);
+  expect(normal).toMatch(/CSG/);
+  // A computer is no car.
+  expect(normal).not.toMatch(/Voitures/);
+  await write(["2182", 9000], ["512", -9000]);
+  expect(await prepare("LIASSE_RN", year)).toMatch(/Voitures/);
 });
 
 test("an author's rights and what a company makes for itself bear the VAT that it owes", async () => {

@@ -83,6 +83,8 @@ export async function loadFacts(
        CASE WHEN $4 = '2571' THEN (
          SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
          FROM taxed_exercises($1) AS taxed) END AS taxed_years,
+       $3 = 'LIASSE' AND EXISTS (SELECT FROM form_lines($1, true)
+         WHERE account_code LIKE '2182%' AND balance > 0) AS has_vehicles,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
        NOT is_sole_trader() AS has_partners,
        coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM company), false)

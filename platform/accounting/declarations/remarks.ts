@@ -46,6 +46,8 @@ export interface ReturnFacts {
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
+  /** Its own at some time of the year. */
+  readonly has_vehicles: boolean;
   /** Rents of vehicles that the company may buy at their end. */
   readonly leased_vehicles: number;
   /** Owned by partners, and not by a sole trader. */
@@ -152,10 +154,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
       break;
     case "LIASSE_RSI":
     case "LIASSE_RN": {
-      const [losses, cars] =
-        form_code === "LIASSE_RSI"
-          ? [amount("982", "2033D"), amount("460", "2033C") + amount("466", "2033C")]
-          : [amount("deficits_anterieurs", "2058A"), amount("AT", "2050")];
+      const losses = amount("982", "2033D") + amount("deficits_anterieurs", "2058A");
       remarks.push(
         facts.income_category !== null && ownReturns[facts.income_category],
         facts.income_category !== null &&
@@ -168,7 +167,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
           facts.income_category === null &&
           facts.history_unknown &&
           "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
-        cars > 0 &&
+        facts.has_vehicles &&
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
         facts.leased_vehicles > 0 &&
           "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
