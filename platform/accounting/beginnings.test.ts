@@ -121,6 +121,24 @@ test("months that are missing after the opening balances ask for their reversal 
   expect(carried).toEqual({ held: 500 });
 });
 
+test("quiet months are in the books as soon as a statement covers them", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await open(desk, "01-01", { 512: 8000, 101: -8000 });
+  await declaredElsewhere(desk);
+  const line = (type: string, day: string, libelle: string, montant: number) => ({
+    ...{ type, date_operation: `${desk.year}-${day}`, libelle, sens: "CREDIT", montant },
+  });
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: [
+      line("SOLDE", "01-01", "Ancien solde", 8000),
+      line("MOUVEMENT", "02-12", "VIR CLIENT", 600),
+      line("SOLDE", "03-31", "Nouveau solde", 8600),
+    ],
+  });
+  expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+});
+
 test("what another program had booked covers the days until its last payment", async () => {
   const desk = await openInJuly("2015-05-04");
   await declaredElsewhere(desk);

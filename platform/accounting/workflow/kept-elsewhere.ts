@@ -45,6 +45,9 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
     return {
       ...common,
       stage: "documents",
+      // Whoever answers it may have nothing late: it stands before the returns that it is about.
+      dueDate: alike.flatMap(({ due_date }) => due_date ?? []).sort()[0],
+      blocking: true,
       title: partTitle(exercise, year, facts),
       summary: `${were} quand la société est arrivée ici${isOne ? "\u00a0:" : ", en dernier lieu"} ${new Intl.ListFormat("fr").format(last)}.`,
       impact:

@@ -288,6 +288,9 @@ test("returns that were due before the company came stay due, also in the next y
   expect(asked).not.toContain(elsewhere);
   const earlier = `Exercice ${desk.year} | Déclarations ${desk.year}\u00a0: faites ailleurs\u00a0?`;
   expect(asked).toContain(earlier);
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const [first] = (presentation as WorkflowPresentation).plan_projection?.next ?? [];
+  expect(first?.subject_key).toMatch(/^period.close_previous/);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
   const answer = (value: boolean) =>

@@ -26,6 +26,11 @@ LANGUAGE sql STABLE AS $$
         SELECT FROM public.journal_entry_header
         WHERE entry_date BETWEEN month.first_day AND month.last_day
           AND journal_code <> 'AN' AND decision <> 'REJECTED')
+      -- Nothing moved in a quiet month: the statement that covers it tells so.
+      AND NOT EXISTS (
+        SELECT FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
+        WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+        GROUP BY document_id HAVING min(day) < month.first_day + 5 AND max(day) > month.last_day - 5)
   )
   SELECT id, first_day, last_day, NULL FROM elsewhere
   UNION ALL
