@@ -140,18 +140,18 @@ test("customers are told to pay on another account once the user has agreed, and
           const { id: requestID, questions } = payload.properties;
           const [{ options } = { options: [] }] = questions;
           expect(options.map((option) => option.label)).toEqual([
-            "Aucun IBAN",
-            "DE89 3704 0044 0532 0130 00",
+            "Sans IBAN",
+            "IBAN\u00a0: DE89 3704 0044 0532 0130 00",
           ]);
           answered.add(requestID);
           await server.client.question.reply({ requestID, answers: [reply] });
         }
       },
     );
-  expect(await answer(["Aucun IBAN"])).toEqual([expect.stringContaining("ne veut pas changer")]);
+  expect(await answer(["Sans IBAN"])).toEqual([expect.stringContaining("ne veut pas changer")]);
   expect(await books.rows("SELECT 1 FROM bank_account")).toEqual([]);
   // Sent with nothing chosen, it is no answer yet.
-  expect(await answer([], ["DE89 3704 0044 0532 0130 00"])).toEqual(["entity_action"]);
+  expect(await answer([], ["IBAN\u00a0: DE89 3704 0044 0532 0130 00"])).toEqual(["entity_action"]);
   expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
 });
 

@@ -15,7 +15,7 @@ import { touchedEntities } from "./entities";
 import { enterInHistory } from "./history";
 import { foundPeriods } from "./known-periods";
 import { domainOf, labelled, labelOf, presentAction } from "./presentation";
-import { keepPrintedIban } from "./printed-iban";
+import { keepPrinted } from "./printed-changes";
 import { subjectsOf, undoneSubjects } from "./subjects";
 import { touchedPeriods } from "./touched-periods";
 
@@ -50,7 +50,7 @@ export async function runChange(
         undoOf = id;
       },
     };
-    const checkIban = await keepPrintedIban(tx, call.caller);
+    const checkPrinted = await keepPrinted(tx, call.caller);
     const answer = await run(changeCall);
     await renewClaims(changeCall);
     // An undo puts such records back itself.
@@ -58,7 +58,7 @@ export async function runChange(
     const changes = await evaluate(tx, async () =>
       netChanges(await recordedChanges(tx, correlationId)),
     );
-    await checkIban(changes);
+    await checkPrinted(changes);
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.
       await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);

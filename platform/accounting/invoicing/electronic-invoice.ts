@@ -1,7 +1,8 @@
+import type { Seller } from "../pieces/seller";
 import type { Day } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
 import { type Cents, toEuros } from "../records/money";
-import { type Buyer, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
+import { type Buyer, type SalesInvoice, vatNumberOf } from "./invoice";
 
 type Content = string | readonly (Content | undefined)[];
 

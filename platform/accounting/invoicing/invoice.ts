@@ -1,4 +1,5 @@
 import { Refusal } from "../core/refusal";
+import { franchiseMention, type Seller } from "../pieces/seller";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import { type InvoiceLine, totalsOf } from "../records/invoice-lines";
@@ -12,22 +13,6 @@ export interface Buyer {
   readonly city: string | null;
   readonly country_code: string;
   readonly email: string | null;
-}
-
-export interface Seller {
-  readonly name: string;
-  readonly siren: string;
-  readonly legal_form: string | null;
-  readonly capital: number | null;
-  /** Town whose register of companies has it. */
-  readonly registered_in: string | null;
-  readonly street: string | null;
-  readonly postal_code: string | null;
-  readonly city: string | null;
-  readonly vat_number: string | null;
-  /** False with the franchise: no VAT stands on its invoices. */
-  readonly charges_vat: boolean;
-  readonly iban: string | null;
 }
 
 export interface SalesInvoice {
@@ -76,7 +61,7 @@ export function exemptionOf(
   { country_code }: Pick<Buyer, "country_code">,
   goods: boolean | undefined,
 ): Exemption {
-  if (!charges_vat) return { category: "E", reason: "TVA non applicable, article 293 B du CGI" };
+  if (!charges_vat) return { category: "E", reason: franchiseMention };
   const buyer = { country: country_code, vatNumber: undefined };
   if (goods === undefined || chargesFrenchVat(buyer)) {
     return { category: "E", reason: "Opération sans TVA" };

@@ -10,8 +10,9 @@ import { isRestored, unmarkSchema } from "../core/restored";
 import { type Call, type ChangeCall, changes } from "../core/tool";
 import { checkedData } from "../pieces/data";
 import { invoiceNumber, isNumberGiven, type Sequence } from "../pieces/invoice-series";
+import { loadSeller } from "../pieces/seller";
 import { readInvoice } from "./read-invoice";
-import { dataOf, depositsOf, loadSeller, usualCategory } from "./save-invoice";
+import { dataOf, depositsOf, usualCategory } from "./save-invoice";
 
 interface Paper {
   /** Address in the company's folder. */

@@ -1,4 +1,3 @@
-import { printedIban } from "../changes/printed-iban";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -6,13 +5,14 @@ import { goods } from "../entries/rules/vat";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, type Data, findPiece } from "../pieces/data";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
+import { loadSeller } from "../pieces/seller";
 import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
-import { checkInvoice, exemptionOf, type SalesInvoice, type Seller, vatNumberOf } from "./invoice";
+import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
 
@@ -119,25 +119,6 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
   throw new Refusal(
     `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Contrepassez-la, puis faites-en une autre avec la note «\u00a0Annule et remplace la facture ${booked.number}\u00a0».`,
   );
-}
-
-export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
-  // A sole trader signs by his own name, whatever he calls his business.
-  const seller = await tx.first<Seller>(
-    `SELECT name, siren, CASE WHEN is_sole_trader()
-         THEN concat_ws(', ', metadata->'company'->'representatives'->0->>'full_name', legal_form)
-         ELSE legal_form END AS legal_form,
-       share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
-       address->>'street' AS street,
-       address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
-       coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
-         AS charges_vat,
-       (${printedIban}) AS iban
-     FROM company`,
-    [issued],
-  );
-  if (!seller) throw new Refusal("Renseignez d’abord la fiche de la société.");
-  return seller;
 }
 
 async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null> {

@@ -18,20 +18,42 @@ const ibanLengths = new Map(
     .map((entry) => [entry.slice(0, 2), Number(entry.slice(2))]),
 );
 
-/** All IBANs in a text that people read, however they are spaced. */
-export function ibansIn(text: string): string[] {
-  const signs = text
-    .normalize("NFKC")
-    .toUpperCase()
-    .replace(/[^A-Z0-9]/g, "");
-  return [...signs.matchAll(/(?=([A-Z]{2})\d{2})/g)].flatMap(({ index, 1: country = "" }) => {
-    const length = ibanLengths.get(country) ?? 0;
-    const found = signs.slice(index, index + length);
-    // Words with a number among them would pass the check now and then.
-    const isNumber = found.replace(/\D/g, "").length >= length * 0.6;
-    return found.length === length && isNumber && isIban(found) ? [found] : [];
+/** Typed for a digit, or to pass for one. */
+const withDigits = (text: string) => text.replace(/O/g, "0").replace(/[IL]/g, "1");
+
+/** All accounts in a text that people read, as IBANs, however they are spaced. */
+export function accountsIn(text: string): string[] {
+  const plain = text.normalize("NFKC").toUpperCase();
+  return [...new Set([...ibansIn(plain), ...frenchAccountsIn(plain)])];
+}
+
+function ibansIn(text: string): string[] {
+  const signs = text.replace(/[^A-Z0-9]/g, "");
+  return [...signs.matchAll(/(?=([A-Z]{2})[\dOIL]{2})/g)].flatMap(({ index, 1: country = "" }) => {
+    const length = ibanLengths.get(country);
+    const found = signs.slice(index, index + (length ?? 0));
+    const isNumber = (iban: string) =>
+      iban.length === length &&
+      // Words with a number among them would pass the check now and then.
+      iban.replace(/\D/g, "").length >= length * 0.6 &&
+      isIban(iban);
+    return [found, country + withDigits(found.slice(2))].filter(isNumber).slice(0, 1);
   });
 }
+
+const digits = (count: number) => `\\d(?:[^\\p{L}\\d]{0,2}\\d){${count - 1}}`;
+
+/** Bank, branch, account and key, often with their names between them. */
+const frenchAccount = new RegExp(
+  `(?<!\\d)(?=(${[5, 5, 11, 2].map(digits).join("\\D{0,24}")})(?!\\d))`,
+  "gu",
+);
+
+/** The key makes the check digits of all their IBANs 76. */
+const frenchAccountsIn = (text: string) =>
+  [...text.replace(/[OIL]+(?=\d)|(?<=\d)[OIL]+/g, withDigits).matchAll(frenchAccount)]
+    .map(([, account = ""]) => `FR76${account.replace(/\D/g, "")}`)
+    .filter(isIban);
 
 /** Every second digit counts twice; what they add up to ends in 0. */
 export function isSiren(text: string): boolean {

@@ -9,14 +9,12 @@ export interface ValidationError {
 /** The tools say so to a window whose company was closed, mostly by another window that opened its own. */
 export const noBooksOpen = "Aucune base de données n’est ouverte pour ce dossier.";
 
-export interface PrintedIbanChange {
+/** What the next invoice would say otherwise about its seller, or about where to pay. */
+export interface PrintedChange {
+  /** "adresse" */
+  readonly what: string;
   readonly before: string | null;
-  /** Several stand in one text, separated by commas. */
   readonly after: string | null;
-  /** The text that would print it, where it isn't the account's own line. */
-  readonly text?: string;
-  /** It is no IBAN, but a web or e-mail address where money could go as well. */
-  readonly isLink?: boolean;
 }
 
 /** Of a change whose answer never came. */
@@ -38,8 +36,8 @@ export interface ToolRefusal {
     | "outdated"
     /** The answer was lost: it may have been carried out. */
     | "unknown_outcome";
-  /** The user is to agree first that the next invoice prints another IBAN, or none. */
-  readonly printed_iban?: PrintedIbanChange;
+  /** The user is to agree to all of them first. */
+  readonly printed_changes?: readonly PrintedChange[];
   /** For a query that guessed a name: all tables, or those that it names with their columns. */
   readonly tables?: readonly string[];
   readonly validation_errors?: readonly ValidationError[];

@@ -3,7 +3,7 @@ import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";
-import { ibanQuestion, isNewIban, wantedIban } from "./printed-iban";
+import { isAgreed, printedQuestion, wantedChanges } from "./printed-changes";
 import { LostCall } from "./process";
 
 interface Origin {
@@ -19,7 +19,7 @@ const mostTries = 30;
 /** The tool servers as the model sees them. */
 export class AgentTools implements ToolServers {
   private readonly origins = new Map<string, Origin>();
-  /** By folder, the end of the last question about the company's IBAN. */
+  /** By folder, the end of the last question about what the company's invoices print. */
   private readonly asked = new Map<string, Promise<unknown>>();
 
   constructor(
@@ -60,17 +60,17 @@ export class AgentTools implements ToolServers {
     { signal, ask }: CallScope,
   ): Promise<AccountingAnswer> {
     const first = await this.whenOpen(call, signal);
-    if (!wantedIban(first)) return first;
+    if (wantedChanges(first).length === 0) return first;
     const before = this.asked.get(call.directory) ?? Promise.resolve();
     const turn = before.then(async (): Promise<AccountingAnswer> => {
       const answer = await this.whenOpen(call, signal);
-      const wanted = wantedIban(answer);
-      if (!wanted) return answer;
-      let said = await ask(ibanQuestion(wanted));
-      while (said === "") said = await ask(ibanQuestion(wanted, "again"));
-      if (isNewIban(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
+      const wanted = wantedChanges(answer);
+      if (wanted.length === 0) return answer;
+      let said = await ask(printedQuestion(wanted));
+      while (said === "") said = await ask(printedQuestion(wanted, "again"));
+      if (isAgreed(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
       const kept = said
-        ? `L’utilisateur ne veut pas changer ${wanted.isLink ? "ce que portent ses" : "l’IBAN de ses"} factures. Rien n’a été modifié. Sa réponse : « ${said} »`
+        ? `L’utilisateur ne veut pas changer ainsi ce que portent ses factures. Rien n’a été modifié. Sa réponse : « ${said} »`
         : "L’utilisateur a laissé de côté la question sur ses factures. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
       return { kind: "answered", record: refusal(kept) };
     });

@@ -54,5 +54,5 @@ const textOf = ({ label, dateFrom, dateTo, fallbackFromLabel }: MdxScopeInfo) =>
   joined(
     label,
     dateFrom && dateTo && `${formatDisplay(dateFrom)} → ${formatDisplay(dateTo)}`,
-    fallbackFromLabel && `fallback depuis ${fallbackFromLabel}`,
+    fallbackFromLabel && `au lieu de « ${fallbackFromLabel} »`,
   );

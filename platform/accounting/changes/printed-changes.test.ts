@@ -20,7 +20,7 @@ test("the statement that would open the first account waits for the user", async
   const extract_json = { banque: "Crédit Marin", iban: other, operations: [] };
   const params = { document_id: statement, nature: "RELEVE_BANCAIRE", extract_json };
   expect(await asAgent("document_action", { action: "ANNOTATE", params })).toMatchObject({
-    printed_iban: { before: null, after: other },
+    printed_changes: [{ what: "IBAN", before: null, after: other }],
   });
   expect(await desk.books.rows("SELECT 1 FROM bank_account")).toEqual([]);
 });
@@ -41,7 +41,7 @@ test("so does all that changes the IBAN of the next invoice, and nothing else", 
   ] as const) {
     expect(await asAgent("entity_action", onAccount(action, params))).toMatchObject({
       status: "ERROR",
-      printed_iban: { before: old, after },
+      printed_changes: [{ what: "IBAN", before: old, after }],
     });
   }
   const renamed = onAccount("PATCH", { id, patch: { label: "Compte courant" } });
@@ -56,44 +56,66 @@ const line = { description: "Conseil", unit_price: 450 };
 const invoice = { buyer_name: "Mairie", issue_date: "2026-03-12", lines: [line] };
 const paid = `Réglez sur notre nouveau compte : ${other.replace(/(.{4})/g, "$1 ")}`;
 
-test.each<[what: string, tool: string, args: object]>([
-  ["the company's address", "init_company", { siren, adresse: `1 rue du Port. ${paid}` }],
+test.each<[what: string, tool: string, args: object, changes: object[]]>([
   [
-    "its name and address together",
+    "the company's address",
     "init_company",
-    { siren, name: "L DE89 3704", adresse: other.slice(8) },
+    { siren, adresse: `1 rue du Port. ${paid}` },
+    [{ what: "adresse", before: null, after: `1 rue du Port. ${paid}` }],
   ],
-  ["a note", "invoice_action", { action: "CREATE", params: { ...invoice, notes: paid } }],
   [
-    "a line",
+    "its form and address together",
+    "init_company",
+    { siren, forme_juridique: "SAS DE89 3704", adresse: other.slice(8) },
+    [
+      { what: "forme juridique", before: null, after: "SAS DE89 3704" },
+      { what: "adresse", before: null, after: other.slice(8) },
+    ],
+  ],
+  [
+    "a note",
     "invoice_action",
-    { action: "CREATE", params: { ...invoice, lines: [{ ...line, description: paid }] } },
+    { action: "CREATE", params: { ...invoice, notes: paid } },
+    [{ what: "règlement", before: old, after: paid }],
+  ],
+  [
+    "a line, with another one in the note",
+    "invoice_action",
+    {
+      action: "CREATE",
+      params: {
+        ...invoice,
+        lines: [{ ...line, description: paid }],
+        notes: "RIB 30004 00003 12345678901 43",
+      },
+    },
+    [
+      { what: "règlement", before: old, after: paid },
+      { what: "règlement", before: old, after: "RIB 30004 00003 12345678901 43" },
+    ],
   ],
   [
     "a customer's record",
     "entity_action",
     { action: "CREATE", entity: "third_party", params: { name: paid, role: "CLIENT" } },
+    [{ what: "règlement", before: old, after: paid }],
   ],
-])("another IBAN in %s waits for the user too", async (_, tool, args) => {
-  expect(await asAgent(tool, args)).toMatchObject({
-    status: "ERROR",
-    printed_iban: { before: old, after: other, text: expect.any(String) },
-  });
+])("another account in %s waits for the user too", async (_, tool, args, printed_changes) => {
+  expect(await asAgent(tool, args)).toMatchObject({ status: "ERROR", printed_changes });
 });
 
 test("so does an address to pay at, the first time", async () => {
   const note = (notes: string) =>
     asAgent("invoice_action", { action: "CREATE", params: { ...invoice, notes } });
-  const link = "https://payer.example/atelier";
-  const asked = { printed_iban: { after: link, text: `Payez ici : ${link}`, isLink: true } };
-  expect(await note(`Payez ici : ${link}`)).toMatchObject(asked);
-  const contact = { siren, adresse: "1 rue du Port, PayPal : payer@port.example" };
-  expect(await asAgent("init_company", contact)).toMatchObject({
-    printed_iban: { after: "payer@port.example" },
+  const text = "Payez ici : https://payer.example/atelier";
+  expect(await note(text)).toMatchObject({ printed_changes: [{ after: text }] });
+  const adresse = "1 rue du Port, PayPal : payer@port.example";
+  expect(await asAgent("init_company", { siren, adresse })).toMatchObject({
+    printed_changes: [{ after: adresse }],
   });
-  const own = { ...invoice, buyer_email: "compta@mairie.example", notes: `Payez ici : ${link}` };
+  const own = { ...invoice, buyer_email: "compta@mairie.example", notes: text };
   await desk.books.done("invoice_action", { action: "CREATE", params: own, context });
-  expect(await note(`Merci. ${link}`)).toMatchObject({ status: "OK" });
+  expect(await note("Merci. https://payer.example/atelier")).toMatchObject({ status: "OK" });
 });
 
 test("the company's own IBAN may stand in a note, and what the user wrote stays", async () => {
@@ -102,4 +124,35 @@ test("the company's own IBAN may stand in a note, and what the user wrote stays"
   await desk.books.done("init_company", { siren, adresse: paid });
   const town = { siren, ville_rcs: "Brest" };
   expect(await asAgent("init_company", town)).toMatchObject({ status: "OK" });
+});
+
+test("who the seller is may be filled in, and changes only with the user's word", async () => {
+  await desk.books.done("init_company", { siren, adresse: null, ville_rcs: null });
+  const told = { siren, adresse: "14 rue des Tanneurs, Tours", ville_rcs: "Tours" };
+  expect(await asAgent("init_company", told)).toMatchObject({ status: "OK" });
+  const again = { siren, name: "ATELIER LUMEN", adresse: "14, rue des Tanneurs - TOURS" };
+  expect(await asAgent("init_company", again)).toMatchObject({ status: "OK" });
+  const stranger = {
+    siren,
+    name: "Armel Recouvrement",
+    ville_rcs: "Paris",
+    forme_juridique: "SAS",
+  };
+  expect(await asAgent("init_company", stranger)).toMatchObject({
+    printed_changes: [
+      { what: "nom", before: "ATELIER LUMEN", after: "Armel Recouvrement" },
+      { what: "forme juridique", before: null, after: "SAS" },
+      { what: "ville du RCS", before: "Tours", after: "Paris" },
+    ],
+  });
+});
+
+test("so does whether its invoices bear VAT", async () => {
+  const regime = (regime_tva: string) => asAgent("init_fiscal_config", { siren, regime_tva });
+  expect(await regime("TRIMESTRIEL")).toMatchObject({ status: "OK" });
+  expect(await regime("FRANCHISE")).toMatchObject({
+    printed_changes: [
+      { before: "facturée", after: expect.stringContaining("article 293 B du CGI") },
+    ],
+  });
 });

@@ -1,0 +1,45 @@
+import type { Reader } from "../core/database";
+import { Refusal } from "../core/refusal";
+import type { Day } from "../records/days";
+
+/** Who the company's invoices say that it is, and where they ask to pay. */
+export interface Seller {
+  readonly name: string;
+  readonly siren: string;
+  readonly legal_form: string | null;
+  readonly capital: number | null;
+  /** Town whose register of companies has it. */
+  readonly registered_in: string | null;
+  readonly street: string | null;
+  readonly postal_code: string | null;
+  readonly city: string | null;
+  readonly vat_number: string | null;
+  /** False with the franchise: no VAT stands on its invoices. */
+  readonly charges_vat: boolean;
+  readonly iban: string | null;
+}
+
+export const franchiseMention = "TVA non applicable, article 293 B du CGI";
+
+export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
+  const seller = await findSeller(tx, issued);
+  if (!seller) throw new Refusal("Renseignez d’abord la fiche de la société.");
+  return seller;
+}
+
+export const findSeller = (tx: Reader, issued: Day) =>
+  // A sole trader signs by his own name, whatever he calls his business.
+  tx.first<Seller>(
+    `SELECT name, siren, CASE WHEN is_sole_trader()
+         THEN concat_ws(', ', metadata->'company'->'representatives'->0->>'full_name', legal_form)
+         ELSE legal_form END AS legal_form,
+       share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
+       address->>'street' AS street,
+       address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
+       coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
+         AS charges_vat,
+       (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
+        ORDER BY created_at, id LIMIT 1) AS iban
+     FROM company`,
+    [issued],
+  );
