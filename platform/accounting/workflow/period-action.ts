@@ -112,19 +112,22 @@ const giveEarlier = (tx: Transaction, id: string) =>
 const unknown = () => notFound("Cette période n’existe pas.");
 
 /**
- * One answer for an exercise, or for those of its periods that were due before the company came. Whoever says
- * that nobody else kept it takes back what was told of its periods, too.
+ * One answer for an exercise, or for those of its periods that were due before the company came: what was told
+ * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
  */
 const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
   tx.all<{ label: string }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
-     ), asked AS (
-       SELECT period.id FROM period JOIN exercise
+     ), part AS (
+       SELECT period.id, period.managed_externally, was_due_before_company(period) AS was_due
+       FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
-       WHERE NOT is_asked AND (was_due_before_company(period)
-         OR (NOT $2 AND period.managed_externally AND period.type <> 'EXERCICE'))
+       WHERE NOT is_asked AND period.type <> 'EXERCICE'
+     ), asked AS (
+       SELECT id FROM part WHERE was_due
+         OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      )
      UPDATE period SET managed_externally = $2,
        metadata = CASE WHEN $2 THEN metadata - 'kept_here' ELSE metadata || '{"kept_here": true}' END

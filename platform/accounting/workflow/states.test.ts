@@ -303,7 +303,12 @@ test("returns that were due before the company came stay due, also in the next y
   // December alone was still to come.
   expect(await due()).toEqual([false, true]);
   await undo(desk.books, correlationOf(told));
+  const march = await periodOf(`TVA mars ${desk.year}`);
+  await desk.done("period_action", "SET_MANAGED_EXTERNALLY", { period_id: march, value: true });
   await answer(false);
+  // What was told of a month before isn't what was asked.
+  const kept = "SELECT id FROM period WHERE managed_externally";
+  expect(await desk.books.rows(kept)).toEqual([{ id: march }]);
   expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
