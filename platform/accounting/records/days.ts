@@ -1,3 +1,6 @@
+import { monthNames } from "./months";
+import { withoutAccents } from "./names";
+
 /** Calendar days as texts `YYYY-MM-DD`: they compare as they stand and know no time zone. */
 export type Day = string;
 
@@ -25,10 +28,20 @@ export function isDay(value: string): boolean {
 const SIGNED_DAY = /^(\d{1,2})[\s./-]+(\d{1,2})[\s./-]+(\d{4}|\d{2})$/;
 /** By people who leave the signs to the program. */
 const DIGITS_OF_DAY = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;
+const NAMED_MONTH = /^(\d{1,2})(?:er)?\s+([a-z]{3,9})\.?\s+(\d{4}|\d{2})$/i;
+const MONTHS = monthNames.map(withoutAccents);
 
-/** A day as people write it in France: "28/12/2026", "28.12.26". Short years are those from 1970 to 2069. */
+/** "3 nov. 2026" with its month as a number; "jui" is two months. */
+function withMonthAsNumber(text: string): string {
+  const [, day, name, year] = NAMED_MONTH.exec(withoutAccents(text)) ?? [];
+  if (!name) return text;
+  const [month, another] = MONTHS.filter((month) => month.startsWith(name.toLowerCase()));
+  return month && !another ? `${day}/${MONTHS.indexOf(month) + 1}/${year}` : text;
+}
+
+/** A day as people write it in France: "28/12/2026", "28.12.26", "28 déc. 2026". Short years are those from 1970 to 2069. */
 export function readDay(text: string, { shortYears = true } = {}): Day | undefined {
-  const written = text.trim();
+  const written = withMonthAsNumber(text.trim());
   const [, day, month, year = ""] = SIGNED_DAY.exec(written) ?? DIGITS_OF_DAY.exec(written) ?? [];
   if (year.length === 2 && !shortYears) return undefined;
   const century = year.length === 2 ? (year < "70" ? "20" : "19") : "";

@@ -82,7 +82,14 @@ test("keyboard and entries keep their place through the steps, also after a clic
   await userEvent.click(document.querySelector("[data-component=dialog-overlay]") as Element, {
     position: { x: 4, y: 4 },
   });
+  const created = page.getByRole("textbox", { name: "Date de création" });
+  await created.fill("3 brumaire 2026");
+  await userEvent.keyboard("{Enter}{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Date de création illisible");
+  await expect.element(created).toHaveFocus();
+  await created.fill("3 nov. 2025");
   await userEvent.keyboard("{Enter}");
+  await button("Suivant").click();
   await expect.element(page.getByText("Mois de clôture")).toBeVisible();
   await expect.element(button("Régime d'imposition")).toHaveTextContent("(IS)");
   await button("Retour").click();

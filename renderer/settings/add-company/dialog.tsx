@@ -21,7 +21,7 @@ import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
-import { formatDisplay } from "../../tables/date-field/days";
+import { formatDisplay, parseDisplayDate } from "../../tables/date-field/days";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
@@ -146,6 +146,10 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     }
     if (!identity.name.trim()) {
       setError({ text: "Raison sociale requise.", field: "name" });
+      return false;
+    }
+    if (parseDisplayDate(identity.creationDate) === undefined) {
+      setError({ text: "Date de création illisible : écrivez-la comme 31/12/2026." });
       return false;
     }
     setIdentity({ siren, name: identity.name.trim() });

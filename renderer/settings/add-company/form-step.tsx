@@ -16,7 +16,9 @@ export function FormStep(props: ParentProps<FormStepProps>) {
   let fields!: HTMLDivElement;
   onMount(() => firstFocusable(fields)?.focus());
   createEffect(() => {
-    if (props.isRefused) fields.querySelector<HTMLElement>("[data-invalid]")?.focus();
+    // Dates mark the frame around their field.
+    const refused = "input:is([data-invalid], [data-invalid] *)";
+    if (props.isRefused) fields.querySelector<HTMLElement>(refused)?.focus();
   });
   return (
     <TolvoDialogBody

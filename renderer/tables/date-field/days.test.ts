@@ -31,7 +31,11 @@ test.each([
   ["1/1/85", "1985-01-01"],
   ["31/04/26", undefined],
   ["28/12", undefined],
-  ["1 février 2024", undefined],
+  ["1er février 2024", "2024-02-01"],
+  ["3 nov. 2026", "2026-11-03"],
+  ["15 Aout 26", "2026-08-15"],
+  ["1 jui 2026", undefined],
+  ["31 avril 2026", undefined],
 ])("typing %j means %j", (typed, iso) => {
   expect(parseDisplayDate(typed)).toBe(iso);
 });
