@@ -94,6 +94,11 @@ test("a statement brings its movements and its account", async () => {
   expect(await state(again.id)).toMatchObject({ stage: "rejected", codes: [] });
 });
 
+test("an export that tells neither bank nor IBAN is about the only account", async () => {
+  const { codes } = await annotated({ operations: [line("11-05", "TIMBRES", -7)] });
+  expect(codes).toEqual(["unreconciled_outflow"]);
+});
+
 test("an IBAN with a slip opens no account, and finds its own among those of one bank", async () => {
   const banque = "Crédit Marin";
   const second = "FR2330004000031234567999931";

@@ -71,7 +71,9 @@ async function accountOf(
   const named = accounts.filter(
     ({ bank_name }) => bank && bank_name && plainName(bank_name) === plainName(bank),
   );
-  const [only, ...others] = meant.length > 0 ? meant : named;
+  // Files that banks export often tell neither.
+  const unnamed = !iban && accounts.length === 1 && !(bank && accounts[0]?.bank_name);
+  const [only, ...others] = meant.length > 0 ? meant : unnamed ? accounts : named;
   return others.length === 0 ? only?.id : undefined;
 }
 

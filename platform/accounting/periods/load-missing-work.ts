@@ -85,7 +85,9 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
          -- VAT that a payment makes due stands in its entry too.
-         WHEN 'entry' THEN coalesce(abs(paid.amount), total_debit)
+         WHEN 'entry' THEN coalesce(abs(paid.amount), (
+           SELECT nullif(greatest(sum(debit), sum(credit)), 0) FROM journal_entry_line
+           WHERE header_id = header.id AND account_code NOT LIKE '445%'), total_debit)
          WHEN 'equipment' THEN equipment.amount
          ELSE document.amount END AS amount,
        CASE kind

@@ -153,6 +153,36 @@ test("the cash box pays a piece once", async () => {
   expect(await desk.entriesOf(id)).toMatchObject([...entries, ...entries]);
 });
 
+test("a movement settles its piece with the amount that it was told with", async () => {
+  const [doc_id, { txn_id }] = [await desk.invoice(), await desk.movement("03", -120)];
+  const { candidates } = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+    doc_id,
+  });
+  const told = (candidates as { txn_id: string; amount_eur: number }[]).find(
+    (one) => one.txn_id === txn_id,
+  );
+  const lignes = [{ type: "TXN", txn_id, amount: told?.amount_eur }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+});
+
+test("a payment by hand waits with what was paid, without the VAT that it makes due", async () => {
+  const doc_id = await desk.invoice({
+    ...{ accounting_category: "honoraires", rent_details: undefined },
+    montants: { ttc: 252, has_taxes: true, detail_ht: [{ montant_ht: 210, taux_tva: "20.00" }] },
+  });
+  const lignes = [{ type: "PERSO", amount: 252 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  expect(
+    await desk.books.rows(
+      "SELECT total_debit FROM journal_entry_header WHERE source_doc_id = $1 ORDER BY 1",
+      [doc_id],
+    ),
+  ).toEqual([{ total_debit: 252 }, { total_debit: 294 }]);
+  const work = JSON.stringify(await desk.books.done("workflow_status", {}));
+  expect(work).toContain("252,00");
+  expect(work).not.toContain("294,00");
+});
+
 test("of two forms that settle one piece in the same instant, one is told of the other", async () => {
   const [cash, twice] = [await desk.invoice(), await desk.invoice()];
   const movements = [await desk.movement("04", -120), await desk.movement("04", -120)];

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { amountAboveZero, choice, optional, text } from "../core/fields";
+import { amount, amountAboveZero, choice, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { listDirectCategories } from "./direct-categories";
@@ -23,10 +23,15 @@ import {
   withRates,
 } from "./settle-piece";
 
+/** Movements are told with their sign, and whoever settles a piece may give it back. */
+const amountOfMovement = amount
+  .transform(Math.abs)
+  .pipe(z.number().positive("Montant différent de 0 attendu"));
+
 const payment = z.discriminatedUnion(
   "type",
   [
-    z.object({ type: z.literal("TXN"), txn_id: text, amount: amountAboveZero }),
+    z.object({ type: z.literal("TXN"), txn_id: text, amount: amountOfMovement }),
     z.object({ type: z.enum(["CASH", "PERSO"]), amount: amountAboveZero }),
   ],
   { error: "TXN, CASH ou PERSO attendu" },

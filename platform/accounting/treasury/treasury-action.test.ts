@@ -57,6 +57,20 @@ test("money on its way into the books is in the bank or expected, never neither"
       ],
     });
     expect(await ahead()).toEqual([960, 760]);
+
+    await keeper.done("od_manual_action", "CREATE", {
+      ...{ type_od: "autre", libelle: "Paie", justification: "Essai" },
+      date_piece: `${keeper.year}-05-31`,
+      lignes: [
+        { compte: "6451", debit: 408 },
+        { compte: "431", credit: 408 },
+      ],
+    });
+    expect(await keeper.done("treasury_action", "PROJECT", {})).toMatchObject({
+      not_included: {
+        owed: expect.arrayContaining([{ label: "Cotisations sociales dues", amount: 408 }]),
+      },
+    });
   } finally {
     await keeper.books.close();
   }

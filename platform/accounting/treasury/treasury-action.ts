@@ -17,11 +17,16 @@ export const treasuryAction = {
         horizon_months: optional(whole.pipe(z.number().min(1).max(60))),
         overdue_commitment_strategy: optional(choice(["separate", "first_month"])),
       }),
-      run: async ({ horizon_months, overdue_commitment_strategy }, { tx }) =>
-        projectTreasury(await loadProspects(tx), {
+      run: async ({ horizon_months, overdue_commitment_strategy }, { tx }) => ({
+        ...projectTreasury(await loadProspects(tx), {
           months: horizon_months ?? 12,
           arrears: overdue_commitment_strategy ?? "separate",
         }),
+        not_included: {
+          owed: await tx.all(owedWithoutDate),
+          also: "Loyers, salaires et impôts à venir qu’aucune pièce, échéance ou déclaration n’annonce encore",
+        },
+      }),
     }),
   },
 } as const satisfies ActionTool;
@@ -62,6 +67,21 @@ const declaredTaxes = `
     WHERE (account_code LIKE '44551%' OR account_code LIKE '444%') AND ${counts}
     GROUP BY left(account_code, 3)) AS tax
   WHERE owed > 0`;
+
+/** What the books owe already, without a day on which it goes out. */
+const owedWithoutDate = `
+  SELECT label, sum(owed) AS amount
+  FROM (
+    SELECT CASE WHEN account_code LIKE '42%' THEN 'Salaires dus'
+        WHEN account_code LIKE '43%' THEN 'Cotisations sociales dues'
+        ELSE 'TVA pas encore déclarée' END AS label, credit - debit AS owed
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code ~ '^(42|43|445[267])' AND ${counts}
+    UNION ALL
+    SELECT 'TVA pas encore déclarée', -payable FROM v_declaration_dashboard
+    WHERE form_code LIKE 'CA%' AND obligation_status IN ('PENDING', 'LATE') AND payable > 0
+  ) AS open
+  GROUP BY label HAVING sum(owed) > 0 ORDER BY label`;
 
 /**
  * The rent of a month whose invoice came is among the open invoices. Only the few that fit are looked
