@@ -23,6 +23,7 @@ export function builtInTools(tools: readonly BuiltInTool[]): RunnableTool[] {
     inputSchema: z.toJSONSchema(tool.input, { io: "input" }),
     parallel: tool.parallel,
     async run(input, scope) {
+      if (!tool.asksItself) await scope.require({ permission: tool.name, patterns: ["*"] });
       const { attachments, metadata, ...result } = await tool.run(input, scope);
       return {
         state: "completed",

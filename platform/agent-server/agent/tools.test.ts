@@ -294,6 +294,11 @@ test('"always" allows the same again and answers what waits, until the settings 
   expect(await call(["bash", input])).toMatchObject([{ status: "error" }]);
 });
 
+test("a tool that doesn't ask by what it does is asked for by its name", async () => {
+  agent.configure({ permission: { todowrite: "deny" } });
+  expect(await call(["todowrite", { todos: [] }])).toMatchObject([{ status: "error" }]);
+});
+
 test("a command that was allowed for good is asked for again once it may run something else", async () => {
   const asked = answerAll("always");
   const run = ["bash", { command: "sh tri.sh" }] as [string, Record<string, unknown>];

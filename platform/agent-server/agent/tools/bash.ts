@@ -13,6 +13,7 @@ export function bash(environment: () => Record<string, string>, { ask = true } =
     description:
       "Exécute une commande dans le dossier de travail, deux minutes au plus. `description` dit en quelques mots à l’utilisateur ce qu’elle fait. Pour lire, chercher ou écrire des fichiers, les autres outils suffisent.",
     input: z.object({ command: z.string().min(1), description: z.string().default("") }),
+    asksItself: true,
     async run({ command, description }, scope) {
       if (ask) await scope.require({ permission: "bash", patterns: [command] });
       return {

@@ -20,6 +20,7 @@ export function question(questions: Questions) {
         )
         .min(1),
     }),
+    asksItself: true,
     async run({ questions: asked }, { session, signal }) {
       const answers = await questions.ask(session, asked, signal);
       // Pages recognise a question put aside by these words.

@@ -18,6 +18,7 @@ export const read = builtIn({
     limit: z.number().int().min(1).optional(),
   }),
   parallel: true,
+  asksItself: true,
   async run({ filePath, offset: from, limit: count }, scope) {
     const { path, name: title } = await scope.locate(filePath, "read");
     await scope.require({ permission: "read", patterns: [title] });

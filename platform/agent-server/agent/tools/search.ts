@@ -15,6 +15,7 @@ export const list = builtIn({
     "Liste un dossier, par défaut le dossier de travail. Les dossiers finissent par « / ».",
   input: z.object({ path: z.string().optional() }),
   parallel: true,
+  asksItself: true,
   async run({ path = "." }, scope) {
     const { path: folder, name: title } = await locateFolder(path, "list", scope);
     const entries = await readdir(folder, { withFileTypes: true });
@@ -29,6 +30,7 @@ export const glob = builtIn({
     "Cherche des fichiers par leur nom, par exemple `**/*.pdf`, les plus récents d’abord.",
   input: z.object({ pattern: z.string().min(1), path: z.string().optional() }),
   parallel: true,
+  asksItself: true,
   async run({ pattern, path = "." }, scope) {
     const place = await locateFolder(path, "glob", scope);
     const found = await Promise.all(
@@ -52,6 +54,7 @@ export const grep = builtIn({
     include: z.string().optional(),
   }),
   parallel: true,
+  asksItself: true,
   async run({ pattern, path = ".", include = "*" }, scope) {
     const place = await locateFolder(path, "grep", scope);
     const matches = matcher(pattern);

@@ -27,6 +27,7 @@ export function task(subAgents: SubAgents, agents: readonly Agent[]) {
     ].join("\n"),
     input: mayGoOn ? input : input.omit({ background: true }),
     parallel: true,
+    asksItself: true,
     async run(call, scope) {
       const { description, subagent_type: agent, prompt } = call;
       const background = "background" in call && call.background === true;

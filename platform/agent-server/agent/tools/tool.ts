@@ -38,6 +38,8 @@ export interface BuiltInTool {
   readonly input: z.ZodType;
   /** Changes nothing that a neighbouring call could be waiting for. */
   readonly parallel: boolean;
+  /** Asks for its permission by what it is about to do: a command, a file. All others are asked for by name. */
+  readonly asksItself: boolean;
   run(input: unknown, scope: ToolScope): Promise<ToolResult>;
 }
 
@@ -46,11 +48,13 @@ export function builtIn<Input extends z.ZodType>(tool: {
   description: string;
   input: Input;
   parallel?: boolean;
+  asksItself?: boolean;
   run(input: z.infer<Input>, scope: ToolScope): Promise<ToolResult>;
 }): BuiltInTool {
   return {
     ...tool,
     parallel: tool.parallel ?? false,
+    asksItself: tool.asksItself ?? false,
     async run(input, scope) {
       const checked = tool.input.safeParse(input);
       if (checked.success) return tool.run(checked.data, scope);

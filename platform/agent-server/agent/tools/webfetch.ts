@@ -14,6 +14,7 @@ export const webfetch = builtIn({
   description: "Lit une page du web et en donne le texte.",
   input: z.object({ url: z.url({ protocol: /^https?$/ }) }),
   parallel: true,
+  asksItself: true,
   async run({ url }, scope) {
     let address = new URL(url);
     for (let hops = 0; hops < 6; hops += 1) {

@@ -9,6 +9,7 @@ export const write = builtIn({
   name: "write",
   description: "Écrit un fichier texte en entier ; un fichier existant est remplacé.",
   input: z.object({ filePath: z.string().min(1), content: z.string() }),
+  asksItself: true,
   async run({ filePath, content }, scope) {
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
@@ -34,6 +35,7 @@ export const edit = builtIn({
     oldString: z.string().min(1),
     newString: z.string(),
   }),
+  asksItself: true,
   async run({ filePath, oldString, newString }, scope) {
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
