@@ -11,8 +11,14 @@ export function startPath(path: string): string {
   return isFolder && !path.endsWith("/") ? `${path}/` : path;
 }
 
+/** "*.[pP][dD][fF]": scanners and telephones write ".Pdf" too, and these dialogs know no other case. */
 const patterns = (extensions: readonly string[]) =>
-  extensions.flatMap((name) => [`*.${name.toLowerCase()}`, `*.${name.toUpperCase()}`]).join(" ");
+  extensions
+    .map(
+      (name) =>
+        `*.${name.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)}`,
+    )
+    .join(" ");
 
 export function zenity(program: string): DialogProgram {
   return {
