@@ -42,6 +42,7 @@ test("a search finds conversations that the sidebar hasn't listed, until they ar
       dbReady: () => false,
       listCompanies: async () => [],
       getLastSessionSiren: async () => null,
+      windowShown: async () => null,
       checkUpdate: async () => ({ updateAvailable: false }),
     },
     use: () => undefined,
