@@ -4,11 +4,12 @@ import { useLanguage } from "../../foundation/language/context";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogMenu } from "../../kit/dialog/tolvo-dialog";
 import { List } from "../../kit/list/list";
+import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import { useSDK } from "../../sync/bundles/contexts";
 import { formatServerError } from "../../sync/requests/server-error";
 import type { ShownSession } from "../shown-session";
-import { useWrittenMessages } from "./written";
+import { besideLines, useWrittenMessages } from "./written";
 import "./fork.css";
 
 const LONGEST_LINE = 200;
@@ -28,6 +29,7 @@ function DialogFork(props: { shown: ShownSession }) {
   const { t } = useLanguage();
   const dialog = useDialog();
   const prompt = usePrompt();
+  const lineComments = useComments();
   const navigate = useNavigate();
   const { lineOf, promptOf, commentsOf } = useWrittenMessages();
   const messages = () =>
@@ -48,9 +50,10 @@ function DialogFork(props: { shown: ShownSession }) {
       const { data } = await client.session.fork({ sessionID, messageID });
       const place = { dir, id: data.id };
       // A field takes nothing before its draft was read.
-      await prompt.at(place).ready.promise;
+      await Promise.all([prompt.at(place).ready.promise, lineComments.at(place).ready.promise]);
       prompt.set(written, undefined, place);
       prompt.at(place).context.replaceComments(comments);
+      lineComments.at(place).replace(besideLines(comments));
       navigate(`/${dir}/session/${data.id}`);
     } catch (error) {
       tellFailure(formatServerError(error, t), t("common.requestFailed"));

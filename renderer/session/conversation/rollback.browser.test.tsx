@@ -1,10 +1,17 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { buildRequestParts } from "../../composer/request/request-parts";
 import { madeSession } from "../../composer/testing/open-composer";
+import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import { withKey } from "../../state/prompt/context-items";
 import { madeConversation } from "../../timeline/testing/made-conversation";
+import { useSessionDesk } from "../desk";
 import { openDesk } from "../testing/open-desk";
+import { useFork } from "./fork";
+
+type Prompt = ReturnType<typeof usePrompt>;
+type Comments = ReturnType<typeof useComments>;
 
 test("a question comes back with its answer, also when the conversation was summed up meanwhile", async () => {
   const { messages, part, questions } = madeConversation(6, 0, "ses_1");
@@ -30,7 +37,8 @@ test("a question comes back with its answer, also when the conversation was summ
   expect(callsOf("session.unrevert")).toHaveLength(1);
 });
 
-test("a message that is taken back brings its comments, which go again with it", async () => {
+/** A conversation whose only question came with a comment on two lines of a file. */
+async function openCommented() {
   const { messages, part, questions } = madeConversation(2, 0, "ses_1");
   const [{ id: question } = { id: "" }] = questions;
   const { requestParts } = buildRequestParts({
@@ -49,25 +57,48 @@ test("a message that is taken back brings its comments, which go again with it",
   });
   const place = { sessionID: "ses_1", messageID: question };
   part[question] = requestParts.map((written) => ({ ...written, ...place }));
-  const prompts: ReturnType<typeof usePrompt>[] = [];
+  const uses: { prompt: Prompt; comments: Comments; fork(): void }[] = [];
   const { state, close } = await openDesk("ses_1", {
     screens: (props) => {
-      prompts.push(usePrompt());
+      const fork = useFork(useSessionDesk().shown, () => {});
+      uses.push({ prompt: usePrompt(), comments: useComments(), fork });
       return props.children;
     },
     answers: {
       "session.messages": () => messages.map((info) => ({ info, parts: part[info.id] ?? [] })),
       "session.revert": ({ messageID }) => madeSession({ revert: { messageID: `${messageID}` } }),
       "session.unrevert": () => madeSession(),
+      "session.fork": () => madeSession({ id: "ses_2" }),
     },
   });
   onTestFinished(close);
-  const { shown, rollback } = state;
-  await vi.waitFor(() => expect(shown.lastUserMessage()).toBeDefined());
-  const comments = () => prompts[0]?.context.items().map(({ path, comment }) => [path, comment]);
+  await vi.waitFor(() => expect(state.shown.lastUserMessage()).toBeDefined());
+  const [use] = uses;
+  if (!use) throw new Error("no screen");
+  const { prompt, comments, fork } = use;
+  return {
+    ...{ question, fork, rollback: state.rollback },
+    inPrompt: () => prompt.context.items().map(({ path, comment }) => [path, comment]),
+    inFile: () => comments.list("banque.csv").map(({ selection, comment }) => [selection, comment]),
+  };
+}
 
+const said = {
+  inPrompt: [["banque.csv", "En double ?"]],
+  inFile: [[{ start: 2, end: 3 }, "En double ?"]],
+};
+
+test("a message that is taken back brings its comments, which go again with it", async () => {
+  const { question, rollback, inPrompt, inFile } = await openCommented();
   await rollback.rollBack("ses_1", question);
-  expect(comments()).toEqual([["banque.csv", "En double ?"]]);
+  expect({ inPrompt: inPrompt(), inFile: inFile() }).toEqual(said);
   await rollback.restore(question);
-  expect(comments()).toEqual([]);
+  expect({ inPrompt: inPrompt(), inFile: inFile() }).toEqual({ inPrompt: [], inFile: [] });
+});
+
+test("a second conversation that begins at a message has its comments, also in their files", async () => {
+  const { fork, inPrompt, inFile } = await openCommented();
+  fork();
+  await page.getByRole("dialog").getByText("Regarde").click();
+  await vi.waitFor(() => expect({ inPrompt: inPrompt(), inFile: inFile() }).toEqual(said));
 });

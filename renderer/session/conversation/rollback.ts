@@ -10,7 +10,7 @@ import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
 import type { ShownSession } from "../shown-session";
-import { useWrittenMessages } from "./written";
+import { besideLines, useWrittenMessages } from "./written";
 
 /**
  * Takes the conversation back to before one of the user's messages, and brings messages back. The page
@@ -34,11 +34,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     for (const comment of back) context.add(comment);
     comments.replace([
       ...comments.all().filter(({ id }) => !left.some(({ commentID }) => commentID === id)),
-      ...back.flatMap(({ commentID: id, path: file, comment, selection }) => {
-        if (!selection) return [];
-        const { startLine: start, endLine: end } = selection;
-        return { id, file, comment, time: Date.now(), selection: { start, end } };
-      }),
+      ...besideLines(back),
     ]);
   }
 

@@ -1,5 +1,6 @@
 import { extractPromptFromParts } from "../../composer/request/sent-prompt";
 import { useLanguage } from "../../foundation/language/context";
+import type { LineCommentRecord } from "../../state/comments/session";
 import { withFileNames } from "../../state/prompt/dropped-files";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { messageComments } from "../../timeline/rows/comments";
@@ -39,3 +40,13 @@ export function useWrittenMessages() {
     );
   return { promptOf, lineOf, commentsOf };
 }
+
+type WrittenComment = ReturnType<ReturnType<typeof useWrittenMessages>["commentsOf"]>[number];
+
+/** The same comments as they stand beside the lines of their files. */
+export const besideLines = (comments: readonly WrittenComment[]): LineCommentRecord[] =>
+  comments.flatMap(({ commentID: id, path: file, comment, selection }) => {
+    if (!selection) return [];
+    const { startLine: start, endLine: end } = selection;
+    return { id, file, comment, time: Date.now(), selection: { start, end } };
+  });

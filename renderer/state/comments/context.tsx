@@ -10,7 +10,7 @@ interface Place {
   readonly id?: string;
 }
 
-/** The line comments of the session that the route shows. */
+/** The line comments of the session that the route shows, and by `at` those of other places. */
 export const { provider: CommentsProvider, use: useComments } = createSimpleContext({
   name: "Comments",
   gate: false,
@@ -21,6 +21,6 @@ export const { provider: CommentsProvider, use: useComments } = createSimpleCont
       ({ dir, id = WORKSPACE_KEY }: Place) => `${dir}\n${id}`,
       ({ dir, id }) => createCommentSession(scope, dir, id),
     );
-    return following(createMemo(() => load({ dir: params.dir, id: params.id })));
+    return following(createMemo(() => ({ ...load({ dir: params.dir, id: params.id }), at: load })));
   },
 });
