@@ -28,6 +28,7 @@ const icons: Readonly<Record<string, OutlineIconName>> = {
   "closing_operations.post_reversals": "rotate-ccw",
   "closing_operations.compute_tva_liquidation": "percent",
   "closing_operations.compute_affectation": "split",
+  "closing_operations.pass_capital": "landmark",
   "mobility.review_allowances": "car",
   "period.reopen_decision": "rotate-ccw",
   "period.close_previous": "lock-keyhole",

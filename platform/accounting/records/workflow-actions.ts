@@ -45,7 +45,8 @@ type ClosingOperation =
   | "compute_tva_liquidation"
   | "generate_closing"
   | "post_reversals"
-  | "compute_affectation";
+  | "compute_affectation"
+  | "pass_capital";
 
 /** Something to do next, for a period or the whole company. */
 export interface WorkflowAction {

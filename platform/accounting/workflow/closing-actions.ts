@@ -20,7 +20,7 @@ import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
 import { bankGaps, oddBalances } from "./odd-balances";
-import { allocationEntry, vatEntry } from "./proposed-entries";
+import { allocationEntry, capitalEntry, vatEntry } from "./proposed-entries";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -52,7 +52,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...reversals(year),
     ...corporateTax(year),
   ];
-  return [...allocation(year), ...operations, ...closing(year)].map((draft) => ({
+  return [...capital(year), ...allocation(year), ...operations, ...closing(year)].map((draft) => ({
     stage: "closing",
     period,
     ...draft,
@@ -286,6 +286,24 @@ function allocation(year: Year): Operation[] {
         former,
         year.ended ? exercise.end_date : facts.today,
       ),
+    },
+  ];
+}
+
+/** The bank's word for it is "apport"; that it is the capital of the statutes, nobody but this tells. */
+function capital(year: Year): Operation[] {
+  const { exercise, ended, facts, balances } = year;
+  const paid = negate(sum(year, /^4561/));
+  if (paid <= 0) return [];
+  return [
+    {
+      family: "closing_operations.pass_capital",
+      subject: "closing_operations.pass_capital",
+      title: "Passer les apports au capital",
+      summary: `${formatAmount(paid)} versés par les associés attendent sur le compte 4561.`,
+      impact: "Le bilan montre le capital des statuts au compte 101.",
+      dueDate: exercise.due_date,
+      entry: capitalEntry(balances, ended ? exercise.end_date : facts.today),
     },
   ];
 }

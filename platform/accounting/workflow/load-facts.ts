@@ -206,7 +206,7 @@ const balances = `
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
         OR account_code LIKE '11%' OR account_code LIKE '4452%' OR account_code LIKE '44571%'
-        OR account_code LIKE '70%')
+        OR account_code LIKE '70%' OR account_code LIKE '4561%')
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED')
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
     bool_or(journal_code <> 'AN') AS moved,

@@ -37,9 +37,8 @@ export function oddBalances(
       filters: { account_code: account, period_id: exercise.id },
     });
     const size = formatAmount(total([amount]));
-    if (account.startsWith("4561") && amount < 0) {
-      return about(`${formatAmount(total([-amount]))} d’apports à passer au capital`);
-    }
+    // The plan has an action for it, with the entry.
+    if (account.startsWith("4561") && amount < 0) return [];
     // Instalments that were owed stood there once, and their payment beside them.
     if (account.startsWith("44581") && amount < 0) {
       return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);

@@ -65,6 +65,18 @@ export function allocationEntry(
   };
 }
 
+/** What partners have paid in waits on their account (4561) until it is capital (101). */
+export function capitalEntry(balances: Balances, day: string): ProposedEntry {
+  const paid = held(balances, /^4561/);
+  return {
+    type_od: "apport_capital",
+    date_piece: day,
+    libelle: "Libération du capital",
+    justification: "Apports versés par les associés, selon les statuts",
+    lignes: linesOf([...emptied(paid), { account: "101", amount: sumOf(paid) }]),
+  };
+}
+
 /** What the VAT accounts hold becomes one debt to the state, or one credit. */
 export function vatEntry(balances: Balances, accounts: RegExp, year: PeriodRecord): ProposedEntry {
   const vat = held(balances, accounts);

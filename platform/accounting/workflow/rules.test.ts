@@ -276,6 +276,16 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
   expect(movedBy(allocation)).toEqual(proposed);
 });
 
+test("what partners paid in becomes capital by an entry that the plan brings", () => {
+  const balance = { exercise_id: "2026", account: "4561", amount: -2000, moved: true, nameless: 0 };
+  const { action_plan } = snapshotOf(
+    facts({ periods: [period("2026")], balances: [balance] }),
+    undefined,
+  );
+  const capital = action_plan.quick_actions.find(({ family }) => family.endsWith("pass_capital"));
+  expect(movedBy(capital)).toEqual({ 4561: 2000, 101: -2000 });
+});
+
 test.each([
   ["bought", { 4452: -48 }, 1],
   ["paid", { 4452: -48, 44551: 48 }, 0],
@@ -406,7 +416,6 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 580: 200 }, ["580"]],
   [{ 530: -36 }, ["530"]],
   [{ 530: 36, 4561: 0 }, []],
-  [{ 4561: -10_000 }, ["4561"]],
   // Sold equipment leaves the books with what was left of its price.
   [{ 757: -4500 }, ["757"]],
   [{ 757: -4500, 657: 5400 }, []],
