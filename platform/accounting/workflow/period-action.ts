@@ -121,7 +121,10 @@ const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
      ), part AS (
-       SELECT period.id, period.managed_externally, was_due_before_company(period) AS was_due
+       SELECT period.id, period.managed_externally,
+         -- "Elsewhere" after "here" is for the periods that the former answer was for.
+         was_due_before_company(CASE WHEN $2 THEN jsonb_populate_record(period,
+           jsonb_build_object('metadata', period.metadata - 'kept_here')) ELSE period END) AS was_due
        FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
        WHERE NOT is_asked AND period.type <> 'EXERCICE'

@@ -312,6 +312,10 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBeGreaterThan(0);
   expect(await due()).toEqual([true, true]);
+  await answer(true);
+  expect(await due()).toEqual([false, true]);
+  await answer(false);
+  expect(await due()).toEqual([true, true]);
 });
 
 test("the VAT to come is told from the first paper of its month on", async () => {
