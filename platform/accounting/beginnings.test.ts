@@ -221,6 +221,32 @@ test("the bank's money is what its last statement says, whatever the books hold 
   expect(await desk.books.rows("SELECT bank_balance(current_date)::int AS held")).toEqual([held]);
 });
 
+test.each([
+  ["forwards", ["SOLDE 05 0", "VIR 05 1000", "CB 20 -60", "SOLDE 31 940"]],
+  ["backwards", ["SOLDE 31 940", "CB 20 -60", "VIR 05 1000", "SOLDE 05 0"]],
+  ["with its first balance alone", ["SOLDE 05 0", "VIR 05 1000", "CB 20 -60"]],
+  ["with the balance of each day", ["VIR 05 1000", "SOLDE 05 1000", "CB 20 -60", "SOLDE 20 940"]],
+])("what moves on a statement's first day counts once in a list that runs %s", async (_, list) => {
+  const desk = await openInJuly("2015-05-04");
+  const operations = list.map((line) => {
+    const [libelle = "", day, amount] = line.split(" ");
+    return {
+      ...{ type: libelle === "SOLDE" ? "SOLDE" : "MOUVEMENT", libelle },
+      ...{ date_operation: `${desk.year}-07-${day}`, montant: Math.abs(Number(amount)) },
+      sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
+    };
+  });
+  await desk.bring("RELEVE_BANCAIRE", { iban: "FR7630006000011234567890189", operations });
+  const held = await desk.books.rows(
+    "SELECT day, bank_balance($1::date + day)::int AS held FROM unnest(ARRAY[5, 25]) day",
+    [`${desk.year}-07-01`],
+  );
+  expect(held).toEqual([
+    { day: 5, held: 1000 },
+    { day: 25, held: 940 },
+  ]);
+});
+
 test("equipment that came with the balances of a month is written off from then on", async () => {
   const desk = await openInJuly("2015-05-04");
   const machine = {

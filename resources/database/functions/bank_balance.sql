@@ -4,7 +4,7 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
   SELECT sum(amount) FROM (
     SELECT public.bank_held(NULL, $1) AS amount
     UNION ALL
-    SELECT told.amount - coalesce(public.bank_held(account.id, told.day), 0)
+    SELECT told.amount + coalesce(later.amount, 0) - coalesce(public.bank_held(account.id, told.day), 0)
     FROM public.bank_account account
     CROSS JOIN LATERAL (
       SELECT statement.id FROM public.document statement
@@ -22,5 +22,13 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
         FROM public.v_printed_balance printed
         WHERE document_id = last.id AND printed.day <= $1 AND currency = 'EUR'
         ORDER BY printed.day DESC, poste, place DESC) balance
-      GROUP BY balance.day ORDER BY balance.day DESC LIMIT 1) told) known
+      GROUP BY balance.day ORDER BY balance.day DESC LIMIT 1) told
+    -- A statement's opening balance is that of the morning: what moved on its day comes on top.
+    LEFT JOIN LATERAL (
+      SELECT sum(txn.amount) AS amount
+      FROM public.bank_transaction txn
+      LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
+      WHERE document_id = last.id AND txn.bank_account_id = account.id AND value_date = told.day
+        -- Booked on a later day it is among what the books tell since.
+        AND (entry_date > told.day) IS NOT TRUE) later ON public.opens_day(last.id, told.day)) known
 $$;
