@@ -57,7 +57,7 @@ export async function loadSettlementState(
   { id, facts }: Piece,
 ): Promise<SettlementState> {
   const due = amountDue(facts);
-  // What came back was first of all what nobody had told of a larger payment.
+  // 120 € due, 150 paid, 30 paid back: these were the 30 too many, and the 120 stay paid.
   const items = await tx.first<{ settled: number | null }>(
     `SELECT sum(amount) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
        THEN sum(untold) ELSE 0 END AS settled

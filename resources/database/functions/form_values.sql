@@ -105,7 +105,8 @@ BEGIN
         value := NULL;
       WHEN 'accounts', 'vat', 'input' THEN
         value := (exact ->> cell.key)::numeric;
-        -- What is all of its line has the euros that the line was fitted to.
+        -- Where all of line 244 (taxes) is CFE, its part 243 shows the same euros: rounded alone, 100.50
+        -- would be 101 there, while the line may read 100 to fit its total.
         whole := cell.form_code || ':' || (cell.cross_refs ->> 'contained_in');
         value := CASE WHEN abs(value - (exact ->> whole)::numeric) < 1 AND value <> 0
           THEN (printed ->> whole)::numeric ELSE round(value) END;

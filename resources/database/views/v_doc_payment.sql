@@ -1,6 +1,7 @@
--- What each settlement brought of its piece, below zero where the money went back: a movement against
--- its piece gives back what was paid, unless that piece is only netted in what it pays besides. What nobody
--- told of the movement comes on top: its entry leaves this open with whoever its first piece names.
+-- What each settlement paid of its piece: 120 for an invoice of 120, -30 where 30 of it were paid back. A
+-- movement the other way than the piece's own gives back, unless the piece is only netted in it, as a credit
+-- note of 20 in the 100 paid for that invoice. "untold" is what nobody said of the movement: 30 where 150
+-- were paid. Its entry leaves them open on 401 or 411, with the third party of its first piece.
 CREATE VIEW v_doc_payment AS
 SELECT item.id, item.doc_id, item.group_id, gives_back,
   CASE WHEN gives_back THEN -item.amount ELSE item.amount END AS amount,

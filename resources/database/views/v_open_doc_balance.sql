@@ -1,10 +1,11 @@
--- What is left to pay of a piece, below zero where too much was paid. "open_balance_eur" counts what goes
--- the other way below zero, as credit notes and refunds do, and "party_balance_eur" also what nobody told
--- of a payment, which is open with the third party; "paid_on" is the day of its last payment. Payments are
--- looked at one by one only where more moved than the piece got, or money may have gone back: large books
--- have few such pieces. Lateral, so that whoever asks for some pieces reads the payments of these alone. A
--- debt may also end without payment, by a credit note or because it was given up: then its line is
--- lettered.
+-- What is left to pay of a piece: of an invoice of 120 it is 20 once 100 were paid, and -30 once 150 were.
+-- "open_balance_eur" has the other sign for credit notes and refunds. "party_balance_eur" also counts what
+-- nobody told of a payment: where 80 of a movement of 100 are for the invoice, 40 are left to pay, yet the
+-- other 20 stand on 401 or 411 too, and its third party owes 20. "paid_on" is the day of the last payment.
+-- Payments are looked at one by one only where more moved than the piece got, or money may have gone back:
+-- large books have few such pieces. Lateral, so that whoever asks for some pieces reads the payments of
+-- these alone. A debt may also end without payment, by a credit note or because it was given up: then its
+-- line is lettered.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id, left_to_pay * way AS open_balance_eur, left_to_pay,
   (left_to_pay - beside) * way AS party_balance_eur, paid_on
