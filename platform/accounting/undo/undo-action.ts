@@ -13,7 +13,8 @@ import { restoreRows } from "./restore";
 
 export const undoAction = {
   name: "undo_action",
-  description: "Takes back an action of the history, named by its correlation id.",
+  description:
+    "Takes back an action of the history, named by its correlation id. An undoing isn't undone: to bring back what it took, do the original action again.",
   domain: "workflow",
   actions: {
     UNDO: changes({
