@@ -30,7 +30,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account: 101, not 1013; 408, not 4081. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
