@@ -1,4 +1,4 @@
-import { createEffect, createMemo, createResource, createSignal, on } from "solid-js";
+import { createEffect, createMemo, createResource, createSignal, on, untrack } from "solid-js";
 import {
   type FilterRules,
   filterItems,
@@ -68,6 +68,22 @@ export function useFilteredList<Item>(props: FilteredListProps<Item>) {
   }
   createEffect(on(flat, reset));
 
+  const search = (text: string) => {
+    isAwaited = false;
+    setFilter(text);
+  };
+  const choose = () => {
+    const item = flat()[activeIndex()];
+    if (item !== undefined) props.onSelect?.(item, activeIndex());
+  };
+  /** Enter came before what was typed was found: what stands there by now belongs to the text before. */
+  let isAwaited = false;
+  createEffect(() => {
+    if (grouped.loading || !isAwaited) return;
+    isAwaited = false;
+    untrack(choose);
+  });
+
   function move(step: 1 | -1) {
     const items = flat();
     const from = activeIndex() === -1 && step === -1 ? 0 : activeIndex();
@@ -81,20 +97,21 @@ export function useFilteredList<Item>(props: FilteredListProps<Item>) {
     flat,
     reset,
     refetch: () => countLoad((count) => count + 1),
-    clear: () => setFilter(""),
-    onInput: (text: string) => setFilter(text.trim()),
+    clear: () => search(""),
+    onInput: (text: string) => search(text.trim()),
     active,
     setActive,
     activeIndex,
     onKeyDown(event: KeyboardEvent) {
       if (isEnter(event)) {
         event.preventDefault();
-        const item = flat()[activeIndex()];
-        if (item !== undefined) props.onSelect?.(item, activeIndex());
+        isAwaited = grouped.loading;
+        if (!isAwaited) choose();
         return;
       }
       const step = stepOf(event);
       if (!step) return;
+      isAwaited = false;
       event.preventDefault();
       move(step);
     },

@@ -47,6 +47,18 @@ const rows = () =>
 const active = () => document.querySelector('[data-active="true"]')?.getAttribute("data-key");
 const field = () => page.getByPlaceholder("Rechercher un compte");
 
+test("Enter before the results are there takes the first of them, and none of the text before", async () => {
+  const onSelect = vi.fn();
+  const found = later<Account[]>();
+  const items = (text: string) => (text ? found.promise : accounts);
+  show(() => <Accounts items={items} onSelect={onSelect} />);
+  await userEvent.click(field());
+  await userEvent.keyboard("hono{Enter}");
+  expect(onSelect).not.toHaveBeenCalled();
+  found.resolve(accounts);
+  await expect.poll(() => onSelect.mock.calls).toEqual([[accounts[3], 0]]);
+});
+
 test("typing narrows the list, arrows move through it, Enter and clicks choose", async () => {
   const onSelect = vi.fn();
   show(() => <Accounts groupBy={({ kind }) => kind} onSelect={onSelect} />);
