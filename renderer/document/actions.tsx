@@ -157,7 +157,8 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       else desk.addRecord(leaf);
     },
     start(id: Exclude<DocumentActionId, "reclassify">) {
-      if (id === "replace_invoice") run(replace);
+      if (id === "correct_invoice") announce("tolvo-correct-invoice", { doc_id: desk.docId });
+      else if (id === "replace_invoice") run(replace);
       else if (id === "delete_document") run(remove);
       else askToReverse();
     },

@@ -65,7 +65,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   /** What is left to do where nothing can be changed. */
   const way = () => {
     for (const { id, label } of offered()) {
-      if (id === "replace_invoice" || id === "reverse_entry" || id === "reverse_statement")
+      if (id !== "reclassify" && id !== "delete_document")
         return { label, start: () => actions.start(id) };
     }
     return undefined;

@@ -74,6 +74,8 @@ interface WindowEvents {
   "tolvo-write-entry": ProposedEntry;
   /** Opens the form of a customer's invoice, filled in. */
   "tolvo-write-invoice": Fields;
+  /** Opens the form of a customer's invoice that is there. */
+  "tolvo-correct-invoice": { readonly doc_id: string };
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   "tolvo-open-settings": {

@@ -1,13 +1,42 @@
-import { readHeader, splitHeader } from "../../../platform/accounting/records/view-header";
+import {
+  attributesOf,
+  isElement,
+  type MdxNode,
+  parseMdx,
+} from "../../../platform/accounting/records/view-file";
+import type { Database } from "../../data/database";
 import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
+import type { Sql } from "../../foundation/sql";
 import type { Fields } from "../../foundation/values";
 import { loadFactoryRows } from "../factory/factory";
-import { buildEntityConfig } from "../sources/crud";
+import { buildEntityConfig, recordOfRow } from "../sources/crud";
 
-/** The form of a view, filled in. It is the view as it ships: the company may have changed its own. */
-export async function loadProposedForm(view: "od" | "factures", proposed: Fields) {
+/** A view as it ships: the company may have changed its own. */
+async function loadForm(view: "od" | "factures") {
   const views = await loadFactoryRows("views");
-  const { content = "" } = views.find(({ name }) => name === view) ?? {};
-  const config = buildEntityConfig(readHeader(splitHeader(content).header).crud ?? {});
+  const { frontmatter, ast } = parseMdx(views.find(({ name }) => name === view)?.content ?? "");
+  return { config: buildEntityConfig(frontmatter.crud ?? {}), nodes: ast.children };
+}
+
+/** The form of a view, filled in. */
+export async function loadProposedForm(view: "od" | "factures", proposed: Fields) {
+  const { config } = await loadForm(view);
   return () => <EntityCrudDialog config={config} proposed={proposed} />;
+}
+
+const isNamed = (node: MdxNode, name: string) => isElement(node) && node.name === name;
+
+/** The form that the pencil opens in the list of invoices; nothing once the invoice is gone. */
+export async function loadInvoiceForm({ query }: Database, id: string) {
+  const { config, nodes } = await loadForm("factures");
+  const list = nodes
+    .filter(isElement)
+    .find(({ children }) => children.some((node) => isNamed(node, "Table")));
+  const rows: Sql<Fields> = (list && attributesOf(list).sql) ?? "";
+  async function read() {
+    const row = (await query(rows)).find((one) => one.id === id);
+    return row && recordOfRow(row, config.fields);
+  }
+  const values = await read();
+  return values && (() => <EntityCrudDialog config={config} record={{ id, values, read }} />);
 }

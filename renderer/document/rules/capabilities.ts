@@ -77,6 +77,10 @@ export const takesRecords = ({ stage }: PieceFacts) => !isEnded(stage);
 export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
   stage === "reversed" && isGenerated && nature === "FACTURE_CLIENT";
 
+/** The customer's invoice is written anew, under its number, until its entry is approved. */
+const isCorrectable = ({ nature, stage, isLocked, isGenerated }: PieceFacts) =>
+  nature === "FACTURE_CLIENT" && isGenerated && !isLocked && !isEnded(stage);
+
 /** What others wrote may have been taken back by mistake: it can be booked again as it stands. */
 export const isBookableAgain = ({ nature, stage, isGenerated }: PieceFacts) =>
   stage === "reversed" && !isGenerated && !isStatement(nature) && !isOfFormerBooks(nature);
@@ -85,6 +89,8 @@ function generatedReason(facts: PieceFacts): string {
   if (isReplaceable(facts)) {
     return "Cette facture est annulée et ne se modifie plus. Une autre peut la remplacer.";
   }
+  if (isCorrectable(facts))
+    return "Facture écrite dans Tolvo\u00a0: elle se corrige dans son formulaire.";
   return facts.nature === "OD"
     ? entryReasons[facts.origin]
     : "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
@@ -116,7 +122,12 @@ export interface AccountingCounts {
 }
 
 export type DocumentActionId =
-  "replace_invoice" | "reclassify" | "reverse_entry" | "reverse_statement" | "delete_document";
+  | "correct_invoice"
+  | "replace_invoice"
+  | "reclassify"
+  | "reverse_entry"
+  | "reverse_statement"
+  | "delete_document";
 
 export interface DocumentAction {
   readonly id: DocumentActionId;
@@ -127,8 +138,10 @@ export interface DocumentAction {
 }
 
 export const REPLACE = "Refaire la facture";
+const CORRECT = "Modifier la facture";
 
 const actions: readonly DocumentAction[] = [
+  { id: "correct_invoice", label: CORRECT },
   { id: "replace_invoice", label: REPLACE },
   { id: "reclassify", label: "Reclasser le document" },
   { id: "reverse_entry", label: "Contrepasser la pièce", danger: true },
@@ -152,6 +165,7 @@ export function getAvailableActions(
   // What an import wrote down of itself stays what it is, as long as its entries do.
   const isImport = isOfFormerBooks(facts.nature);
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
+    correct_invoice: isCorrectable(facts) && approved === 0,
     replace_invoice: isReplaceable(facts),
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
     reverse_entry:

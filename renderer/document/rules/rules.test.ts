@@ -123,6 +123,12 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       "reclassify delete_document",
     ],
     [
+      "an own invoice that waits for its approval",
+      { nature: "FACTURE_CLIENT", isGenerated: true },
+      [1, 0, 0],
+      "correct_invoice delete_document",
+    ],
+    [
       "an approved invoice",
       { nature: "FACTURE_CLIENT", isGenerated: true, isLocked: true },
       [1, 1, 1],

@@ -1,4 +1,5 @@
 import { onCleanup } from "solid-js";
+import { useDatabase } from "../../data/context";
 import { analyticsTab, viewTab } from "../../data/tabs";
 import type { WorkScope } from "../../data/work-context/work-context";
 import type { Fields } from "../../foundation/values";
@@ -28,6 +29,7 @@ const scopeOf = (periodId: string | null | undefined): WorkScope =>
 export function answerRequests({ shown, scope, tabs, review, handToParent, askAgent }: Desk): void {
   const file = useFile();
   const dialog = useDialog();
+  const database = useDatabase();
 
   function perform(action: ParentSessionAction) {
     switch (action.type) {
@@ -50,6 +52,11 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
   async function showForm(view: "od" | "factures", proposed: Fields) {
     const { loadProposedForm } = await import("../../analytics/mdx/proposed-form");
     await dialog.show(await loadProposedForm(view, proposed));
+  }
+  async function correctInvoice(id: string) {
+    const { loadInvoiceForm } = await import("../../analytics/mdx/proposed-form");
+    const form = await loadInvoiceForm(database, id);
+    if (form) await dialog.show(form);
   }
 
   const stops = [
@@ -74,6 +81,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     }),
     listen("tolvo-write-entry", (entry) => showForm("od", { ...entry })),
     listen("tolvo-write-invoice", (invoice) => showForm("factures", invoice)),
+    listen("tolvo-correct-invoice", ({ doc_id }) => correctInvoice(doc_id)),
     listen("tolvo-views-changed", (changed) => {
       if (changed?.action === "deleted") tabs.closeView(changed.path);
       if (changed?.action === "restored") {
