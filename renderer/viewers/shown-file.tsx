@@ -15,8 +15,8 @@ interface ShownFileProps {
   readonly file: OpenedFile;
   /** As people know it, where it isn't called so on disk. */
   readonly name?: string | undefined;
-  /** Screens with a viewer of their own for PDFs, or for texts and pictures, draw these. */
-  readonly pdf?: ((src: string) => JSX.Element) | undefined;
+  /** Screens with a viewer of their own for PDFs, or for texts and pictures, draw these; a paper may be written anew. */
+  readonly pdf?: ((src: () => string) => JSX.Element) | undefined;
   readonly text?: ((content: FileContents) => JSX.Element) | undefined;
   /** Instead of the card of a file that nobody can show. */
   readonly unknown?: (() => JSX.Element) | undefined;
@@ -39,7 +39,7 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
     <Switch fallback={props.children}>
       {/* A scan of several pages comes as one. */}
       <Match when={props.file.pdf()}>
-        {(src) => props.pdf?.(src()) ?? <PdfViewer src={src()} />}
+        {(src) => props.pdf?.(src) ?? <PdfViewer src={src()} />}
       </Match>
       <Match when={kind() === "csv"}>
         <CsvViewer source={content()?.content ?? ""} path={props.path} />

@@ -49,7 +49,7 @@ export function PieceSource(props: PieceSourceProps) {
               fallback={<PlaceState state="failed" message="Le fichier PDF est indisponible." />}
             >
               <Suspense>
-                <TolvoPdfPages src={src} />
+                <TolvoPdfPages src={src()} />
               </Suspense>
             </ErrorBoundary>
           )}
