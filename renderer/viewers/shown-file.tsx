@@ -1,4 +1,4 @@
-import { type JSX, Match, type ParentProps, Switch } from "solid-js";
+import { createMemo, type JSX, Match, type ParentProps, Switch } from "solid-js";
 import type { FileContents } from "../../platform/agent-server/client/records";
 import { fileTypeOf, workbookMime } from "../../platform/file-types";
 import { useFileComponent } from "../foundation/file-component";
@@ -35,14 +35,16 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
     const shown = content();
     return shown?.type === "binary" ? shown.refusal : undefined;
   };
+  // Read again under another path, the same table stays where it was scrolled to.
+  const text = createMemo(() => content()?.content);
   return (
     <Switch fallback={props.children}>
       {/* A scan of several pages comes as one. */}
       <Match when={props.file.pdf()}>
         {(src) => props.pdf?.(src) ?? <PdfViewer src={src()} />}
       </Match>
-      <Match when={kind() === "csv"}>
-        <CsvViewer source={content()?.content ?? ""} path={props.path} />
+      <Match when={kind() === "csv" && text() !== undefined}>
+        <CsvViewer source={text() ?? ""} path={props.path} />
       </Match>
       <Match when={kind() === "workbook"}>
         <Workbook path={props.path} refusal={refusal()} />
