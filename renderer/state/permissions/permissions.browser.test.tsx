@@ -82,13 +82,14 @@ test("what was asked while the window heard nothing is answered when it listens 
 });
 
 test("a switch turned off at once answers nothing", async () => {
-  const { state, answered, callsOf, close } = await open({ pending: [request("per_1")] });
+  const { state, ask, answered, callsOf, close } = await open({ pending: [request("per_1")] });
   const before = callsOf("permission.list").length;
   state.enableAutoAccept("ses_1", folder);
   state.disableAutoAccept("ses_1", folder);
   await vi.waitFor(() => expect(callsOf("permission.list").length).toBeGreaterThan(before));
-  await new Promise((done) => setTimeout(done, 50));
-  expect(answered()).toEqual([]);
+  state.enableAutoAccept("ses_other", folder);
+  ask(request("per_2", "ses_other"));
+  await vi.waitFor(() => expect(answered()).toEqual(["per_2"]));
   close();
 });
 
@@ -98,9 +99,10 @@ test("a switch turned off in one window ends the answers of the others", async (
   await vi.waitFor(() => expect(second.state.isAutoAcceptingDirectory(folder)).toBe(true));
   first.state.toggleAutoAcceptDirectory(folder);
   await vi.waitFor(() => expect(second.state.isAutoAcceptingDirectory(folder)).toBe(false));
+  second.state.enableAutoAccept("ses_other", folder);
   second.ask(request("per_1"));
-  await new Promise((done) => setTimeout(done, 50));
-  expect(second.answered()).toEqual([]);
+  second.ask(request("per_2", "ses_other"));
+  await vi.waitFor(() => expect(second.answered()).toEqual(["per_2"]));
 });
 
 test("an answer that got lost is given again when the request comes back", async () => {
