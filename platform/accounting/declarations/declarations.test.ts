@@ -274,6 +274,25 @@ test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
   },
 );
 
+test("accounts to deposit are outdated once the books they were made from change", async () => {
+  const { declaration_id } = await prepare("EXERCICE 12", "DEPOT_COMPTES", true);
+  const write = async (debit: string, credit: string) => {
+    const entry = await desk.bring("OD", {
+      ...{ type_od: "autre", date_piece: `${desk.year}-05-04`, libelle: "Oubli" },
+      lignes: [
+        { compte: debit, debit: 70 },
+        { compte: credit, credit: 70 },
+      ],
+    });
+    await desk.approve(entry);
+  };
+  await write("626", "455");
+  expect(await stored(declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
+  // Taken back, it says again what its document says.
+  await write("455", "626");
+  expect(await stored(declaration_id)).toMatchObject({ state: "PREPARED" });
+});
+
 test("an account that the annual return has no line for is told", async () => {
   // As the books of another program bring it.
   await desk.books.prepare(

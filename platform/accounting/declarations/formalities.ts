@@ -190,17 +190,21 @@ async function regimeOf(tx: Reader, periodId: string): Promise<Regime> {
   return exercise?.regime ?? null;
 }
 
-/** What goes to the registry: balance sheet and income statement, and what has to lie beside them. */
-async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
+/** The balance sheet and income statement of an exercise, as they are published. */
+export async function publishedAccounts(tx: Reader, periodId: string) {
   const forms =
-    (await regimeOf(tx, period_id)) === "RN"
-      ? ["2050", "2051", "2052", "2053"]
-      : ["2033A", "2033B"];
-  const cells = await loadCells(tx, period_id, forms);
+    (await regimeOf(tx, periodId)) === "RN" ? ["2050", "2051", "2052", "2053"] : ["2033A", "2033B"];
+  const cells = await loadCells(tx, periodId, forms);
   // The tax result is no part of the accounts.
   const published = cells.filter(
     ({ form_code, display_order }) => form_code !== "2033B" || display_order < 400,
   );
+  return { forms, cells: published };
+}
+
+/** What goes to the registry: the accounts, and what has to lie beside them. */
+async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section) {
+  const { forms, cells } = await publishedAccounts(tx, period_id);
   return [
     [
       title,
@@ -211,7 +215,7 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
     ...forms.map((code) =>
       printForm(
         `Comptes annuels (${code})`,
-        published.filter(({ form_code }) => form_code === code),
+        cells.filter(({ form_code }) => form_code === code),
       ),
     ),
   ];

@@ -7,7 +7,7 @@ import { discardFile } from "../pieces/written-piece";
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
-import { type FormCell, loadCells } from "./cells";
+import type { FormCell } from "./cells";
 import {
   type Filing,
   findFiling,
@@ -17,9 +17,10 @@ import {
 } from "./filing";
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
+import { loadReturn } from "./load-return";
 import { printForm } from "./printed-form";
 import { remarksOn } from "./remarks";
-import { type ReturnSummary, summarize } from "./return";
+import type { ReturnSummary } from "./return";
 
 /** Computes a form as the books stand, and writes its PDF. */
 export async function prepare(
@@ -44,8 +45,7 @@ export async function prepare(
 
   // What was paid with it counts in its correction.
   if (isFiled) await tx.update("fiscal_declaration", newest.id, { state: "NEEDS_REVISION" });
-  const cells = await loadCells(tx, filing.period_id, filing.members);
-  const summary = summarize(filing, filing.members, cells);
+  const { cells, summary } = await loadReturn(tx, filing);
   const { facts, entryCount } = await loadFacts(tx, filing, cells);
   const remarks = remarksOn(facts);
   const forms = summary.visibleForms ?? filing.members;

@@ -3,9 +3,9 @@ import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorde
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
-import { loadCells } from "./cells";
 import { findFiling } from "./filing";
-import { type Payload, summarize } from "./return";
+import { loadReturn } from "./load-return";
+import type { Payload } from "./return";
 
 interface StoredReturn {
   readonly id: string;
@@ -127,22 +127,25 @@ async function judge(tx: Transaction, one: StoredReturn): Promise<boolean> {
 }
 
 /**
- * Of VAT and of the result, the first returns that count each of these days: those of its period, or
- * what a later one took over from there.
+ * Of VAT, of the result and of the accounts to deposit, the first returns that count each of these
+ * days: those of its period, or what a later one took over from there.
  */
 function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedReturn[]> {
   return tx.all(
     `WITH newest AS (
        SELECT DISTINCT ON (period_id, form_code) declaration.id, period_id, form_code,
-         form_type = 'TVA' AS of_vat, end_date, state, submitted_at, payload_json
+         form_type = 'TVA' AS of_vat, form_type = 'FORMALITE' AS is_formality, end_date, state,
+         submitted_at, payload_json
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
-       WHERE state <> 'ARCHIVED' AND form_type <> 'FORMALITE' AND form_code NOT IN ('2571', '3514')
+       WHERE state <> 'ARCHIVED' AND form_code NOT IN ('2571', '3514')
+         AND (form_type <> 'FORMALITE' OR form_code = 'DEPOT_COMPTES')
        ORDER BY period_id, form_code, declaration.created_at DESC, declaration.id DESC)
      SELECT * FROM newest
      WHERE EXISTS (SELECT 1 FROM unnest($1::date[]) AS day
        WHERE end_date = (SELECT min(end_date) FROM newest other
-           WHERE other.of_vat = newest.of_vat AND other.end_date >= day)
+           WHERE other.of_vat = newest.of_vat AND other.is_formality = newest.is_formality
+             AND other.end_date >= day)
          -- The last instalment may be paid in the month after the exercise.
          OR (form_code = '2572' AND day BETWEEN end_date AND end_date + 31))
      ORDER BY end_date`,
@@ -184,8 +187,8 @@ async function saysTheSame(
   { period_id, form_code, payload_json }: StoredReturn,
 ): Promise<boolean> {
   const filing = await findFiling(tx, period_id, form_code);
-  const cells = await loadCells(tx, period_id, filing.members);
-  return isSameReturn(summarize(filing, filing.members, cells).payload, payload_json);
+  const { summary } = await loadReturn(tx, filing);
+  return isSameReturn(summary.payload, payload_json);
 }
 
 /** Nobody corrects a return for one euro: the cents that another one left may bring it. */
