@@ -49,12 +49,12 @@ test.each([
 
 test.each([
   ["fixed_asset", { acquisition_amount: 9000 }],
-  ["fixed_asset", { acquisition_date: "2025-02-01", useful_life_months: 60 }],
+  ["fixed_asset", { acquisition_date: "YYYY-02-01", useful_life_months: 60 }],
   ["fixed_asset", { account_code: "2184" }],
-  ["fixed_asset", { disposal_date: "2025-06-30", disposal_amount: 10 }],
+  ["fixed_asset", { disposal_date: "YYYY-06-30", disposal_amount: 10 }],
   ["commitment", { period_amount: 8000 }],
   ["commitment", { frequency: "QUARTERLY" }],
-  ["commitment", { end_date: "2025-06-30" }],
+  ["commitment", { end_date: "YYYY-06-30" }],
   ["commitment", { status: "CANCELLED" }],
   ["bank_account", { bic: "AGRIFRPP" }],
   ["bank_account", { is_active: false }],
@@ -63,7 +63,8 @@ test.each([
   ["third_party", { registration_number: "552100554" }],
   ["third_party", { country_code: "DE" }],
 ])("a changed record and back: %s %j", async (entity, patch: Record<string, unknown>) => {
-  const { books } = detours.desk;
+  const { books, year } = detours.desk;
+  const wrong = JSON.parse(JSON.stringify(patch).replaceAll("YYYY", year)) as object;
   const records = await books.rows<Record<string, unknown>>(
     `SELECT * FROM ${entity} ORDER BY created_at, id`,
   );
@@ -78,7 +79,7 @@ test.each([
       });
     left.push(
       ...(await leftBy(async () => {
-        await change(patch);
+        await change(wrong);
         await change(before);
       })),
     );

@@ -228,6 +228,16 @@ test("who has to pay is in the plan until nothing is owed, however the debt ends
   expect(await watched()).toEqual(["Suivre ce qui a été payé en trop"]);
 });
 
+/** What is asked of that year, but for returns that are still to come early in the next one. */
+async function askedOfYear() {
+  const ahead = await desk.books.rows<{ label: string }>(
+    `SELECT metadata->>'label' AS label FROM period JOIN fiscal_obligation ON period_id = period.id
+     WHERE type <> 'EXERCICE' AND fiscal_obligation.due_date >= current_date`,
+  );
+  const isAhead = (title: string) => ahead.some(({ label }) => title.startsWith(`${label} |`));
+  return (await plan()).filter((title) => title.includes(desk.year) && !isAhead(title));
+}
+
 test("nothing is demanded for a year that somebody else kept", async () => {
   const begin = Number(desk.year) + 1;
   await desk.books.done("init_company", {
@@ -245,8 +255,9 @@ test("nothing is demanded for a year that somebody else kept", async () => {
     ],
   });
   await desk.approve(opening);
-  const before = (await plan()).filter((title) => title.includes(desk.year));
-  expect(before).toEqual([`Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`]);
+  expect(await askedOfYear()).toEqual([
+    `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`,
+  ]);
   // It stands in that year's own books.
   const late = await desk.invoice();
   expect((await desk.questionsOf(late))[0]?.description).toContain("est tenu ailleurs");
@@ -264,16 +275,19 @@ test("returns that were due before the company came stay due, also in the next y
   const monthly = async () =>
     (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
   /** Of that year: what the start counts as due, and what its chart shows. */
-  const due = async () => {
+  const due = async (before?: string) => {
     const [figures] = await desk.books.rows<{ next_due_date: string }>(COMPANY_FIGURES_SQL);
-    const deadlines = await desk.books.rows<{ period_end: string }>(FISCAL_DEADLINES_SQL);
+    const deadlines = await desk.books.rows<{ period_end: string; due_date: string }>(
+      FISCAL_DEADLINES_SQL,
+    );
+    const shown = deadlines.filter(({ due_date }) => !before || due_date < before);
     const isOf = (day?: string) => day?.startsWith(desk.year) === true;
-    return [isOf(figures?.next_due_date), deadlines.some((one) => isOf(one.period_end))];
+    return [isOf(figures?.next_due_date), shown.some((one) => isOf(one.period_end))];
   };
   const elsewhere = `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
   expect(await plan()).toContain(elsewhere);
   // Nobody is late with what somebody else may have filed.
-  expect(await due()).toEqual([false, false]);
+  expect(await due(todayIso())).toEqual([false, false]);
   // A misread year tells nothing, once it was taken back and put right.
   const misread = await desk.invoice();
   await desk.skipPayment(misread);
@@ -376,7 +390,7 @@ test("when somebody else finishes today’s exercise, nobody is late with the on
     await desk.done("period_action", "SET_MANAGED_EXTERNALLY", { period_id, value: true });
   }
   const asked = `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`;
-  expect((await plan()).filter((title) => title.includes(desk.year))).toEqual([asked]);
+  expect(await askedOfYear()).toEqual([asked]);
 });
 
 test("tax that was computed is corrected when the profit changes", async () => {
