@@ -12,7 +12,7 @@ import type { DeclarationDesk } from "./desk";
 import { nameWithoutForm, partOfPeriod } from "./full-name";
 import { canBeShown, type DeclarationRow, findForm, formsOf } from "./rows";
 import { StepNotes } from "./step-notes";
-import { stepLabel, stepsFor } from "./steps";
+import { nextStep, stepLabel, stepsFor } from "./steps";
 
 export interface LineProps {
   readonly row: DeclarationRow;
@@ -121,7 +121,7 @@ export function DeclarationLine(props: LineProps) {
 /** What makes the document, where it is missing. */
 function FirstStep(props: LineProps) {
   return (
-    <Show when={stepsFor(props.row)[0]} fallback={missingDocument(props.row)}>
+    <Show when={nextStep(props.row)} fallback={missingDocument(props.row)}>
       {(step) => (
         <button
           type="button"

@@ -87,6 +87,14 @@ test.each([
     ["Préparer à nouveau", "Déposer"],
   ],
   ["is filed", filed, { state: "SUBMITTED" }, null, "Déposé", []],
+  [
+    "was noted as filed, maybe by mistake",
+    filed,
+    { state: "SUBMITTED", submitted_at: "2026-12-01" },
+    null,
+    "Déposé",
+    ["Préparer la rectificative"],
+  ],
   ["was filed elsewhere", filed, null, null, "Déposé", []],
   [
     "books changed since",

@@ -39,10 +39,17 @@ export function stepsFor(row: DeclarationRow): readonly Step[] {
       return declaration?.state === "PREPARED" && obligation?.status !== "EXEMPT"
         ? ["file_away"]
         : [];
+    case "filed":
+      // Also where nothing changed: it may have been noted by mistake.
+      return declaration?.submitted_at ? ["correct"] : [];
     default:
       return [];
   }
 }
+
+/** What comes next for a row: nothing once it is filed. */
+export const nextStep = (row: DeclarationRow): Step | undefined =>
+  row.standing === "filed" ? undefined : stepsFor(row)[0];
 
 const labels: Readonly<Record<Step, string>> = {
   choose: "Confirmer le régime",

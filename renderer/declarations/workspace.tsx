@@ -25,7 +25,7 @@ import {
   shownReturns,
   waitingEntries,
 } from "./rows";
-import { type Step, stepLabel, stepsFor } from "./steps";
+import { nextStep, type Step, stepLabel } from "./steps";
 import { DeclarationSummary } from "./summary";
 import { WorkspaceHead } from "./workspace-head";
 
@@ -131,7 +131,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
           >
             <Show when={shown()?.row}>
               {(row) => (
-                <Show when={stepsFor(row())[0]}>
+                <Show when={nextStep(row())}>
                   {(step) => (
                     <TolvoButton
                       class="declaration-step"

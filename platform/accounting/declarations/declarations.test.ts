@@ -165,6 +165,25 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   const correction = await prepare("TVA 03", "CA3", true);
   expect(correction.declaration_id).not.toBe(declaration_id);
   expect(await stored(correction.declaration_id)).toMatchObject({ payable: 423 });
+  const left = async () =>
+    (
+      await desk.books.rows<{ left: number }>(
+        "SELECT left_to_pay(filed) AS left FROM fiscal_declaration filed WHERE id = $1",
+        [correction.declaration_id],
+      )
+    )[0]?.left;
+  // Who noted the first one by mistake has paid nothing with it.
+  expect(await left()).toBe(423);
+  expect(correction.to_check).toContainEqual(expect.stringMatching(/423.€ .* ne sont pas payés/));
+  const payment = await desk.bring("OD", {
+    ...{ type_od: "autre", date_piece: `${desk.year}-04-24`, libelle: "TVA payée" },
+    lignes: [
+      { compte: "44551", debit: 423 },
+      { compte: "512", credit: 423 },
+    ],
+  });
+  await desk.approve(payment);
+  expect(await left()).toBe(0);
   const corrected = await desk.done("fiscal_action", "SUBMIT", {
     declaration_id: correction.declaration_id,
   });

@@ -62,10 +62,12 @@ export async function loadFacts(
           FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS former
         JOIN period ON period.id = former.period_id) AS former,
        CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
-       -- Each correction tells the whole sum again.
-       CASE WHEN $3 = 'TVA' THEN (SELECT payable FROM fiscal_declaration
-         WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
-         ORDER BY created_at DESC LIMIT 1) END AS vat_paid_before,
+       -- Each correction tells the whole sum again, or takes off what was paid before.
+       (SELECT payable + coalesce((payload_json->$4->'deja_verse'->>'amount')::numeric, 0)
+        FROM fiscal_declaration
+        WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
+        ORDER BY created_at DESC LIMIT 1) AS asked_before,
+       paid_before($1, $4) AS paid_before,
        vat_instalments($1) IS NOT NULL AS instalments_declared,
        (SELECT end_date < books_begin() FROM period WHERE id = $1) AS precedes_books,
        CASE WHEN $3 = 'LIASSE' THEN (

@@ -18,9 +18,12 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-async function write(day: string, ...lignes: readonly (readonly [string, number])[]) {
+const write = (day: string, ...lignes: readonly (readonly [string, number])[]) =>
+  writeOn(`${desk.year}-${day}`, ...lignes);
+
+async function writeOn(day: string, ...lignes: readonly (readonly [string, number])[]) {
   await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-${day}`, libelle: day, justification: day },
+    ...{ type_od: "autre", date_piece: day, libelle: day, justification: day },
     lignes: lignes.map(([compte, amount]) => ({
       compte,
       ...(amount > 0 ? { debit: amount } : { credit: -amount }),
@@ -112,11 +115,18 @@ test("a credit is used once, whatever the order in which the quarters are filed"
 
 test("a correction goes on to the returns after it, and counts what was paid before", async () => {
   expect((await file("IS_SOLDE 12", "2572")).boxes).toMatchObject({ 15: 525, 11: 525 });
+  // The first one was noted by mistake: nothing was paid with it.
+  const sent = await file("IS_SOLDE 12", "2572");
+  expect(sent.boxes).toMatchObject({ 15: 525, 11: 525 });
+  expect(sent.remarks).toMatch(/525.€ de la déclaration que celle-ci corrige ne sont pas payés/);
+  await writeOn(`${Number(desk.year) + 1}-01-01`, ["444", 525], ["512", -525]);
+  expect(await toCorrect()).toEqual([]);
   await write("08-10", ["607", 250], ["44566", 50], ["401", -300]);
   expect(await toCorrect()).toEqual(["CA3 09", "2572 12", "CA3 12"]);
   expect((await file("TVA 09", "CA3")).boxes).toMatchObject({ 20: 50, 27: 50 });
   expect((await file("TVA 12", "CA3")).boxes).toMatchObject({ 22: 50, 27: 50 });
   const tax = await file("IS_SOLDE 12", "2572");
+  expect(tax.remarks).not.toContain("ne sont pas payés");
   expect(tax.boxes).toMatchObject({ 15: 488, 69: 525, 12: 37 });
   expect(tax.boxes).not.toHaveProperty("11");
   // Its boxes have taken off what was paid: that isn't done again.

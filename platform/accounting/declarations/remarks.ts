@@ -32,8 +32,10 @@ export interface ReturnFacts {
   readonly unrated_vat: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
-  /** What was to pay by the version that this one corrects; null without one. */
-  readonly vat_paid_before: number | null;
+  /** What was to pay in all by the version that this one corrects; null without one. */
+  readonly asked_before: number | null;
+  /** What the books show of it. */
+  readonly paid_before: number;
   /** The books began later, with the balances of another program. */
   readonly precedes_books: boolean;
   /** The instalments that the yearly VAT return takes off are all declared here. */
@@ -142,8 +144,9 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
         amount("15") > 763_000 &&
           "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
+        taxAskedAgain(facts),
         amount("12") > 0 &&
-          `${amount("deja_verse") > 0 ? `Si vous avez payé les ${euros(amount("deja_verse"))} de la déclaration que celle-ci corrige, vous` : "Vous"} avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
+          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
       );
       break;
     case "2065":
@@ -324,10 +327,30 @@ function otherCredit(
   );
 }
 
-function paidBefore({ vat_paid_before: paid }: ReturnFacts, due: number): string | false {
-  if (!paid || paid < 0 || paid === due) return false;
+function paidBefore(facts: ReturnFacts, due: number): string | false {
+  const { asked_before, paid_before: paid } = facts;
+  const unpaid = unpaidBefore(facts, paid);
+  if (unpaid) return `${unpaid}\u00a0: s’ils le sont, déduisez-les de ce que vous payez.`;
+  if (asked_before === null || paid <= 0 || paid === due) return false;
   const rest = due > paid ? "restent à payer" : "vous sont dus";
   return `${euros(paid)} ont déjà été payés avec la déclaration que celle-ci corrige\u00a0: ${euros(Math.abs(due - paid))} ${rest}.`;
+}
+
+function taxAskedAgain(facts: ReturnFacts): string | false {
+  const unpaid = unpaidBefore(facts, amountIn(facts.cells, "deja_verse"));
+  return (
+    unpaid &&
+    `${unpaid}, et celle-ci les demande à nouveau\u00a0: s’ils le sont, indiquez-le avant de la déposer (ligne «\u00a0Versé avec la déclaration que celle-ci corrige\u00a0»).`
+  );
+}
+
+/** Noted as filed by mistake, or paid since the last bank statement: only the user can tell. */
+function unpaidBefore({ asked_before }: ReturnFacts, paid: number): string | false {
+  const unpaid = (asked_before ?? 0) - paid;
+  return (
+    unpaid >= 1 &&
+    `D’après les comptes, ${euros(unpaid)} de la déclaration que celle-ci corrige ne sont pas payés`
+  );
 }
 
 /** Credits for gifts and research are taken off the charge too. */

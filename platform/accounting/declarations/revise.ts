@@ -135,7 +135,7 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
     `WITH newest AS (
        SELECT DISTINCT ON (period_id, form_code) declaration.id, period_id, form_code,
          form_type = 'TVA' AS of_vat, form_type = 'FORMALITE' AS is_formality, end_date, state,
-         submitted_at, payload_json
+         submitted_at, replaces_id, payload_json
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_code NOT IN ('2571', '3514')
@@ -146,8 +146,10 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
        WHERE end_date = (SELECT min(end_date) FROM newest other
            WHERE other.of_vat = newest.of_vat AND other.is_formality = newest.is_formality
              AND other.end_date >= day)
-         -- The last instalment may be paid in the month after the exercise.
-         OR (form_code = '2572' AND day BETWEEN end_date AND end_date + 31))
+         -- The last instalment may be paid in the month after the exercise, and what a correction takes
+         -- off at any time.
+         OR (form_code = '2572' AND day >= end_date AND (
+           day <= end_date + 31 OR (replaces_id IS NOT NULL AND submitted_at IS NULL))))
      ORDER BY end_date`,
     [days],
   );

@@ -94,7 +94,8 @@ export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title
     case "filed":
       return {
         error: "Cette action concerne une déclaration déposée\u00a0: elle ne s’annule plus.",
-        suggested_alternative: "Préparer une déclaration rectificative",
+        suggested_alternative:
+          "Préparez une déclaration rectificative. Si la première n’a jamais été envoyée, envoyez celle-ci à sa place\u00a0: elle demande tout ce qui n’est pas payé.",
       };
     case "gap":
       return whyNeeded("Cette facture");
