@@ -49,6 +49,8 @@ export function createSessionOperations(
   /** Nobody tells what was deleted or archived while the connection was broken. */
   async function leaveIfGone() {
     const { id: sessionID } = params;
+    // A page that shows none may have no folder either.
+    if (!sessionID) return;
     const session = sync.child(currentDir())[0].session.find(({ id }) => id === sessionID);
     if (!session) return;
     try {
