@@ -241,3 +241,32 @@ test("balances that a company brings along open its exercise, once, and say whos
   await done("od_manual_action", "UPDATE", { ...opening, id, lignes: smaller });
   expect(await entriesOf(String(id))).toMatchObject([{ lines: ["512 500", "101 -500"] }]);
 });
+
+test("a result to decide on is suggested with what the law puts in reserve", async () => {
+  const { done, year } = keeper;
+  const former = { type: "EXERCICE", period_month: `${Number(year) - 1}-06` };
+  await done("period_action", "INITIALIZE_PERIOD", former);
+  await keeper.books.prepare("UPDATE company SET legal_form = 'SAS'");
+  await done("od_manual_action", "CREATE", {
+    ...{
+      type_od: "autre",
+      date_piece: `${year}-01-01`,
+      libelle: "Repris",
+      justification: "Repris",
+    },
+    lignes: [
+      { compte: "512", debit: 30_000 },
+      { compte: "101", credit: 20_000 },
+      { compte: "120", credit: 10_000 },
+    ],
+  });
+  const type_od = "affectation_resultat";
+  expect((await done("od_manual_action", "SUGGEST", { type_od })).entry).toMatchObject({
+    type_od,
+    lignes: [
+      { compte: "120", debit: 10_000 },
+      { compte: "1061", credit: 500 },
+      { compte: "110", credit: 9500 },
+    ],
+  });
+});

@@ -7,6 +7,7 @@ import { addParties } from "../pieces/add-parties";
 import type { Day } from "../records/days";
 import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
+import { suggest } from "./suggest";
 import { openingKind } from "./written-entry";
 
 const line = z.object({
@@ -115,21 +116,3 @@ function allOf(account: string): string | null {
 const beginsExercise = async (tx: Reader, day: Day) =>
   (await tx.first("SELECT 1 FROM period WHERE type = 'EXERCICE' AND start_date = $1", [day])) !==
   undefined;
-
-async function suggest(tx: Reader, type: string) {
-  const kind = await tx.first<{ label: string; debit: string | null; credit: string | null }>(
-    `SELECT label, account_code AS debit, counter_account_code AS credit
-     FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1`,
-    [type],
-  );
-  if (!kind) return { defaults: {} };
-  const { label, debit, credit } = kind;
-  return {
-    defaults: {
-      // "Autre" would only stand before what the user types.
-      ...(type !== "autre" && { label }),
-      ...(debit && { compte_debit: debit }),
-      ...(credit && { compte_credit: credit }),
-    },
-  };
-}

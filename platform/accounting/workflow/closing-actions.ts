@@ -1,3 +1,9 @@
+import {
+  allocationEntry,
+  capitalEntry,
+  legalReserve,
+  vatEntry,
+} from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
 import { equipmentText } from "../periods/missing-work";
 import { allowsClosing } from "../periods/status";
@@ -10,7 +16,6 @@ import {
   type Cents,
   formatAmount,
   negate,
-  noCents,
   share,
   subtract,
   toCents,
@@ -20,7 +25,6 @@ import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
 import { bankGaps, oddBalances } from "./odd-balances";
-import { allocationEntry, capitalEntry, vatEntry } from "./proposed-entries";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -268,7 +272,7 @@ function allocation(year: Year): Operation[] {
     former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
-  const reserve = legalReserve(year);
+  const reserve = legalReserve(year.balances, facts.company?.legal_form);
   return [
     {
       family: "closing_operations.compute_affectation",
@@ -306,17 +310,6 @@ function capital(year: Year): Operation[] {
       entry: capitalEntry(balances, ended ? exercise.end_date : facts.today),
     },
   ];
-}
-
-/** Of a profit a twentieth, less earlier losses, until the reserve is a tenth of the capital. */
-function legalReserve(year: Year): Cents {
-  const isBound = /^(SARL|EURL|SASU?|SA)$/.test(year.facts.company?.legal_form ?? "");
-  const profit = subtract(negate(sum(year, /^12/)), sum(year, /^119/));
-  if (!isBound || profit <= 0) return noCents;
-  const capital = negate(sum(year, /^101/));
-  const missing = subtract(share(capital, 10), negate(sum(year, /^1061/)));
-  // Books that were taken over in part may lack the capital.
-  return capital > 0 ? (Math.min(share(profit, 5), missing) as Cents) : share(profit, 5);
 }
 
 function closing({ exercise, ended }: Year): Operation[] {

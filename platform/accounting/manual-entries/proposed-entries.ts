@@ -1,7 +1,15 @@
 import type { PeriodRecord } from "../periods/load";
-import { add, type Cents, negate, subtract, toCents, toEuros } from "../records/money";
+import {
+  add,
+  type Cents,
+  negate,
+  noCents,
+  share,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
 import type { ProposedEntry } from "../records/workflow-actions";
-import type { AccountBalance } from "./facts";
 
 /** Debits count up, credits down. */
 interface Part {
@@ -9,7 +17,10 @@ interface Part {
   readonly amount: Cents;
 }
 
-type Balances = readonly AccountBalance[];
+/** Euros by account: debits less credits. */
+type Balances = readonly { readonly account: string; readonly amount: number }[];
+
+type Named = Pick<PeriodRecord, "label">;
 
 const sumOf = (parts: readonly Part[]) => add(...parts.map(({ amount }) => amount));
 
@@ -43,11 +54,23 @@ function carriedForward(amount: Cents, balances: Balances): Part[] {
   ];
 }
 
+/** Of a profit a twentieth, less earlier losses, until the reserve is a tenth of the capital. */
+export function legalReserve(balances: Balances, legalForm: string | null | undefined): Cents {
+  const sum = (accounts: RegExp) => sumOf(held(balances, accounts));
+  const isBound = /^(SARL|EURL|SASU?|SA)$/.test(legalForm ?? "");
+  const profit = subtract(negate(sum(/^12/)), sum(/^119/));
+  if (!isBound || profit <= 0) return noCents;
+  const capital = negate(sum(/^101/));
+  const missing = subtract(share(capital, 10), negate(sum(/^1061/)));
+  // Books that were taken over in part may lack the capital.
+  return capital > 0 ? (Math.min(share(profit, 5), missing) as Cents) : share(profit, 5);
+}
+
 /** The result of the former year, carried forward but for what the law puts in reserve. */
 export function allocationEntry(
   balances: Balances,
   reserve: Cents,
-  former: PeriodRecord,
+  former: Named,
   day: string,
 ): ProposedEntry {
   const result = held(balances, /^12/);
