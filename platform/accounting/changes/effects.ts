@@ -20,7 +20,7 @@ export interface Effects {
 
 export async function effectsOf(
   tx: Reader,
-  action: Pick<Action, "blockings" | "changes" | "periodIds">,
+  action: Pick<Action, "blockings" | "changes" | "periodIds" | "request">,
   before: readonly PeriodRecord[],
   after: readonly PeriodRecord[],
   context: WorkContext,
@@ -53,13 +53,15 @@ export async function effectsOf(
   );
   const rank = ({ id, type }: PeriodRecord) => {
     if (context.kind === "period" && context.periodId === id) return 0;
-    if (declared.has(id)) return 1;
-    if (itself.has(id)) return 2;
-    return type === "EXERCICE" ? 3 : 4;
+    // A year that is reopened takes the returns of others along.
+    if (action.request.params.period_id === id) return 1;
+    if (declared.has(id)) return 2;
+    if (itself.has(id)) return 3;
+    return type === "EXERCICE" ? 4 : 5;
   };
   const told = after
     .filter(
-      (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 4),
+      (period) => periodIds.includes(period.id) && (period.type === "TVA" || rank(period) < 5),
     )
     .sort((one, other) => rank(one) - rank(other));
   const [main] = told;

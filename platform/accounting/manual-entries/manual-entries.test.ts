@@ -151,6 +151,22 @@ test("a deleted accrual takes its reversal along", async () => {
   expect(await mirrors()).toHaveLength(before.length - 1);
 });
 
+test("the agent's accounts may be finer than those here, unless several lie below the same one", async () => {
+  const write = (credited: string) => {
+    const lignes = [
+      { compte: "6061", debit: 10 },
+      { compte: credited, credit: 10 },
+    ];
+    return keeper.call("od_manual_action", "CREATE", { ...accrual, lignes }, "LLM");
+  };
+  expect(await write("1069")).toMatchObject({ status: "ERROR" });
+  const written = await write("4081");
+  expect(written.to_check).toEqual([expect.stringContaining("408 au lieu de 4081")]);
+  expect(await keeper.entriesOf(String(written.id))).toMatchObject([
+    { lines: ["6061 10", "408 -10"] },
+  ]);
+});
+
 test("what the books could not hold is refused with the reason", async () => {
   const two = (debit: object, credit: object) => ({ lignes: [debit, credit] });
   const cases: readonly (readonly [change: object, reason: string])[] = [

@@ -3,6 +3,7 @@ import { entryKinds } from "../annotation/categories";
 import type { Reader } from "../core/database";
 import { amount, boolean, choice, day, optional, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
+import { loadChart } from "../entries/load-chart";
 import { addParties } from "../pieces/add-parties";
 import type { Day } from "../records/days";
 import { bookCorporateTax } from "./corporate-tax";
@@ -31,7 +32,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account: 101, not 1013; 408, not 4081. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -58,7 +59,8 @@ export const odManualAction = {
 } as const satisfies ActionTool;
 
 async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
-  const { lignes, needs_reversal = false, ...rest } = given;
+  const { lignes: asked, needs_reversal = false, ...rest } = given;
+  const lignes = call.caller.actor === "LLM" ? await inChart(call.tx, asked) : asked;
   const parties = await call.tx.all<{ id: string; name: string }>(
     "SELECT id, name FROM third_party WHERE id = ANY ($1)",
     [lignes.flatMap(({ third_party_id }) => third_party_id ?? [])],
@@ -94,7 +96,12 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     opens && tiers_name && tiers_name === allOf(compte) ? `«\u00a0${tiers_name}\u00a0»` : [],
   );
   const ofResult = opens && written.lignes.some(({ compte }) => /^[67]/.test(compte));
+  const coarser = asked.flatMap(({ compte }, index) =>
+    compte === lignes[index]?.compte ? [] : `${lignes[index]?.compte} au lieu de ${compte}`,
+  );
   const to_check = [
+    coarser.length > 0 &&
+      `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`,
     nameless >= 0 &&
       `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}, sinon son solde reste à part.`,
     together.length > 0 &&
@@ -104,6 +111,15 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ].filter((remark) => remark !== false);
   return { id, ...(to_check.length > 0 && { to_check }) };
+}
+
+/** A model knows the accounts of the law, some of which are finer than those here; people mistype. */
+async function inChart<Line extends { readonly compte: string }>(
+  tx: Reader,
+  lines: readonly Line[],
+): Promise<readonly Line[]> {
+  const chart = await loadChart(tx);
+  return lines.map((line) => ({ ...line, compte: chart.coarser(line.compte) }));
 }
 
 /** Balances often tell what all owe together: its payments have to find it all the same. */

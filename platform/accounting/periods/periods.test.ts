@@ -206,7 +206,9 @@ test("closing an exercise carries its balances over; reopened, only the differen
   ).toEqual([{ reason: "Facture oubliée" }]);
   await pay("jeh_2", 10);
   await approveAll();
-  await books.done("period_action", { action: "CLOSE", params: { period_id: former?.period_id } });
+  const again = await act("CLOSE", { period_id: former?.period_id });
+  // Before it is approved, the next exercise still begins with the old result.
+  expect(String(again.to_check)).toMatch(/À valider pour l’ouverture.*À-nouveaux.*\(10,00.€\)/);
   expect(await opening()).toEqual([
     { account_code: "129", debit: 10, credit: 0 },
     { account_code: "512", debit: 0, credit: 10 },

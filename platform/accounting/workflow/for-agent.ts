@@ -6,13 +6,21 @@ const mostCases = 5;
 
 const lists = ["quick_actions", "soon", "later", "watch", "blocked"] as const;
 
+const actionsOf = (plan: ActionPlan) => lists.flatMap((list) => plan[list]);
+
 /**
  * The plan for a model, which is sent every word of it again with each request: each action once, and of the
- * returns those that are still to be filed.
+ * returns those that are still to be filed. What an action waits for may stand in the company's plan alone.
  */
-export function forAgent(snapshot: WorkflowPresentation) {
+export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
   const { component, period_id, period_status, action_plan: plan, inventory } = snapshot;
-  const titles = new Map(lists.flatMap((list) => plan[list].map(({ id, title }) => [id, title])));
+  const titles = new Map([
+    ...actionsOf(whole).map(({ id, title, business_scope: { label } }): [string, string] => [
+      id,
+      label ? `${title} (${label})` : title,
+    ]),
+    ...actionsOf(plan).map(({ id, title }): [string, string] => [id, title]),
+  ]);
   const told = (action: WorkflowAction) => toldShortly(action, titles);
   return {
     component,

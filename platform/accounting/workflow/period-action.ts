@@ -10,10 +10,11 @@ import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "../periods/
 import { restingReturns } from "../periods/resting-returns";
 import { calendarRules, loadSettings } from "../periods/settings";
 import { refuseIncomplete, refuseUnended } from "../periods/year-end";
-import { type Day, endOfMonth } from "../records/days";
+import { addDays, type Day, endOfMonth } from "../records/days";
 import { formalityForm } from "../records/declarations";
 import { exerciseHolding, type Span } from "../records/exercise";
 import { FISCAL_FORM_DISPLAY } from "../records/fiscal-forms";
+import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
 import { leftInYear } from "./left-in-year";
 
@@ -170,9 +171,26 @@ async function closePeriod(tx: Transaction, id: string) {
   const left = isYear && !period.managed_externally ? await leftInYear(tx, id) : [];
   if (isYear) await carryForward(tx, period);
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
-  return left.length > 0
-    ? { to_check: [`Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`] }
-    : {};
+  const opening = isYear ? await waitingOpening(tx, period) : [];
+  const to_check = [
+    left.length > 0 && `Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`,
+    opening.length > 0 &&
+      `À valider pour l’ouverture de l’exercice suivant\u00a0: ${opening.join("\u00a0; ")}.`,
+  ].filter((remark) => remark !== false);
+  return to_check.length > 0 ? { to_check } : {};
+}
+
+/** Until they are approved, the next exercise begins with what the former closing left. */
+async function waitingOpening(tx: Transaction, { end_date }: StoredPeriod): Promise<string[]> {
+  const entries = await tx.all<{ label: string; amount: number }>(
+    `SELECT header.label, total_debit AS amount
+     FROM journal_entry_header header LEFT JOIN document ON document.id = source_doc_id
+     WHERE entry_date = $1 AND decision = 'PENDING'
+       AND (journal_code = 'AN' OR document.metadata->>'type_od' = 'extourne')
+     ORDER BY journal_code <> 'AN', header.created_at`,
+    [addDays(end_date, 1)],
+  );
+  return entries.map(({ label, amount }) => `${label} (${formatAmount(toCents(amount))})`);
 }
 
 async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: string): Promise<void> {

@@ -429,5 +429,18 @@ test("tax that was computed is corrected when the profit changes", async () => {
   expect(await offered()).toEqual([]);
   // Nothing that is left makes the accounts wrong.
   const { to_check } = await desk.done("period_action", "CLOSE", { period_id });
-  expect(to_check).toEqual([expect.stringContaining("Préparer la liasse fiscale")]);
+  expect(to_check).toContainEqual(expect.stringContaining("Préparer la liasse fiscale"));
+});
+
+test("what the closing waits for is told to the agent by its title, also from another period", async () => {
+  await write(`${desk.year}-03-10`, ["411", 120], ["707", -100], ["44571", -20]);
+  const period_id = await periodOf(`Exercice ${desk.year}`);
+  const { presentation } = await desk.books.done(
+    "workflow_status",
+    { period_id },
+    { actor: "LLM" },
+  );
+  const told = JSON.stringify(presentation);
+  expect(told).toMatch(/"after":\[[^\]]*\(TVA /);
+  expect(told).not.toMatch(/action_[0-9a-f]{24}/);
 });

@@ -24,7 +24,9 @@ export const workflowStatus = {
       const period = facts.periods.find(({ id }) => id === wanted);
       if (period_id && !period) throw notFound("Cette période n’existe pas.");
       const snapshot = snapshotOf(facts, period);
-      return { presentation: caller.actor === "LLM" ? forAgent(snapshot) : snapshot };
+      if (caller.actor !== "LLM") return { presentation: snapshot };
+      const whole = period ? snapshotOf(facts, undefined) : snapshot;
+      return { presentation: forAgent(snapshot, whole.action_plan) };
     },
   }),
 } as const satisfies SimpleTool;

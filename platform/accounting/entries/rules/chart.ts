@@ -48,6 +48,13 @@ export class Chart {
     return undefined;
   }
 
+  /** For a finer account than there are: the one above it, where that has no others to choose from. */
+  coarser(code: string): string {
+    const found = this.above(code) ?? "";
+    const isWhole = [...this.codes].every((one) => one === found || !one.startsWith(found));
+    return found.length >= 3 && isWhole ? found : code;
+  }
+
   check(code: string): string {
     if (!this.codes.has(code)) throw unknownAccount(code, this.above(code));
     // The legal file wants three digits: shorter numbers are headings.
