@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
-import { show } from "../kit/testing";
+import { leaveWindow, show } from "../kit/testing";
 import { Toast } from "../kit/toast/toast";
 import { openPiece } from "./testing/open-piece";
 
@@ -338,7 +338,9 @@ test("figures are corrected key by key, and a refusal doesn't lead back whoever 
   await button(/^Montants/).click();
   const total = page.getByRole("textbox", { name: "TTC" });
   await total.click();
-  await userEvent.keyboard("{End}{Backspace}{Backspace}7");
+  await userEvent.keyboard("{End}{Backspace}{Backspace}");
+  leaveWindow();
+  await userEvent.keyboard("7");
   await expect.element(total).toHaveValue("120,7");
   await button("Sauvegarder").click();
   await expect.element(page.getByText("Refusé")).toBeVisible();
@@ -396,6 +398,13 @@ test("entries wait for what is being corrected in another window, which then sta
   await button("Valider comptablement").click();
   await expect.element(page.getByText("1 modification")).toBeVisible();
   expect(changes).toEqual([]);
+
+  const back = await openPiece({ items });
+  await button("Annuler").last().click();
+  await vi.waitFor(() => expect(JSON.stringify(items)).not.toContain("B2"));
+  back.close();
+  window.dispatchEvent(new FocusEvent("focus"));
+  await expect.element(page.getByText("1 modification")).not.toBeInTheDocument();
 });
 
 test("amounts that nobody has seen don't become final", async () => {

@@ -1,5 +1,6 @@
 import { createSignal, splitProps } from "solid-js";
 import { TolvoTextInput, type TolvoTextInputProps } from "../kit/text-field/tolvo-text-input";
+import { isWindowLeft } from "../kit/text-field/window-left";
 
 export interface TypedInputProps extends Omit<TolvoTextInputProps, "value" | "onInput" | "onBlur"> {
   /** As it is written while nobody types. */
@@ -18,8 +19,9 @@ export function TypedInput(props: TypedInputProps) {
       {...input}
       value={typed() ?? own.value}
       onInput={({ currentTarget }) => own.onType(setTyped(currentTarget.value))}
-      onBlur={({ currentTarget: { value } }) => {
-        setTyped(undefined);
+      onBlur={(event) => {
+        const { value } = event.currentTarget;
+        if (!isWindowLeft(event)) setTyped(undefined);
         own.onLeave?.(value);
       }}
     />

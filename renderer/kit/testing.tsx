@@ -13,3 +13,8 @@ export function show(piece: () => JSX.Element) {
   });
   return host;
 }
+
+/** Somebody looks into another window: the field is left, and stays the one that is typed in. */
+export function leaveWindow() {
+  document.activeElement?.dispatchEvent(new FocusEvent("blur"));
+}

@@ -51,6 +51,8 @@ export function createDataWork(
   const [entered, setEntered] = createSignal<DataDraft>(
     new Map(unsavedWork.read<[string, Edit][]>(DATA)),
   );
+  /** Corrections as they were found in the store: they may belong to another window. */
+  let found = entered();
   const [refused, setRefused] = createSignal<Messages>(new Map());
   const [error, setError] = createSignal<string>();
   const [isSaved, setSaved] = createSignal(false);
@@ -66,6 +68,20 @@ export function createDataWork(
   const lost = () =>
     lostIn() && !lostFields.error ? textOfDraft(lostFields.latest ?? [], draft()) : undefined;
   onCleanup(() => clearTimeout(timer));
+
+  const readAgain = async (): Promise<DataDraft> =>
+    new Map(await unsavedWork.readAgain<[string, Edit][]>(DATA));
+
+  /** What its own window has given up is given up here too, unless somebody went on with it. */
+  async function dropGivenUp() {
+    if (![...draft()].some(([key, edit]) => found.get(key) === edit)) return;
+    const left = await readAgain();
+    setEntered(
+      (now) => new Map([...now].filter(([key, edit]) => left.has(key) || found.get(key) !== edit)),
+    );
+  }
+  window.addEventListener("focus", dropGivenUp);
+  onCleanup(() => window.removeEventListener("focus", dropGivenUp));
 
   function refuse(reasons: Messages) {
     setRefused(reasons);
@@ -138,8 +154,9 @@ export function createDataWork(
     refused,
     /** Brings into sight what was typed in another window. */
     async takeUp() {
-      const left = await unsavedWork.readAgain<[string, Edit][]>(DATA);
-      setEntered(new Map([...(left ?? []), ...draft()]));
+      const left = await readAgain();
+      found = new Map([...found, ...left]);
+      setEntered(new Map([...left, ...draft()]));
     },
     /** By the key of a field, or of a record of which a part was changed. */
     isChanged: (key: string) =>

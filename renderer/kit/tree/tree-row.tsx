@@ -2,6 +2,7 @@ import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { useI18n } from "../../i18n/ui";
 import { OutlineIcon } from "../icons/outline-icon";
 import { DropdownMenu } from "../menu/menus";
+import { isWindowLeft } from "../text-field/window-left";
 import type { TreeEditor, TreeItemAttributes, TreePlace, TreeRow } from "./rows";
 
 /** One alone is seen anyway. */
@@ -160,7 +161,7 @@ function RowField(props: RowFieldProps) {
         value={props.editor.value}
         onInput={(event) => props.editor.onInput(event.currentTarget.value)}
         onKeyDown={onKeyDown}
-        onBlur={() => props.row.editor?.onCancel()}
+        onBlur={(event) => isWindowLeft(event) || props.row.editor?.onCancel()}
       />
     </div>
   );

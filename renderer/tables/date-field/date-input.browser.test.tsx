@@ -1,7 +1,7 @@
 import { createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { show } from "../../kit/testing";
+import { leaveWindow, show } from "../../kit/testing";
 import { TolvoDateInput, type TolvoDateInputProps } from "./date-input";
 
 const field = page.getByRole("textbox");
@@ -72,6 +72,7 @@ test("a short year is read once it is left: until then it may grow", async () =>
   const { value } = showKept("");
   (field.element() as HTMLElement).focus();
   await userEvent.keyboard("28/12/20");
+  leaveWindow();
   expect(value()).toBe("");
   await userEvent.keyboard("26");
   expect(value()).toBe("2026-12-28");

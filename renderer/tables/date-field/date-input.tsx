@@ -13,6 +13,7 @@ import { isDay, todayIso } from "../../../platform/accounting/records/days";
 import { classNames, mergedClasses } from "../../kit/classes";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { AnchoredPopover } from "../../kit/popover/popover";
+import { isWindowLeft } from "../../kit/text-field/window-left";
 import { Calendar } from "./calendar";
 import { formatDisplay, monthFromIso, parseDisplayDate, readLimits, withinBounds } from "./days";
 import "./date-field.css";
@@ -141,6 +142,8 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     if (!isBack) changeOpen(true);
   };
   const onBlur: Handler<FocusEvent> = (event) => {
+    // "28/12/20" would become a day of 2020 under the hand.
+    if (isWindowLeft(event)) return;
     commitDraft();
     own.onBlur?.(event);
   };

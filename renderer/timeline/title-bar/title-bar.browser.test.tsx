@@ -2,6 +2,7 @@ import { useParams } from "@solidjs/router";
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { pause } from "../../foundation/pause";
+import { leaveWindow } from "../../kit/testing";
 import { MessageTimeline } from "../message-timeline";
 import { createTimelineScroll } from "../scroll/timeline-scroll";
 import { madeSession, openSessionPage } from "../testing/session-page";
@@ -71,6 +72,7 @@ test("a name that one types stays when the agent names the session meanwhile", a
   await choose("Renommer");
   const field = page.getByRole("textbox");
   await userEvent.keyboard("Bilan");
+  leaveWindow();
   const info = madeSession({ title: "Déclaration de TVA" });
   const payload = { type: "session.updated", properties: { info } } as const;
   emit({ directory: info.directory, payload });

@@ -3,6 +3,7 @@ import type { Session } from "../../../platform/agent-server/client";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { InlineInput } from "../../kit/text-field/inline-input";
+import { isWindowLeft } from "../../kit/text-field/window-left";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { errorMessage } from "../../sync/requests/server-error";
 import { mergeSession } from "../../sync/stores/session-list";
@@ -61,7 +62,7 @@ export function TitleEditor(props: TitleEditorProps) {
       value={shown}
       disabled={isSaving()}
       onKeyDown={onKeyDown}
-      onBlur={() => isSaving() || props.onClose()}
+      onBlur={(event) => isWindowLeft(event) || isSaving() || props.onClose()}
     />
   );
 }
