@@ -65,6 +65,24 @@ test("what is asked about a piece without a known day is told, too", async () =>
   ]);
 });
 
+test("an approved payment is told by what was paid, without the VAT that it makes due", async () => {
+  const { statement, txn_id } = await desk.movement("07", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  const doc_id = await desk.invoice();
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  const [payment] = await desk.entriesOf(statement);
+  const { presentation } = (await desk.done("accounting_action", "APPROVE_ENTRY", {
+    header_id: payment?.id,
+  })) as Answer & ChangeAnswer;
+  const entries = presentation._db_mutations.find(({ table }) => table === "journal_entry_header");
+  expect(entries?.changes).toMatchObject([{ data: { amount: 120, total_debit: 140 } }]);
+  const [told] = await desk.books.rows(
+    "SELECT subjects->0->>'amount' AS amount FROM audit_action WHERE correlation_id = $1",
+    [presentation._correlation_id],
+  );
+  expect(told).toEqual({ amount: "120.00" });
+});
+
 test("nobody filed anything when a year is kept elsewhere", async () => {
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",

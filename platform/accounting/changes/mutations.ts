@@ -1,4 +1,5 @@
 import { json, type Reader } from "../core/database";
+import { entryAmount } from "../core/entry-amount";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { toInstant } from "../core/values";
 import type { TableMutations } from "../records/changes";
@@ -63,12 +64,15 @@ async function linksOf(
        WHERE id = ANY ($2) AND source_doc_id IS NOT NULL
      UNION ALL SELECT 'group', group_id, min(doc_id) FROM reconciliation_item
        WHERE group_id = ANY ($3) AND doc_id IS NOT NULL GROUP BY group_id
+     UNION ALL SELECT 'amount', id, ${entryAmount("header")}::text FROM journal_entry_header header
+       WHERE id = ANY ($5)
      UNION ALL SELECT 'third_party', id, name FROM third_party WHERE id = ANY ($4)`,
     [
       ids("source_file"),
       ids("journal_entry_line", "header_id"),
       ids("reconciliation_group"),
       ids("document", "third_party_id"),
+      ids("journal_entry_header"),
     ],
   );
   const values = new Map(found.map(({ kind, id, value }) => [`${kind} ${id}`, value]));
@@ -91,8 +95,10 @@ async function linksOf(
     switch (change.table) {
       case "source_file":
         return piece(`source_file ${change.id}`);
-      case "journal_entry_header":
-        return piece(`entry ${change.id}`);
+      case "journal_entry_header": {
+        const amount = values.get(`amount ${change.id}`);
+        return { ...piece(`entry ${change.id}`), ...(amount && { amount: Number(amount) }) };
+      }
       case "journal_entry_line":
         return { ...piece(`entry ${row.header_id}`), account_number: row.account_code };
       case "reconciliation_group":

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { entryAmount } from "../core/entry-amount";
 import type { Row } from "../core/recorded";
 import { monthLabel } from "../periods/calendar";
 import type { ActivityDomain } from "../records/changes";
@@ -75,6 +76,7 @@ type Description = Omit<Subject, "entity_type" | "entity_id">;
 interface Names {
   readonly thirdParties: ReadonlyMap<unknown, string>;
   readonly transactions: ReadonlyMap<unknown, Row>;
+  readonly entryAmounts: ReadonlyMap<unknown, number>;
 }
 
 const describers: Readonly<Record<string, (row: Row, names: Names) => Description>> = {
@@ -90,9 +92,9 @@ const describers: Readonly<Record<string, (row: Row, names: Names) => Descriptio
     const transaction = transactions.get(row.txn_id);
     return transaction ? movement(transaction) : { label: "Règlement hors banque" };
   },
-  journal_entry_header: (row) => ({
+  journal_entry_header: (row, { entryAmounts }) => ({
     label: text(row.label) ?? "Écriture",
-    ...optional("amount", decimal(row.total_debit)),
+    ...optional("amount", decimal(entryAmounts.get(row.id) ?? row.total_debit)),
     ...optional("date", text(row.entry_date)),
     ...optional("target", row.source_doc_id && `document://${row.source_doc_id}#comptabilisation`),
   }),
@@ -142,6 +144,12 @@ async function namesBehind(tx: Reader, entities: readonly Entity[]): Promise<Nam
       tx,
       "SELECT id, to_jsonb(txn) AS value FROM bank_transaction txn WHERE id = ANY ($1)",
       ids("txn_id"),
+    ),
+    entryAmounts: await lookUp(
+      tx,
+      `SELECT id, ${entryAmount("header")} AS value FROM journal_entry_header header
+       WHERE id = ANY ($1)`,
+      entities.flatMap(({ type, id }) => (type === "journal_entry_header" ? id : [])),
     ),
   };
 }

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
 import type { MissingWork } from "./missing-work";
 import { unbookedAssets } from "./unbooked-assets";
@@ -84,10 +85,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'equipment' THEN equipment.leaving
          ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
-         -- VAT that a payment makes due stands in its entry too.
-         WHEN 'entry' THEN coalesce(abs(paid.amount), (
-           SELECT nullif(greatest(sum(debit), sum(credit)), 0) FROM journal_entry_line
-           WHERE header_id = header.id AND account_code NOT LIKE '445%'), total_debit)
+         WHEN 'entry' THEN coalesce(abs(paid.amount), ${entryAmount("header")})
          WHEN 'equipment' THEN equipment.amount
          ELSE document.amount END AS amount,
        CASE kind

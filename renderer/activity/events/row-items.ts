@@ -35,7 +35,7 @@ const kinds: Readonly<Record<string, Kind>> = {
   bank_account: { domain: "banque", noun: "Compte bancaire", parts: ({ label }) => [text(label)] },
   journal_entry_header: {
     ...{ domain: "comptabilite", noun: "Écriture", isFeminine: true },
-    parts: (row) => [text(row.label), day(row.entry_date), money(row.total_debit)],
+    parts: (row) => [text(row.label), day(row.entry_date), money(row.amount ?? row.total_debit)],
     target: ({ document_id }) => documentOf(document_id, "#comptabilisation"),
   },
   fiscal_declaration: {
