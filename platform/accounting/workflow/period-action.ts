@@ -65,9 +65,14 @@ export const periodAction = {
         ),
       }),
       run: async ({ period_id, value, with_earlier }, { tx, detail }) => {
-        if (!(await tx.update("period", period_id, { managed_externally: value }))) throw unknown();
+        const isKnown = await tx.run(
+          `UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' WHERE id = $1`,
+          [period_id, value],
+        );
+        if (!isKnown) throw unknown();
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
-        return { earlier: value && with_earlier ? await giveEarlier(tx, period_id) : 0 };
+        if (!value) return { earlier: await takeEarlierBack(tx, period_id) };
+        return { earlier: with_earlier ? await giveEarlier(tx, period_id) : 0 };
       },
     }),
     SET_KEPT_ELSEWHERE: changes({
@@ -99,7 +104,8 @@ export const periodAction = {
 /** Who declared a month elsewhere did so with those before it, unless they were filed here; with a year too. */
 const giveEarlier = (tx: Transaction, id: string) =>
   tx.run(
-    `UPDATE period SET managed_externally = true
+    `UPDATE period SET managed_externally = true,
+       metadata = period.metadata || jsonb_build_object('given_with', chosen.id)
      FROM period chosen LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
        AND chosen.end_date BETWEEN exercise.start_date AND exercise.end_date
      WHERE chosen.id = $1 AND period.type = chosen.type AND period.end_date < chosen.end_date
@@ -107,6 +113,14 @@ const giveEarlier = (tx: Transaction, id: string) =>
        AND period.stage = 'open' AND NOT period.managed_externally AND NOT EXISTS (
          SELECT FROM fiscal_declaration
          WHERE period_id = period.id AND submitted_at IS NOT NULL)`,
+    [id],
+  );
+
+/** Whoever takes back what he said of a month said nothing of those that went with it. */
+const takeEarlierBack = (tx: Transaction, id: string) =>
+  tx.run(
+    `UPDATE period SET managed_externally = false, metadata = metadata - 'given_with'
+     WHERE metadata->>'given_with' = $1`,
     [id],
   );
 
@@ -122,7 +136,7 @@ const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
      ), part AS (
-       SELECT period.id, period.managed_externally,
+       SELECT period.id, period.type, period.end_date, period.managed_externally,
          -- "Elsewhere" after "here" is for the periods that the former answer was for.
          was_due_before_company(CASE WHEN $2 THEN jsonb_populate_record(period,
            jsonb_build_object('metadata', period.metadata - 'kept_here')) ELSE period END) AS was_due
@@ -130,13 +144,16 @@ const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
        WHERE NOT is_asked AND period.type <> 'EXERCICE'
      ), asked AS (
-       SELECT id FROM part WHERE was_due
+       SELECT id, first_value(id) OVER (PARTITION BY type ORDER BY end_date DESC) AS latest
+       FROM part WHERE was_due
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
+     ), told AS (
+       SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
+       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
      )
-     UPDATE period SET managed_externally = $2,
-       metadata = CASE WHEN $2 THEN metadata - 'kept_here' ELSE metadata || '{"kept_here": true}' END
-     WHERE id IN (SELECT id FROM asked
-       UNION ALL SELECT id FROM exercise WHERE managed_externally OR NOT EXISTS (SELECT FROM asked))
+     UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' - 'kept_here'
+       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{"kept_here": true}' END
+     FROM told WHERE period.id = told.id
      RETURNING metadata->>'label' AS label`,
     [day, isElsewhere],
   );

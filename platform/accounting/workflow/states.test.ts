@@ -330,6 +330,14 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await due()).toEqual([false, true]);
   await answer(false);
   expect(await due()).toEqual([true, true]);
+  // In the settings, one click takes back what one answer gave away.
+  await answer(true);
+  const november = await periodOf(`TVA novembre ${desk.year}`);
+  const taken = { period_id: november, value: false };
+  expect(await desk.done("period_action", "SET_MANAGED_EXTERNALLY", taken)).toHaveProperty(
+    "earlier",
+    10,
+  );
 });
 
 test("the VAT to come is told from the first paper of its month on", async () => {
@@ -367,12 +375,15 @@ test("a return that was still to come when the company was made is due, whoever 
   );
 });
 
-test("with a month that was declared elsewhere go those before it in its exercise", async () => {
-  const march = { period_id: await periodOf(`TVA mars ${Number(desk.year) + 1}`), value: true };
-  const told = await desk.done("period_action", "SET_MANAGED_EXTERNALLY", {
-    ...{ ...march, with_earlier: true },
-  });
-  expect(told.earlier).toBe(2);
+test("with a month that was declared elsewhere go those before it in its exercise, and come back", async () => {
+  const say = async (month: string, value: boolean) => {
+    const period_id = await periodOf(`TVA ${month} ${Number(desk.year) + 1}`);
+    const params = { period_id, value, with_earlier: true };
+    return (await desk.done("period_action", "SET_MANAGED_EXTERNALLY", params)).earlier;
+  };
+  expect(await say("mars", true)).toBe(2);
+  expect(await say("novembre", true)).toBe(7);
+  expect(await say("novembre", false)).toBe(7);
   const kept =
     "SELECT metadata->>'label' AS label FROM period WHERE managed_externally ORDER BY end_date";
   expect(await desk.books.rows(kept)).toEqual(

@@ -74,18 +74,18 @@ export function createPeriodActions(reading: CompanyReading) {
           }),
         {
           refused: "Mise à jour impossible",
-          done: ({ earlier }) =>
-            value
+          done: ({ earlier }) => {
+            const others = earlier ? `Avec ${counted(earlier, "période")} d’avant.` : undefined;
+            return value
               ? {
                   title: "Période gérée ailleurs",
-                  description: earlier
-                    ? `Avec ${counted(earlier, "période")} d’avant.`
-                    : "Aucun blocage ni action ne sera émis pour cette période.",
+                  description: others ?? "Aucun blocage ni action ne sera émis pour cette période.",
                 }
               : {
                   title: "Période reprise par Tolvo",
-                  description: "Tolvo va de nouveau surveiller cette période.",
-                },
+                  description: others ?? "Tolvo va de nouveau surveiller cette période.",
+                };
+          },
         },
       ),
     initialize: (type: NewPeriodType, period_month: string) =>
