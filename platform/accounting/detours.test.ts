@@ -110,6 +110,19 @@ test.each(inRows(remembered))(
   },
 );
 
+const deleted: readonly Misreading[] = [
+  ["rent before the first goods", { sender: { registration_number: "732829320" } }],
+  ["home office", { sender: { nom: "Mme Rouy" } }],
+  ["sale", { receiver: { tax_id: "FR39732829320" } }],
+];
+
+test.each(inRows(deleted))(
+  "nothing is left of what was deleted and brought in anew: %s",
+  async (_, way) => {
+    expect(await detours.leftBy(way, "by a new paper")).toEqual([]);
+  },
+);
+
 const approved: readonly Misreading[] = [
   ["rent", { montants: taxed(5000) }],
   ["sale", { accounting_category: "vente_immobilisation" }],

@@ -119,6 +119,20 @@ test("whom a misread bill has brought goes, unless he is known otherwise", async
   for (const id of [known, ...bills]) await remove(id);
 });
 
+test("whom an own entry has named goes with it", async () => {
+  const { id } = await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "autre", date_piece: `${desk.year}-05-20`, libelle: "Conseil" },
+    justification: "Devis",
+    lignes: [
+      { compte: "6226", debit: 55 },
+      { compte: "401", credit: 55, tiers_name: "Cabinet Sarda" },
+    ],
+  });
+  expect(await parties()).toEqual([{ name: "Cabinet Sarda", siren: null, pieces: 0 }]);
+  await remove(String(id));
+  expect(await parties()).toEqual([]);
+});
+
 test("a supplier who was renamed is known by the name that he prints", async () => {
   const sender = { nom: "Papeterie Lambert" };
   const bills = [await desk.invoice({ sender })];

@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
-import { loadCorrections } from "../pieces/corrections";
+import { loadCorrections, loadRemovals } from "../pieces/corrections";
 import { clearParties, followParties, narrowRoles } from "../pieces/renewed-parties";
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
@@ -17,13 +17,13 @@ import { clearAccounts, followAccounts } from "./statement";
  * told by a piece itself follow as it is examined (`contracts.ts`, `outside-bank.ts`).
  */
 export async function followReadings(tx: Transaction): Promise<void> {
-  const corrections = await loadCorrections(tx);
-  if (corrections.length === 0) return;
+  const [corrections, removals] = [await loadCorrections(tx), await loadRemovals(tx)];
+  if (corrections.length + removals.length === 0) return;
   const rules = await loadAssetRules(tx);
   const company = await loadCompany(tx);
   await followPurchases(tx, corrections, company, rules);
   await followSales(tx, corrections, rules);
-  await followParties(tx, corrections, company);
+  await followParties(tx, corrections, removals, company);
   await followAccounts(tx, corrections);
   await followRates(tx, corrections);
 }
@@ -67,7 +67,10 @@ export async function clearLeftovers(
       contracts.map(({ id }) => id),
       papers.map(({ id }) => id),
     ),
-    await clearParties(tx, left("document", "third_party_id")),
+    await clearParties(tx, [
+      ...left("document", "third_party_id"),
+      ...left("journal_entry_line", "third_party_id"),
+    ]),
     await narrowRoles(tx, [...left("document", "third_party_id"), ...turned]),
     await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
   ];

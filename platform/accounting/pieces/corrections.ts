@@ -12,6 +12,31 @@ export interface Correction {
   readonly former: Facts;
 }
 
+/** A piece that was read before, and is gone. */
+export interface Removal {
+  readonly id: string;
+  readonly thirdPartyId: string | null;
+  readonly former: Facts;
+}
+
+/** What the action under way has deleted. */
+export async function loadRemovals(tx: Reader): Promise<Removal[]> {
+  const removed = await tx.all<{ id: string; party: string | null; nature: Nature; data: Data }>(
+    `SELECT piece.row_id AS id, piece.before->>'third_party_id' AS party,
+       piece.before->>'nature' AS nature, coalesce(gone.before->'extract_json', extract_json) AS data
+     FROM audit_change piece
+     LEFT JOIN source_file file ON file.id = piece.before->>'source_file_id'
+     LEFT JOIN audit_change gone ON gone.correlation_id = piece.correlation_id AND gone.op = 'delete'
+       AND gone.table_name = 'source_file' AND gone.row_id = piece.before->>'source_file_id'
+     WHERE piece.correlation_id = current_setting('tolvo.correlation_id')
+       AND piece.table_name = 'document' AND piece.op = 'delete'
+       AND jsonb_typeof(coalesce(gone.before->'extract_json', extract_json)) = 'object'`,
+  );
+  return removed.map(({ id, party, nature, data }) => ({
+    ...{ id, thirdPartyId: party, former: readFacts(nature, data) },
+  }));
+}
+
 /** What the action under way has corrected. */
 export async function loadCorrections(tx: Reader): Promise<Correction[]> {
   const corrected = await tx.all<{ id: string; nature: Nature; data: Data }>(

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { cameAlong, isUntouched } from "../core/came-along";
 import type { Transaction } from "../core/database";
 import type { CompanyFacts } from "./company-facts";
-import type { Correction } from "./corrections";
+import type { Correction, Removal } from "./corrections";
 import { loadPieces } from "./load";
 import {
   type Counterparty,
@@ -13,17 +13,21 @@ import {
   recordOf,
 } from "./third-parties";
 
-/** A third party that came with a piece says what the piece says, also once that was corrected. */
+/** A third party that came with a piece says what its pieces say, also once one was corrected, or is gone. */
 export async function followParties(
   tx: Transaction,
   corrections: readonly Correction[],
+  removals: readonly Removal[],
   company: CompanyFacts | undefined,
 ): Promise<void> {
-  for (const correction of corrections) {
-    const { piece, former } = correction;
+  for (const removal of removals) {
+    const before = counterpartyOf(removal.former, company);
+    if (before) await renewParty(tx, removal, { before }, company);
+  }
+  for (const { piece, former } of corrections) {
     const before = counterpartyOf(former, company);
     const now = counterpartyOf(piece.facts, company);
-    if (before && now) await renewParty(tx, correction, [before, now], company);
+    if (before && now) await renewParty(tx, piece, { before, now }, company);
     if (!before || now) continue;
     await tx.run(
       "UPDATE document SET third_party_id = NULL, metadata = metadata - 'counterparty' WHERE id = $1",
@@ -38,12 +42,12 @@ export async function followParties(
  */
 async function renewParty(
   tx: Transaction,
-  { piece }: Correction,
-  [before, now]: readonly [Counterparty, Counterparty],
+  piece: Pick<Removal, "id" | "thirdPartyId">,
+  { before, now }: { readonly before: Counterparty; readonly now?: Counterparty },
   company: CompanyFacts | undefined,
 ): Promise<void> {
-  const [former, next] = [recordOf(before), recordOf(now)];
-  if (isSame(former, next)) return;
+  const [former, next] = [recordOf(before), now && recordOf(now)];
+  if (next && isSame(former, next)) return;
   const party = await tx.first<PartyRecord & { readonly id: string }>(
     `SELECT id, name, role, registration_number, vat_number, address, country_code
      FROM third_party party WHERE id = $1 AND ${cameAlong("third_party", "party.id")}
@@ -55,7 +59,7 @@ async function renewParty(
                AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES'))
              -- What was booked, and taken back since, bears his name.
              OR written.id = $2 AND decision = 'APPROVED' AND $3))`,
-    [piece.thirdPartyId, piece.id, former.name !== next.name],
+    [piece.thirdPartyId, piece.id, next !== undefined && former.name !== next.name],
   );
   if (!party) return;
   const others = await tx.all<{ id: string }>(
@@ -72,11 +76,13 @@ async function renewParty(
     return other ? [recordOf(other)] : [];
   });
   if (others.length > told.length && told.length === 0) return;
-  const stays =
-    told.length > 0
-      ? matching(told, now.party).length > 0
-      : (await findFitting(tx, now, party.id)).length === 0;
-  if (stays) told.push(next);
+  if (now && next) {
+    const stays =
+      told.length > 0
+        ? matching(told, now.party).length > 0
+        : (await findFitting(tx, now, party.id)).length === 0;
+    if (stays) told.push(next);
+  }
   const news = (Object.keys(former) as (keyof PartyRecord)[]).flatMap((key) => {
     const isTyped = !isSame(party[key], former[key]);
     if (isTyped || told.some((record) => isSame(record[key], party[key]))) return [];

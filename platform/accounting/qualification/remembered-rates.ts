@@ -59,8 +59,9 @@ export async function followBills(
 ): Promise<boolean> {
   let hasMoved = false;
   for (const change of changes) {
-    if (change.table !== "document" || change.op !== "update") continue;
-    const [former, now] = [choiceOf(change.before), choiceOf(change.after)];
+    if (change.table !== "document" || change.op === "insert") continue;
+    const former = choiceOf(change.before);
+    const now = change.op === "update" ? choiceOf(change.after) : undefined;
     if (former?.supplier === now?.supplier && former?.category === now?.category) continue;
     const remembered = await rememberedFrom(tx, former);
     if (!remembered || (await isFollowed(tx, remembered))) continue;

@@ -9,8 +9,11 @@ import { type MonthlyPaper, type PaperName, papers, printed, type Told } from ".
 /** Which paper, what was read wrong of it, and what its owner answered meanwhile. */
 export type Misreading = readonly [paper: PaperName, wrong: Data, answered?: Told];
 
-/** When it is put right: before the next paper of the same party comes, or after it. */
-type Moment = "at once" | "later" | "once it was approved";
+/**
+ * When it is put right: before the next paper of the same party comes, or after it; then maybe by deleting
+ * the paper and bringing it in anew.
+ */
+type Moment = "at once" | "later" | "by a new paper" | "once it was approved";
 
 /** "deposit, read with ttc 1200, answered advance_to_deduct deduct" */
 export function inWords([name, wrong, answered = {}]: Misreading): string {
@@ -160,7 +163,8 @@ export async function openDetours() {
       await begin(paper);
       const id = await bring(paper, 0, wrong);
       await settle(told);
-      if (when === "later") {
+      const isLate = when === "later" || when === "by a new paper";
+      if (isLate) {
         await bring(next, 1);
         await settle(told);
       }
@@ -169,9 +173,12 @@ export async function openDetours() {
         const taken = { document_id: id, date_piece: `${desk.year}-12-31` };
         await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
       }
-      await putRight(id, paper, wrong);
+      if (when === "by a new paper") {
+        await books.done("entity_action", { entity: "document", action: "DELETE", params: { id } });
+        await bring(paper);
+      } else await putRight(id, paper, wrong);
       await settle(paper.told);
-      if (when !== "later") {
+      if (!isLate) {
         await bring(next, 1);
         await settle(paper.told);
       }
