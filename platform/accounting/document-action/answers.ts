@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
 import { evaluatePieces } from "../evaluation/evaluate";
+import { reverseDepreciation } from "../evaluation/outdated-assets";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { remember } from "../pieces/answers";
@@ -190,6 +191,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     remember(parse(z.object({ action: text }), resolution).action),
   immobilisation_pending: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["expense"])),
+  asset_outdated: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["follow", "keep"]);
+    if (answer === "follow") await reverseDepreciation(call, id);
+    await remember(answer);
+  },
   asset_sold_pending: async ({ tx }, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
     if (action === "other") return remember(action);

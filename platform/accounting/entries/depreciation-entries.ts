@@ -11,6 +11,7 @@ import type { PeriodType } from "../records/periods";
 import { removeSoldAssets, writeOffAccount } from "./asset-exits";
 import { saveGeneratedPiece } from "./generated-piece";
 import { loadChart } from "./load-chart";
+import type { Chart } from "./rules/chart";
 import { credit, debit, type Entry } from "./rules/entry";
 import { savePending } from "./store";
 
@@ -27,19 +28,45 @@ interface DueDepreciation {
  * that left the company.
  */
 export async function postDepreciation(tx: Transaction, periodId: string): Promise<void> {
-  const period = await tx.first<{ start: Day; end: Day; label: string; type: PeriodType }>(
+  const period = await tx.first<EndedPeriod & { start: Day; type: PeriodType }>(
     `SELECT start_date AS start, end_date AS "end", metadata->>'label' AS label, type
      FROM period WHERE id = $1`,
     [periodId],
   );
   if (!period) throw notFound("Cette période n’existe pas.");
   await refuseUnended(tx, { type: period.type, end_date: period.end }, "adjustments");
+  const chart = await loadChart(tx);
+  await bookDue(tx, period, chart);
+  await removeSoldAssets(tx, period, chart);
+}
+
+/** The same for one asset, whose entry on this day went with its former price. */
+export async function postAgain(tx: Transaction, asset: string, day: Day): Promise<void> {
+  const period = await tx.first<EndedPeriod>(
+    `SELECT end_date AS "end", metadata->>'label' AS label FROM period
+     WHERE end_date = $1 ORDER BY type = 'EXERCICE' DESC LIMIT 1`,
+    [day],
+  );
+  if (period) await bookDue(tx, period, await loadChart(tx), asset);
+}
+
+interface EndedPeriod {
+  readonly end: Day;
+  readonly label: string;
+}
+
+async function bookDue(
+  tx: Transaction,
+  period: EndedPeriod,
+  chart: Chart,
+  only: string | null = null,
+): Promise<void> {
   const due = await tx.all<DueDepreciation>(
     `SELECT id, asset, label, account_code, amount FROM (${dueDepreciation}) due
-     WHERE period_end <= $1 ORDER BY acquisition_date, asset, period_end`,
-    [period.end],
+     WHERE period_end <= $1 AND coalesce(asset = $2, true)
+     ORDER BY acquisition_date, asset, period_end`,
+    [period.end, only],
   );
-  const chart = await loadChart(tx);
   for (const parts of groupBy(due, ({ asset }) => asset).values()) {
     const [asset] = parts;
     if (!asset) continue;
@@ -66,5 +93,4 @@ export async function postDepreciation(tx: Transaction, periodId: string): Promi
       header,
     ]);
   }
-  await removeSoldAssets(tx, period, chart);
 }

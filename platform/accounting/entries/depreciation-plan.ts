@@ -144,18 +144,35 @@ export async function planDepreciation(tx: Transaction, asset: Asset): Promise<v
   );
 }
 
-/** After a change of exercises each takes its own share, also of what waits for approval at a former end. */
-export async function shareDepreciationAnew(tx: Transaction): Promise<void> {
-  const outdated = await tx.all<{ id: string }>(
-    `SELECT DISTINCT source_doc_id AS id FROM depreciation_schedule
+/** Takes out the entries that wait for approval, and tells on which days they were. */
+async function withdrawEntries(
+  tx: Transaction,
+  which: string,
+  values: readonly unknown[] = [],
+): Promise<Day[]> {
+  const waiting = await tx.all<{ id: string; day: Day }>(
+    `SELECT DISTINCT source_doc_id AS id, entry_date AS day FROM depreciation_schedule
      JOIN journal_entry_header header ON header.id = posted_header_id
-     WHERE decision <> 'APPROVED' AND NOT EXISTS (
-       SELECT FROM period WHERE type = 'EXERCICE' AND end_date = entry_date)`,
+     WHERE decision <> 'APPROVED' AND ${which}`,
+    values,
   );
-  for (const { id } of outdated) {
+  for (const { id } of waiting) {
     await tx.run("DELETE FROM journal_entry_header WHERE source_doc_id = $1", [id]);
     await removeGeneratedPiece(tx, id);
   }
+  return waiting.map(({ day }) => day);
+}
+
+/** What an asset lost is computed anew when its price turns out to be another one. */
+export const withdrawDepreciation = (tx: Transaction, asset: string): Promise<Day[]> =>
+  withdrawEntries(tx, "fixed_asset_id = $1", [asset]);
+
+/** After a change of exercises each takes its own share, also of what waits for approval at a former end. */
+export async function shareDepreciationAnew(tx: Transaction): Promise<void> {
+  await withdrawEntries(
+    tx,
+    `NOT EXISTS (SELECT FROM period WHERE type = 'EXERCICE' AND end_date = entry_date)`,
+  );
   const assets = await tx.all<{ id: string }>("SELECT id FROM fixed_asset ORDER BY id");
   for (const { id } of assets) await planDepreciation(tx, await findAsset(tx, id));
 }

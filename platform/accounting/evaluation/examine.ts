@@ -27,6 +27,7 @@ import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { recordContract } from "./contracts";
+import { outdatedAssetQuestions } from "./outdated-assets";
 import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
 import {
@@ -125,6 +126,7 @@ export async function examine(
       ...(await tipsQuestions(tx, found, chargesVat)),
       ...(await advanceQuestions(tx, found)),
       ...(await saleQuestions(tx, found, context.assets)),
+      ...(await outdatedAssetQuestions(tx, found, context.assets, context.company)),
       ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>
         recoverableVat(invoice, qualification, category, chargesVat),
       ),

@@ -7,6 +7,7 @@ import { clearParties, followParties, narrowRoles } from "../pieces/renewed-part
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
+import { followAnswers } from "./outdated-assets";
 import { followPurchases } from "./purchased-assets";
 import { followSales } from "./sold-equipment";
 import { clearAccounts, followAccounts } from "./statement";
@@ -32,6 +33,7 @@ export async function followReadings(tx: Transaction): Promise<void> {
 export const leftovers: readonly string[] = [
   "bank_account",
   "commitment",
+  "fixed_asset",
   "qualification_pattern",
   "third_party",
 ];
@@ -74,6 +76,6 @@ export async function clearLeftovers(
     await narrowRoles(tx, [...left("document", "third_party_id"), ...turned]),
     await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
   ];
-  const haveMoved = await followBills(tx, changes);
-  return haveMoved || cleared.some((count) => count > 0);
+  const hasFollowed = [await followBills(tx, changes), await followAnswers(tx, changes)];
+  return hasFollowed.includes(true) || cleared.some((count) => count > 0);
 }

@@ -1,5 +1,11 @@
 import type { Transaction } from "../core/database";
-import { findAsset, planDepreciation, withdrawExit } from "../entries/depreciation-plan";
+import { postAgain } from "../entries/depreciation-entries";
+import {
+  findAsset,
+  planDepreciation,
+  withdrawDepreciation,
+  withdrawExit,
+} from "../entries/depreciation-plan";
 import {
   type AssetRules,
   boughtAsset,
@@ -9,18 +15,20 @@ import {
 } from "../pieces/assets";
 import { type CompanyFacts, chargedVatOn } from "../pieces/company-facts";
 import type { Correction } from "../pieces/corrections";
-import type { Facts } from "../pieces/facts";
+import type { Facts, Piece } from "../pieces/facts";
 import { recoverableVat } from "../pieces/qualification";
 import type { Day } from "../records/days";
 import { add, toCents, toEuros } from "../records/money";
 
 /** Condition in SQL: nobody has approved what the asset lost. */
-const isUnposted = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
-  WHERE fixed_asset_id = fixed_asset.id AND posted_header_id IS NOT NULL)`;
+export const isUnapproved = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
+  JOIN journal_entry_header header ON header.id = posted_header_id
+  WHERE fixed_asset_id = fixed_asset.id AND decision = 'APPROVED')`;
 
 /**
- * Equipment recorded at the price or on the day of its purchase follows when these are corrected,
- * until its depreciation is booked, and goes when none was bought. What someone typed otherwise stays.
+ * Equipment recorded at the price or on the day of its purchase follows when these are corrected, and goes
+ * when none was bought. What someone typed otherwise stays; once its depreciation is approved, the bill asks
+ * (`outdated-assets.ts`).
  */
 export async function followPurchases(
   tx: Transaction,
@@ -37,11 +45,8 @@ export async function followPurchases(
   const isBought = (facts: Facts) =>
     boughtAsset(withoutSmallAssets(facts, rules, false), rules) !== undefined;
   for (const { piece, former } of corrections) {
-    const { qualification, facts } = piece;
-    const equipment = (read: Facts) =>
-      equipmentOn(read, rules, (invoice, category) =>
-        recoverableVat(invoice, qualification, category, chargedVatOn(company, read.date)),
-      );
+    const { facts } = piece;
+    const equipment = (read: Facts) => equipmentOf({ ...piece, facts: read }, rules, company);
     const assets = recorded.filter((asset) => asset.piece === piece.id);
     if (isBought(former) && !isBought(facts)) {
       for (const { id } of assets) await removeUnsold(tx, id);
@@ -55,13 +60,42 @@ export async function followPurchases(
       const [bought] = place < 0 ? [] : corrected.splice(place, 1);
       const moved = bought ?? corrected.find(([{ account }]) => account === account_code);
       const day = acquisition_date === former.date ? facts.date : undefined;
-      await correct(tx, id, {
+      await correctPurchase(tx, id, {
         day: day ?? acquisition_date,
         amount: bought ? toEuros(bought[1].price) : acquisition_amount,
         account: moved?.[0].account === account_code ? moved[1].account : account_code,
       });
     }
   }
+}
+
+function equipmentOf(
+  { facts, qualification }: Piece,
+  rules: AssetRules,
+  company: CompanyFacts | undefined,
+): Equipment[] {
+  return equipmentOn(facts, rules, (invoice, category) =>
+    recoverableVat(invoice, qualification, category, chargedVatOn(company, facts.date)),
+  );
+}
+
+const wholeOf = (parts: readonly Equipment[]): Equipment => ({
+  price: add(...parts.map(({ price }) => price)),
+  account: parts[0]?.account ?? "",
+});
+
+/** What a bill tells of the equipment that was recorded from it. */
+export function toldPurchase(
+  piece: Piece,
+  recorded: Purchase,
+  rules: AssetRules,
+  company: CompanyFacts | undefined,
+): Purchase {
+  const equipment = equipmentOf(piece, rules, company);
+  const price = toCents(recorded.amount);
+  const bought = equipment.find((part) => part.price === price) ?? wholeOf(equipment);
+  const day = piece.facts.date ?? recorded.day;
+  return { day, amount: toEuros(bought.price), account: bought.account };
 }
 
 /** From what to what: line by line as long as these are the same, and as a whole. */
@@ -73,28 +107,27 @@ function correctedEquipment(
     const corrected = now[index];
     return corrected === undefined || now.length !== former.length ? [] : [[one, corrected]];
   });
-  const [whole, next] = [former, now].map((parts) => ({
-    price: add(...parts.map(({ price }) => price)),
-    account: parts[0]?.account ?? "",
-  }));
-  return whole && next && now.length > 0 ? [...lines, [whole, next]] : lines;
+  return now.length > 0 ? [...lines, [wholeOf(former), wholeOf(now)]] : lines;
 }
 
 /** Of what was sold since, the sale tells that it was there. */
-async function removeUnsold(tx: Transaction, id: string): Promise<void> {
-  await tx.run(
-    `DELETE FROM fixed_asset WHERE id = $1 AND disposal_date IS NULL AND ${isUnposted}`,
+export async function removeUnsold(tx: Transaction, id: string): Promise<void> {
+  const unsold = await tx.first(
+    `SELECT 1 FROM fixed_asset WHERE id = $1 AND disposal_date IS NULL AND ${isUnapproved}`,
     [id],
   );
+  if (!unsold) return;
+  await withdrawDepreciation(tx, id);
+  await tx.run("DELETE FROM fixed_asset WHERE id = $1", [id]);
 }
 
-interface Purchase {
+export interface Purchase {
   readonly day: Day;
   readonly amount: number;
   readonly account: string;
 }
 
-async function correct(
+export async function correctPurchase(
   tx: Transaction,
   id: string,
   { day, amount, account }: Purchase,
@@ -102,10 +135,12 @@ async function correct(
   const corrected = await tx.run(
     `UPDATE fixed_asset SET acquisition_date = $2, acquisition_amount = $3, account_code = $4
      WHERE id = $1 AND (acquisition_date <> $2 OR acquisition_amount <> $3 OR account_code <> $4)
-       AND residual_value < $3 AND coalesce(disposal_date >= $2, true) AND ${isUnposted}`,
+       AND residual_value < $3 AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
     [id, day, amount, account],
   );
   if (corrected === 0) return;
+  const booked = await withdrawDepreciation(tx, id);
   await withdrawExit(tx, id);
   await planDepreciation(tx, await findAsset(tx, id));
+  for (const end of booked) await postAgain(tx, id, end);
 }

@@ -80,6 +80,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>>
   }),
   untaxed_takings: listed,
   immobilisation_pending: listed,
+  asset_outdated: (facts) => ({ ...dated(facts), ...listed(facts) }),
   asset_sold_pending: listed,
   no_match: priced,
   ambiguous_match: priced,

@@ -121,6 +121,7 @@ export const pieceQuestions = {
     section: "immobilisation",
     kind: "hard",
   },
+  asset_outdated: { title: "Immobilisation à revoir", section: "immobilisation", kind: "hard" },
   asset_sold_pending: {
     title: "Immobilisation vendue à préciser",
     section: "immobilisation",
