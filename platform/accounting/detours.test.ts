@@ -114,6 +114,7 @@ const deleted: readonly Misreading[] = [
   ["rent before the first goods", { sender: { registration_number: "732829320" } }],
   ["home office", { sender: { nom: "Mme Rouy" } }],
   ["sale", { receiver: { tax_id: "FR39732829320" } }],
+  ["statement", { banque: "Banque du Sport" }],
 ];
 
 test.each(inRows(deleted))(

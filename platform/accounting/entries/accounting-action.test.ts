@@ -431,7 +431,8 @@ test("an asset is written off once for each year that the books hold", async () 
     account_code: "2183",
     useful_life_months: 36,
   };
-  const purchase = await desk.invoice();
+  const computer = { accounting_category: "immo_materiel_informatique" };
+  const purchase = await desk.invoice(computer);
   for (const params of [asset, { ...asset, label: "Écran", source_doc_id: purchase }]) {
     await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
   }
@@ -462,7 +463,7 @@ test("an asset is written off once for each year that the books hold", async () 
   ).toMatchObject({ message: expect.stringContaining("n’est pas terminé") });
 
   // Whoever sends one back later is told what stays.
-  const bought = await desk.invoice();
+  const bought = await desk.invoice(computer);
   const screen = { ...asset, label: "Écran", source_doc_id: bought };
   await desk.books.done("entity_action", {
     entity: "fixed_asset",
@@ -485,7 +486,7 @@ test("an asset is written off once for each year that the books hold", async () 
   });
 });
 
-test("equipment follows its invoice until its depreciation is booked", async () => {
+test("equipment follows its invoice until its depreciation is approved", async () => {
   const priced = (...nets: number[]) => {
     const ht = nets.reduce((sum, net) => sum + net, 0);
     return {
@@ -539,6 +540,11 @@ test("equipment follows its invoice until its depreciation is booked", async () 
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );
   await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id });
+  const waiting = await desk.books.rows<{ id: string }>(
+    `SELECT DISTINCT source_doc_id AS id FROM depreciation_schedule
+     JOIN journal_entry_header header ON header.id = posted_header_id WHERE decision = 'PENDING'`,
+  );
+  for (const { id } of waiting) await desk.approve(id);
   await desk.correct(bill, correction);
   expect(await recorded()).toEqual(asTyped);
 });

@@ -51,6 +51,46 @@ test("equipment follows the kind that its bill tells, and goes when that is none
   await remove(bill);
 });
 
+test.each([
+  ["before", ["note", "asset"]],
+  ["after", ["asset", "note"]],
+])(
+  "what a credit note took off equipment is off its price in the register: %s",
+  async (_, order) => {
+    const oven = {
+      accounting_category: "immo_corporelle_materiel",
+      sender: { nom: "Fours Blanc" },
+    };
+    const bill = await desk.invoice({ ...oven, ...priced(6000) });
+    const params = {
+      ...{ label: "Four", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
+      ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+    };
+    let [note, asset] = ["", ""];
+    for (const step of order) {
+      if (step === "note") note = await desk.invoice({ ...oven, ...priced(2000), is_avoir: true });
+      else asset = String((await entity("fixed_asset", "CREATE", params)).id);
+    }
+    const price = async () =>
+      (
+        await desk.books.rows<{ price: number; lost: number }>(
+          `SELECT acquisition_amount AS price, sum(amount) AS lost FROM fixed_asset asset
+         JOIN depreciation_schedule ON fixed_asset_id = asset.id WHERE asset.id = $1 GROUP BY asset.id`,
+          [asset],
+        )
+      )[0];
+    expect(await price()).toEqual({ price: 4000, lost: 4000 });
+    await desk.correct(note, priced(1000));
+    expect(await price()).toEqual({ price: 5000, lost: 5000 });
+    await desk.correct(bill, priced(7000));
+    expect(await price()).toEqual({ price: 6000, lost: 6000 });
+    await remove(note);
+    expect(await price()).toEqual({ price: 7000, lost: 7000 });
+    await entity("fixed_asset", "DELETE", { id: asset });
+    await remove(bill);
+  },
+);
+
 test("equipment left as the invoice says that sold it, and is there when that one sold goods", async () => {
   const { id } = await entity("fixed_asset", "CREATE", {
     ...{ label: "Presse", account_code: "2154", useful_life_months: 60 },

@@ -7,6 +7,7 @@ import { clearParties, followParties, narrowRoles } from "../pieces/renewed-part
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
+import { followCreditNotes } from "./credited-assets";
 import { followAnswers } from "./outdated-assets";
 import { followPurchases } from "./purchased-assets";
 import { followSales } from "./sold-equipment";
@@ -25,7 +26,7 @@ export async function followReadings(tx: Transaction): Promise<void> {
   await followPurchases(tx, corrections, company, rules);
   await followSales(tx, corrections, rules);
   await followParties(tx, corrections, removals, company);
-  await followAccounts(tx, corrections);
+  await followAccounts(tx, corrections, removals);
   await followRates(tx, corrections);
 }
 
@@ -76,6 +77,10 @@ export async function clearLeftovers(
     await narrowRoles(tx, [...left("document", "third_party_id"), ...turned]),
     await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
   ];
-  const hasFollowed = [await followBills(tx, changes), await followAnswers(tx, changes)];
+  const hasFollowed = [
+    await followBills(tx, changes),
+    await followAnswers(tx, changes),
+    await followCreditNotes(tx, changes),
+  ];
   return hasFollowed.includes(true) || cleared.some((count) => count > 0);
 }

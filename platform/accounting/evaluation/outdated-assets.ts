@@ -14,6 +14,7 @@ import { loadPieces } from "../pieces/load";
 import { formatDay, todayIso } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import {
+  billedPrice,
   correctPurchase,
   isUnapproved,
   type Purchase,
@@ -30,7 +31,7 @@ interface Recorded extends Purchase {
 
 const recordedFrom = (tx: Reader, piece: string) =>
   tx.all<Recorded>(
-    `SELECT id, label, acquisition_date AS day, acquisition_amount AS amount, account_code AS account,
+    `SELECT id, label, acquisition_date AS day, ${billedPrice} AS amount, account_code AS account,
        NOT ${isUnapproved} AS is_written_off
      FROM fixed_asset WHERE source_doc_id = $1 AND disposal_date IS NULL ORDER BY created_at, id`,
     [piece],
@@ -81,6 +82,7 @@ export async function outdatedAssetQuestions(
   return [
     raise("asset_outdated", text, {
       about,
+      details: { targets: [["accounting_category"]] },
       ...choices(
         { value: "follow", label: follow },
         { value: "keep", label: "Non, le garder ainsi" },

@@ -25,6 +25,10 @@ export const isUnapproved = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
   JOIN journal_entry_header header ON header.id = posted_header_id
   WHERE fixed_asset_id = fixed_asset.id AND decision = 'APPROVED')`;
 
+/** In SQL: what the bill of an asset says, without what credit notes took off since (`credited-assets.ts`). */
+export const billedPrice = `(acquisition_amount + coalesce((
+  SELECT sum(value::numeric) FROM jsonb_each_text(fixed_asset.metadata->'credits')), 0))`;
+
 /**
  * Equipment recorded at the price or on the day of its purchase follows when these are corrected, and goes
  * when none was bought. What someone typed otherwise stays; once its depreciation is approved, the bill asks
@@ -36,9 +40,10 @@ export async function followPurchases(
   company: CompanyFacts | undefined,
   rules: AssetRules,
 ): Promise<void> {
-  const recorded = await tx.all<{ id: string; piece: string }>(
-    `SELECT id, source_doc_id AS piece FROM fixed_asset WHERE source_doc_id = ANY ($1)
-     ORDER BY created_at, id`,
+  const recorded = await tx.all<Purchase & { readonly id: string; readonly piece: string }>(
+    `SELECT id, source_doc_id AS piece, acquisition_date AS day, ${billedPrice} AS amount,
+       account_code AS account
+     FROM fixed_asset WHERE source_doc_id = ANY ($1) ORDER BY created_at, id`,
     [corrections.map(({ piece }) => piece.id)],
   );
   if (recorded.length === 0) return;
@@ -53,17 +58,16 @@ export async function followPurchases(
       continue;
     }
     const corrected = correctedEquipment(equipment(former), equipment(facts));
-    for (const { id } of assets) {
-      const { acquisition_date, acquisition_amount, account_code } = await findAsset(tx, id);
+    for (const { id, ...asset } of assets) {
       // Each line is the price of one asset: two of the same price may differ now.
-      const place = corrected.findIndex(([{ price }]) => price === toCents(acquisition_amount));
+      const place = corrected.findIndex(([{ price }]) => price === toCents(asset.amount));
       const [bought] = place < 0 ? [] : corrected.splice(place, 1);
-      const moved = bought ?? corrected.find(([{ account }]) => account === account_code);
-      const day = acquisition_date === former.date ? facts.date : undefined;
+      const moved = bought ?? corrected.find(([{ account }]) => account === asset.account);
+      const day = asset.day === former.date ? facts.date : undefined;
       await correctPurchase(tx, id, {
-        day: day ?? acquisition_date,
-        amount: bought ? toEuros(bought[1].price) : acquisition_amount,
-        account: moved?.[0].account === account_code ? moved[1].account : account_code,
+        day: day ?? asset.day,
+        amount: bought ? toEuros(bought[1].price) : asset.amount,
+        account: moved?.[0].account === asset.account ? moved[1].account : asset.account,
       });
     }
   }
@@ -133,9 +137,11 @@ export async function correctPurchase(
   { day, amount, account }: Purchase,
 ): Promise<void> {
   const corrected = await tx.run(
-    `UPDATE fixed_asset SET acquisition_date = $2, acquisition_amount = $3, account_code = $4
-     WHERE id = $1 AND (acquisition_date <> $2 OR acquisition_amount <> $3 OR account_code <> $4)
-       AND residual_value < $3 AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
+    `UPDATE fixed_asset SET acquisition_date = $2, account_code = $4,
+       acquisition_amount = acquisition_amount + $3 - ${billedPrice}
+     WHERE id = $1 AND (acquisition_date <> $2 OR ${billedPrice} <> $3 OR account_code <> $4)
+       AND residual_value < acquisition_amount + $3 - ${billedPrice}
+       AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
     [id, day, amount, account],
   );
   if (corrected === 0) return;

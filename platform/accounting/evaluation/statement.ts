@@ -3,8 +3,9 @@ import { json, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { covers } from "../pieces/answers";
-import type { Correction } from "../pieces/corrections";
+import type { Correction, Removal } from "../pieces/corrections";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { approvedOperation, changesMovement, removeMovements } from "../pieces/movements";
 import { isIban } from "../records/check-digits";
 import { toCents, toEuros } from "../records/money";
@@ -92,11 +93,25 @@ async function formerAccount(tx: Reader, iban: string): Promise<string | undefin
   return account?.id;
 }
 
-/** An account that was opened by a misread statement bears the IBAN, and the bank's name, that this one prints. */
+/**
+ * An account that was opened by a misread statement bears the IBAN, and the bank's name, that this one prints;
+ * after a deleted one, the name that its other statements print.
+ */
 export async function followAccounts(
   tx: Transaction,
   corrections: readonly Correction[],
+  removals: readonly Removal[],
 ): Promise<void> {
+  for (const { former } of removals) {
+    if (former.kind !== "statement") continue;
+    const [other] = await tx.all<{ id: string }>(
+      `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+       WHERE ${isOfAccount("$1")} ORDER BY document.created_at, document.id LIMIT 1`,
+      [former.iban],
+    );
+    const [left] = other ? await loadPieces(tx, [other.id]) : [];
+    if (left?.facts.kind === "statement") await renameAccount(tx, former, left.facts);
+  }
   for (const { piece, former } of corrections) {
     const { facts } = piece;
     if (facts.kind !== "statement" || former.kind !== "statement" || !facts.iban) continue;
@@ -108,19 +123,30 @@ export async function followAccounts(
            AND NOT EXISTS (SELECT FROM bank_transaction
              WHERE bank_account_id = account.id AND document_id IS DISTINCT FROM $1)
            AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
-             WHERE nature = 'RELEVE_BANCAIRE' AND document.id <> $1
-               AND upper(replace(extract_json->>'iban', ' ', '')) = $2)`,
+             WHERE document.id <> $1 AND ${isOfAccount("$2")})`,
         [piece.id, former.iban, facts.iban],
       );
     }
-    await tx.run(
-      `UPDATE bank_account account SET label = $3, bank_name = $5
-       WHERE iban = $1 AND label = $2 AND bank_name IS NOT DISTINCT FROM $4
-         AND (label, bank_name) IS DISTINCT FROM ($3, $5)
-         AND ${cameAlong("bank_account", "account.id")}`,
-      [facts.iban, usualLabel(former), usualLabel(facts), former.bank ?? null, facts.bank ?? null],
-    );
+    await renameAccount(tx, former, facts);
   }
+}
+
+/** In SQL: a statement that prints this IBAN. */
+const isOfAccount = (iban: string) => `nature = 'RELEVE_BANCAIRE'
+  AND upper(replace(extract_json->>'iban', ' ', '')) = ${iban}`;
+
+async function renameAccount(
+  tx: Transaction,
+  former: StatementFacts,
+  now: StatementFacts,
+): Promise<void> {
+  await tx.run(
+    `UPDATE bank_account account SET label = $3, bank_name = $5
+     WHERE iban = $1 AND label = $2 AND bank_name IS NOT DISTINCT FROM $4
+       AND (label, bank_name) IS DISTINCT FROM ($3, $5)
+       AND ${cameAlong("bank_account", "account.id")}`,
+    [now.iban, usualLabel(former), usualLabel(now), former.bank ?? null, now.bank ?? null],
+  );
 }
 
 /** One that a misread paper has opened goes with its last movement. */
@@ -133,8 +159,7 @@ export const clearAccounts = (tx: Transaction, ids: readonly unknown[]): Promise
        AND NOT EXISTS (SELECT FROM bank_transaction WHERE bank_account_id = account.id)
        AND NOT EXISTS (SELECT FROM journal_entry_line WHERE bank_account_id = account.id)
        AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
-         WHERE nature = 'RELEVE_BANCAIRE'
-           AND upper(replace(extract_json->>'iban', ' ', '')) = account.iban)`,
+         WHERE ${isOfAccount("account.iban")})`,
         [ids],
       );
 
