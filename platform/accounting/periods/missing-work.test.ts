@@ -94,6 +94,21 @@ test("a quarter declares what is understood, and closes once nothing is left to 
   await desk.approveAll();
 });
 
+test("an entry that settles VAT is told by its whole amount, not by its rounding", async () => {
+  await desk.bring("OD", {
+    ...{ type_od: "autre", date_piece: inYear("09-30"), libelle: "TVA du trimestre" },
+    lignes: [
+      { compte: "44571", debit: 100.4 },
+      { compte: "44551", credit: 100 },
+      { compte: "758", credit: 0.4 },
+    ],
+  });
+  expect(await close(await periodOf("TVA", "09-30"))).toMatchObject({
+    message: expect.stringContaining("(100,40\u00a0€)"),
+  });
+  await desk.approveAll();
+});
+
 test("a year closes with its unpaid invoice and its half explained statement in the result", async () => {
   const exercise = await periodOf("EXERCICE", "12-31");
   const found = await statement("12-15", { "PRLV URSSAF": -800, "CB 77": -77 });
