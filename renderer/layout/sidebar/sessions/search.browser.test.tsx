@@ -22,7 +22,7 @@ const sessions = Array.from({ length: 200 }, (_, age) =>
   }),
 );
 
-test("a search finds conversations that the sidebar hasn't listed, until they are deleted", async () => {
+test("a search finds conversations that the sidebar hasn't listed, with what they ask, until they are deleted", async () => {
   const [filter, setFilter] = createSignal("");
   const host = document.createElement("div");
   document.body.append(host);
@@ -58,6 +58,13 @@ test("a search finds conversations that the sidebar hasn't listed, until they ar
   await expect.element(found).toBeVisible();
 
   const info = sessions[180] as Session;
+  const question = { id: "que_1", sessionID: info.id, questions: [] };
+  emit({
+    directory: info.directory,
+    payload: { type: "question.asked", properties: question },
+  });
+  await expect.element(page.getByRole("img", { name: "Attend votre réponse" })).toBeVisible();
+
   emit({ directory: info.directory, payload: { type: "session.deleted", properties: { info } } });
   await expect.element(found).not.toBeInTheDocument();
 });

@@ -44,6 +44,7 @@ export function SessionLink(props: SessionLinkProps) {
 
 const dots = {
   permission: "Attend votre accord",
+  question: "Attend votre réponse",
   failed: "A échoué",
   unread: "Non lue",
 } as const;

@@ -2,12 +2,12 @@ import type { Session } from "../../../../platform/agent-server/client";
 import { useNotification } from "../../../state/notifications/context";
 import { usePermission } from "../../../state/permissions/context";
 import { messageAgentColor } from "../../../state/sessions/appearance";
-import { sessionTreeRequest } from "../../../state/sessions/tree";
+import { sessionQuestionRequest, sessionTreeRequest } from "../../../state/sessions/tree";
 import type { DirectoryReader } from "../../../sync/stores/directory-store";
 
 export type SessionMark =
   | { readonly kind: "working"; readonly tint: string | undefined }
-  | { readonly kind: "permission" | "failed" | "unread" };
+  | { readonly kind: "permission" | "question" | "failed" | "unread" };
 
 /** What a session has to tell from outside: the one thing that matters most now. */
 export function createSessionMarks(folder: DirectoryReader) {
@@ -31,6 +31,9 @@ export function createSessionMarks(folder: DirectoryReader) {
 
   return (session: Session): SessionMark | undefined => {
     if (waits(session)) return { kind: "permission" };
+    if (sessionQuestionRequest(folder.session, folder.question, session.id)) {
+      return { kind: "question" };
+    }
     if (works(session)) {
       return { kind: "working", tint: messageAgentColor(folder.message[session.id], folder.agent) };
     }
