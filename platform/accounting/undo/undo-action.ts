@@ -63,11 +63,15 @@ async function undo(call: ChangeCall, correlationId: string) {
   };
 }
 
-/** Where the files lie of records that an action made or deleted, once these are gone. */
+/** Where the files lie that were imported with records that an action made or deleted, once these are gone. */
 function setAside({ company }: ChangeCall, changed: readonly RowChange[], op: "insert" | "delete") {
   return changed.flatMap((change) => {
-    const path = change.table === "source_file" && change.op === op && storedPath(rowOf(change));
-    return path ? placeOf(company.folder, trashPath({ id: change.id, storage_url: path })) : [];
+    if (change.table !== "source_file" || change.op !== op) return [];
+    const file = rowOf(change);
+    const path = storedPath(file);
+    // The voucher of an entry comes with its entry: imported, it would be a piece of its own.
+    if (!path || Object(file.metadata).generated) return [];
+    return placeOf(company.folder, trashPath({ id: change.id, storage_url: path }));
   });
 }
 

@@ -193,6 +193,21 @@ test("a file whose import was taken back can be imported again from where it was
   await bring(aside);
 });
 
+test("the voucher of an entry that was taken back is nothing to import", async () => {
+  const desk = await openBookkeeping();
+  const written = await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "autre", date_piece: `${desk.year}-05-04`, libelle: "Don", justification: "Don" },
+    lignes: [
+      { compte: "512", debit: 10 },
+      { compte: "758", credit: 10 },
+    ],
+  });
+  const undone = await undo(desk.books, correlationOf(written));
+  expect(undone).toMatchObject({ status: "OK" });
+  expect(undone.files_set_aside).toBeUndefined();
+  await desk.books.close();
+});
+
 test("what can't be taken back any more says what to do instead", async () => {
   const desk = await openBookkeeping();
   const invoice = await desk.invoice();
