@@ -48,6 +48,10 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
   );
 }
 
+/** A filed return that is corrected moves up among those that are left to file. */
+const bringIntoSight = (notes: HTMLElement) =>
+  void requestAnimationFrame(() => notes.scrollIntoView({ block: "nearest" }));
+
 /** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
 export function StepNotes(props: {
   readonly row: DeclarationRow;
@@ -73,7 +77,7 @@ export function StepNotes(props: {
   return (
     <Show when={told()}>
       {(state) => (
-        <tr class="declaration-notes">
+        <tr class="declaration-notes" ref={bringIntoSight}>
           <td colSpan={7}>
             <div
               class="tolvo-canon-alert"
