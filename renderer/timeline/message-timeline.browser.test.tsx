@@ -16,6 +16,8 @@ const frames = async (count = 2) => {
   }
 };
 
+const LINE = "Une ligne de plus.";
+
 /** A conversation in a pane of 600 pixels, and what a page does with it. */
 async function openTimeline(count: number) {
   const host = document.body.appendChild(document.createElement("div"));
@@ -54,8 +56,19 @@ async function openTimeline(count: number) {
     /** The agent has written so many lines of its last answer. */
     write: (lines: number) =>
       set("part", made.messages.at(-1)?.id ?? "", 0, {
-        text: "Une ligne de plus.\n\n".repeat(lines),
+        text: `${LINE}\n\n`.repeat(lines),
       } as object),
+    /** Until these lines are drawn, and the list knows how high its rows are. */
+    async shows(lines: number) {
+      const room = pane.querySelector<HTMLElement>("[data-slot=timeline-rows]");
+      const rows = room?.firstElementChild as HTMLElement | null;
+      await expect
+        .poll(() => [
+          (pane.textContent ?? "").split(LINE).length - 1,
+          Math.abs((room?.offsetHeight ?? 0) - (rows?.offsetHeight ?? 0)) < 2,
+        ])
+        .toEqual([lines, true]);
+    },
     /** A question comes, and a moment later its whole answer. */
     async add(turn: number) {
       const { questions: added, messages, part } = madeConversation(2, 1_000 + 100 * turn);
@@ -65,7 +78,7 @@ async function openTimeline(count: number) {
       set("message", "ses", (before = []) => [...before, question]);
       setQuestions((before) => [...before, ...added]);
       await frames(1);
-      const text = "Une ligne de plus.\n\n".repeat(20);
+      const text = `${LINE}\n\n`.repeat(20);
       set("part", answer.id, [{ ...part[answer.id]?.[0], text } as never]);
       set("message", "ses", (before = []) => [...before, answer]);
     },
@@ -104,26 +117,27 @@ test("a long conversation opens at its end and stays there while the agent write
 test.each([2, 40])(
   "of %i messages, what is being marked stays in its place while the agent writes on",
   async (count) => {
-    const { pane, write, toGo, scroll } = await openTimeline(count);
+    const { pane, write, shows, toGo, scroll } = await openTimeline(count);
     write(1);
-    // All texts are drawn, and the list knows their heights.
-    await pause(500);
+    await shows(1);
     const row = [...pane.querySelectorAll("[data-timeline-row]")].at(-2) as HTMLElement;
     const { top } = row.getBoundingClientRect();
     row.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
     write(10);
-    await frames(6);
+    await shows(10);
+    await frames(2);
     expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
     getSelection()?.selectAllChildren(row);
     row.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
     write(30);
-    await frames(6);
+    await shows(30);
+    await frames(2);
     expect(row.getBoundingClientRect().top).toBeCloseTo(top, 0);
 
     scroll.resume();
     write(60);
-    await frames(6);
-    expect(toGo()).toBeLessThan(1);
+    await shows(60);
+    await expect.poll(toGo).toBeLessThan(1);
   },
 );
 
@@ -168,12 +182,12 @@ test("the end stays in sight when a dock comes right after another went while th
 });
 
 test.each([2, 40])("what is opened below %i messages is read from its beginning", async (count) => {
-  const { pane, write, toGo, scroll } = await openTimeline(count);
+  const { pane, write, shows, toGo, scroll } = await openTimeline(count);
   const opener = document.createElement("button");
   opener.ariaExpanded = "false";
   pane.querySelector("[data-timeline-row]:last-child")?.append(opener);
   write(1);
-  await frames(4);
+  await shows(1);
   // What has nothing to show yet stays closed.
   opener.click();
   await expect.poll(scroll.userScrolled).toBe(false);
@@ -185,23 +199,34 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
   opener.click();
   // It comes in pieces, of which the first have room.
   write(2);
-  await new Promise((done) => setTimeout(done, 150));
+  await shows(2);
+  // Ends after the pane has looked whether something was closed, which it does 100 ms after a change.
+  await pause(150);
   write(60);
-  await frames(6);
+  await shows(60);
+  await frames(2);
   expect(Math.abs(pane.scrollTop - scrollTop)).toBeLessThan(2);
 
   scroll.resume();
   write(80);
-  await frames(6);
-  expect(toGo()).toBeLessThan(1);
+  await shows(80);
+  await expect.poll(toGo).toBeLessThan(1);
 
-  opener.ariaExpanded = "false";
-  opener.click();
-  write(200);
-  await expect.poll(scroll.isFar).toBe(true);
-  opener.click();
-  write(80);
-  await expect.poll(scroll.userScrolled).toBe(false);
+  // Closed again, it leaves its reader at the end, also one who has gone on in it.
+  for (const further of [0, 1_000]) {
+    opener.ariaExpanded = "false";
+    opener.click();
+    write(200);
+    await shows(200);
+    await expect.poll(scroll.isFar).toBe(true);
+    pane.scrollTop += further;
+    await frames(2);
+    expect(scroll.userScrolled()).toBe(true);
+    opener.click();
+    write(80);
+    await expect.poll(scroll.userScrolled).toBe(false);
+    await shows(80);
+  }
 });
 
 test("what is read stays in its place when older messages come above it", async () => {

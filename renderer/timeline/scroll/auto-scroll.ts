@@ -54,6 +54,7 @@ export function createAutoScroll(onHold: () => void) {
     return {
       way: top - before.top,
       isSame: height === before.height && contents === before.contents,
+      isShorter: contents < before.contents,
     };
   }
 
@@ -73,8 +74,9 @@ export function createAutoScroll(onHold: () => void) {
 
   function onScroll() {
     if (!pane) return;
-    const { way, isSame } = look(pane);
-    if (way > 0 && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
+    const { way, isSame, isShorter } = look(pane);
+    // What was closed above its reader leaves him at the end.
+    if ((way > 0 || isShorter) && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
     if (way < -1 && !isNearEnd(pane)) {
       if (isSame) pause();
       else resized();
@@ -102,9 +104,7 @@ export function createAutoScroll(onHold: () => void) {
   /** What was opened at the end is closed again: the reader is back there without a step. */
   function followIfClosed() {
     if (!pane || !userScrolled()) return;
-    const { contents } = seen;
-    look(pane);
-    if (seen.contents < contents && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
+    if (look(pane).isShorter && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
   }
 
   /** Where everything is in sight this leads back here, once. */
