@@ -78,8 +78,9 @@ test("what the plan offers, taken one after the other, leads a year to its filed
   expect(Object.fromEntries(filed.map(({ form, times }) => [form, times]))).toMatchObject({
     ...{ CA3: 12, 2571: 4, 2572: 1, 2065: 1, LIASSE_RSI: 1, DEPOT_COMPTES: 1 },
   });
-  // Early in a year the formalities that don't change the accounts are due long after the closing.
-  expect(taken).toContainEqual(expect.stringMatching(/^Clôturer l’exercice/));
+  // Early in a year, formalities that don't change the accounts are due long after the closing.
+  const formality = /^(?:Déclarer les revenus du dirigeant|Déposer les comptes annuels au greffe) /;
+  expect(taken.filter((step) => !formality.test(step)).at(-1)).toMatch(/^Clôturer l’exercice/);
 
   // Who only had a look closes it again in the next year's plan, without a single corrective return.
   const stages =
