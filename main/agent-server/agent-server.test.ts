@@ -18,8 +18,6 @@ function start(refused: readonly number[] = []) {
   return { server, returned, end: () => ends.at(-1)?.(), starts: () => starts };
 }
 
-const later = () => new Promise((resolve) => setTimeout(resolve, 50));
-
 test("a server that ends by itself comes back, however often", async () => {
   const { server, returned, end, starts } = start([2]);
   await server.start();
@@ -33,8 +31,12 @@ test("a server that ends by itself comes back, however often", async () => {
 
 test("a server that was stopped stays so", async () => {
   const { server, starts } = start();
-  await server.start();
+  const other = start();
+  for (const each of [server, other.server]) await each.start();
   await server.stop();
-  await later();
+  // It would have come back before one that ends later.
+  other.end();
+  await vi.waitFor(() => expect(other.starts()).toBe(2));
   expect(starts()).toBe(1);
+  await other.server.stop();
 });

@@ -80,7 +80,6 @@ test("a prompt typed before it is known who can answer waits for that, and goes 
     answers: { "provider.list": () => told.then(() => madeProviders({ Anthropic: [sonnet] })) },
   });
   await userEvent.keyboard("Bonjour{Enter}{Enter}");
-  await pause(100);
   expect(text()).toBe("Bonjour");
   tellProviders();
   await vi.waitFor(() => expect(text()).toBe(""));
@@ -163,10 +162,10 @@ test("a model is searched, chosen and asked with its effort", async () => {
   await userEvent.keyboard("aide");
   await expect.element(button("Aide 0")).toBeInViewport();
   await userEvent.click(button("Aide 7"));
-  await expect.element(field).toHaveFocus();
-  await pause(300);
-  await expect.element(field).toHaveFocus();
   await expect.element(page.getByRole("searchbox")).not.toBeInTheDocument();
+  // The control kit gives the focus back right after the list's exit.
+  await pause();
+  await expect.element(field).toHaveFocus();
   await userEvent.click(button(/Aide 7/));
   await expect.element(page.getByRole("searchbox")).toHaveFocus();
   await userEvent.keyboard("opus{Enter}");

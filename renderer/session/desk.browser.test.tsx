@@ -5,7 +5,6 @@ import type { QuestionRequest } from "../../platform/agent-server/client";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { analyticsTab } from "../data/tabs";
 import { base64Encode } from "../foundation/base64";
-import { pause } from "../foundation/pause";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
@@ -138,8 +137,10 @@ test("an action is asked for once, however often it is clicked, and its period's
   const reads = () => JSON.stringify(callsOf("/database/mcp-call"));
   await vi.waitFor(() => expect(reads()).toMatch(/workflow[^}]*november/));
   await vi.waitFor(() => expect(callsOf("session.promptAsync")).toHaveLength(2));
-  await pause(200);
-  expect(callsOf("session.promptAsync")).toHaveLength(2);
+  await askAgent("Puis le bilan.", "november");
+  expect(callsOf("session.promptAsync")).toMatchObject(
+    ["Prêt ?", "Prépare la TVA.", "Puis le bilan."].map((text) => ({ parts: [{ text }] })),
+  );
 });
 
 /** A conversation in which the agent's tools have just shown this. */

@@ -62,7 +62,8 @@ test("two windows follow one conversation, also over a restart of the server", a
 
   // The streams tell on the console that they broke.
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
-  await commands.restartAgentServer(600);
+  await commands.killAgentServer();
+  await commands.reviveAgentServer();
   await commands.answerPrompts(["Tout est là."]);
   await vi.waitFor(() => ask("Et maintenant ?"));
   await bothShow([
@@ -95,7 +96,8 @@ test("an answer whose end nobody heard isn't awaited for ever in the sidebar", a
   await vi.waitFor(() => expect(isAwaited()).toBe(true));
 
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
-  await commands.restartAgentServer(600);
+  await commands.killAgentServer();
+  await commands.reviveAgentServer();
   await vi.waitFor(() => expect(isAwaited()).toBe(false));
   log.mockRestore();
 });

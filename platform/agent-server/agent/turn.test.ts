@@ -217,8 +217,11 @@ test("on a full disk a turn ends, says so, and isn't begun again", async () => {
   const failed = agent.next("session.error");
   await agent.ask("Commence");
   expect(await failed).toMatchObject({ error: expect.stringContaining("disque est plein") });
-  await new Promise((resolve) => setTimeout(resolve, 50));
   expect(refused).toBeLessThan(4);
+  const statuses = agent.events.flatMap((event) =>
+    event.type === "session.status" ? [event.properties.status.type] : [],
+  );
+  expect(statuses.indexOf("idle")).toBe(statuses.length - 1);
   agent.conversations.saveMessage = saveMessage;
   await agent.ask("Commence", { messageID: agent.last()?.id });
   expect(agent.messages()).toHaveLength(2);

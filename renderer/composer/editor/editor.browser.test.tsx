@@ -6,8 +6,9 @@ import { dir, openComposer } from "../testing/open-composer";
 
 async function open() {
   const host = document.body.appendChild(document.createElement("div"));
-  const saveChatDropFile = async (_folder: string, { name }: File) =>
-    ({ path: `/d/${name}`, kind: "file" }) as const;
+  const saveChatDropFile = vi.fn(
+    async (_folder: string, { name }: File) => ({ path: `/d/${name}`, kind: "file" }) as const,
+  );
   const composer = await openComposer({
     host,
     session: "ses_1",
@@ -26,7 +27,13 @@ async function open() {
   const field = host.querySelector<HTMLElement>("[role=textbox]");
   if (!field) throw new Error("no field");
   await userEvent.click(field);
-  return { ...composer, prompt, field, text: () => promptText(prompt.current()) };
+  return {
+    ...composer,
+    prompt,
+    field,
+    text: () => promptText(prompt.current()),
+    stored: () => vi.waitFor(() => expect(saveChatDropFile).toHaveResolved()),
+  };
 }
 
 /** As the file tree drags a file. */
@@ -124,13 +131,14 @@ test("a line feed is deleted without the file after it", async () => {
 });
 
 test("a word being composed is left alone, and a file that came meanwhile stands after it", async () => {
-  const { text, field } = await open();
+  const { text, field, stored } = await open();
   await userEvent.keyboard("«\u202fO");
   const input = cdp() as { send(method: string, params: object): Promise<void> };
   await input.send("Input.imeSetComposition", { text: "`", selectionStart: 1, selectionEnd: 1 });
   const composed = field.firstChild;
   paste({}, [new File(["a"], "a.pdf")]);
-  await pause(100);
+  await stored();
+  await pause();
   await userEvent.keyboard("{Escape}");
   expect(field.textContent).toBe("«\u202fO`");
   expect(field.firstChild).toBe(composed);

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { commands, userEvent } from "vitest/browser";
-import { pause } from "../../foundation/pause";
 import { openComposer } from "../testing/open-composer";
 
 let server: Awaited<ReturnType<typeof commands.startAgentServer>>;
@@ -40,20 +39,18 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
   const field = host.querySelector<HTMLElement>("[role=textbox]");
   field?.focus();
   await commands.answerPrompts(["Bonjour Ana."]);
-  const start = commands.restartAgentServer(1_000);
-  await pause(300);
+  await commands.killAgentServer();
   await userEvent.keyboard("Bonjour{Enter}");
-  await start;
+  await commands.reviveAgentServer();
   await vi.waitFor(() => expect(conversation()).not.toEqual([]));
   // As the page of a session does: it reads again what was told while nobody listened.
   await Promise.all(Object.keys(data.message).map((id) => state.sync.session.sync(id)));
   await shows("user: Bonjour", "assistant: Bonjour Ana.");
 
   await commands.answerPrompts(["C’est rangé."]);
-  const restart = commands.restartAgentServer(1_000);
-  await pause(300);
+  await commands.killAgentServer();
   await userEvent.keyboard("Range les pièces{Enter}");
-  await restart;
+  await commands.reviveAgentServer();
   const sofar = [
     "user: Bonjour",
     "assistant: Bonjour Ana.",
@@ -65,7 +62,8 @@ test("a prompt reaches a server that dies once, whenever it dies", async () => {
   await commands.answerPrompts([[{ wait: 60_000 }]]);
   await userEvent.keyboard("Merci{Enter}");
   await vi.waitFor(() => expect(conversation()).toHaveLength(6));
-  await commands.restartAgentServer(300);
+  await commands.killAgentServer();
+  await commands.reviveAgentServer();
   await shows(...sofar, "user: Merci", "assistant: ");
   expect(field?.textContent).toBe("");
   close();

@@ -2,7 +2,6 @@ import { createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Message } from "../../../platform/agent-server/client";
-import { pause } from "../../foundation/pause";
 import { show } from "../../kit/testing";
 import { Toast } from "../../kit/toast/toast";
 import { promptText } from "../../state/prompt/parts";
@@ -122,9 +121,13 @@ test("a refused prompt comes back, but not over what was written meanwhile", asy
 test("a new session is made once, told its period first, and gets what was typed on", async () => {
   const made = madeSession({ id: "ses_2" });
   const calls: string[] = [];
+  let endTyping = () => {};
+  const typed = new Promise<void>((resolve) => {
+    endTyping = resolve;
+  });
   const tell = (name: string, answer: unknown) => async () => {
     calls.push(name);
-    await pause(50);
+    await typed;
     return answer;
   };
   const { field, state, sent, callsOf, prompt } = await open({
@@ -136,6 +139,7 @@ test("a new session is made once, told its period first, and gets what was typed
   });
   state.database.setCurrentWorkContext({ kind: "period", periodId: "p1", label: "octobre" });
   await userEvent.keyboard("Bonjour{Enter}{Enter} Merci");
+  endTyping();
   await vi.waitFor(() => expect(calls).toEqual(["create", "period", "prompt"]));
   expect(callsOf("session.create")[0]).toMatchObject({
     metadata: { tolvo: { work_context: { kind: "period", period_id: "p1" } } },
@@ -157,7 +161,6 @@ test.each(["ses_1", undefined])(
     await userEvent.keyboard("Range");
     drop("a.pdf", "b.pdf");
     await userEvent.keyboard("{Enter}{Escape}{Enter}Merci");
-    await pause(50);
     expect(sent()).toEqual([]);
     letStore();
     await vi.waitFor(() =>
@@ -190,8 +193,12 @@ test("a prompt that waits for its files goes once, though the agent asks somethi
   await userEvent.keyboard("{Enter}");
   letStore();
   await vi.waitFor(() => expect(field?.textContent).toBe(""));
-  await pause(100);
-  expect(sent()).toMatchObject([{ parts: [{ text: "Range\n[Fichier déposé : /d/a.pdf]" }] }]);
+  await userEvent.keyboard("Merci{Enter}");
+  await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ parts: [{ text: "Merci" }] }));
+  expect(sent()).toMatchObject([
+    { parts: [{ text: "Range\n[Fichier déposé : /d/a.pdf]" }] },
+    { parts: [{ text: "Merci" }] },
+  ]);
 });
 
 test("a prompt whose session can't be made stays in the field, and can be sent again", async () => {
@@ -223,8 +230,8 @@ test("Escape keeps what has not left yet from the agent", async () => {
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(field.textContent).toBe("Bonjour"));
   tellPeriod();
-  await pause(100);
-  expect(sent()).toEqual([]);
+  await userEvent.keyboard(" Ana{Enter}");
+  await vi.waitFor(() => expect(sent()).toMatchObject([{ parts: [{ text: "Bonjour Ana" }] }]));
   expect(callsOf("session.abort")).toHaveLength(1);
 });
 

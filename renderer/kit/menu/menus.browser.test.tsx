@@ -138,7 +138,7 @@ test("a list that is opened as soon as a menu has gone stays open", async () => 
   await userEvent.click(item("Exporter"));
   await opened;
   // The control kit gives the focus back right after the menu's exit.
-  await new Promise((done) => setTimeout(done, 50));
+  await new Promise((done) => setTimeout(done));
   await expect.element(page.getByRole("option", { name: "Bail" })).toBeVisible();
   await expect.element(page.getByRole("listbox")).toHaveFocus();
 });

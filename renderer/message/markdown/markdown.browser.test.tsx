@@ -125,7 +125,12 @@ test.each([
   `$\\htmlStyle{position:fixed}{a}$ et $\\rule{9999em}{9999em}$`,
 ])("%s does nothing", async (text) => {
   const { host } = draw(text);
-  await new Promise((done) => setTimeout(done, 30));
+  // Whatever runs by itself has done so before this picture fails.
+  await new Promise((done) => {
+    const picture = new Image();
+    picture.onerror = done;
+    picture.src = "x";
+  });
 
   const elements = [...host.querySelectorAll("[data-component=markdown] *:not(.katex, .katex *)")];
   const names = elements.flatMap((element) => element.getAttributeNames());

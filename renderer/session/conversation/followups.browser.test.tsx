@@ -27,45 +27,42 @@ async function openQueue([first, second]: [string, string], answer: () => unknow
     answers: { "session.promptAsync": answer },
   });
   onTestFinished(desk.close);
-  const { followups } = desk.state;
+  const { followups, shown } = desk.state;
   await vi.waitFor(() =>
     expect(followups.waiting()).toEqual([
       { id: first, text: "Préparez la TVA." },
       { id: second, text: "Puis le bilan." },
     ]),
   );
-  return { ...desk, followups, sent: () => desk.callsOf("session.promptAsync").length };
+  /** The agent is at work, or has ended; what follows from that begins at once. */
+  async function become(type: "idle" | "busy") {
+    const properties = { sessionID: "ses_1", status: { type } };
+    desk.emit({ directory, payload: { type: "session.status", properties } });
+    await vi.waitFor(() => expect(shown.statusType()).toBe(type));
+  }
+  return { ...desk, followups, become, sent: () => desk.callsOf("session.promptAsync").length };
 }
 
-const tell = (type: "idle" | "busy") => ({
-  directory,
-  payload: { type: "session.status", properties: { sessionID: "ses_1", status: { type } } },
-});
-
 test("what an earlier run left waits for the user's word, and then goes one after the other", async () => {
-  const { followups, sent, emit } = await openQueue(["msg_1", "msg_2"], () => ({}));
-  emit(tell("busy") as never);
-  emit(tell("idle") as never);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(sent()).toBe(0);
+  const { followups, sent, become } = await openQueue(["msg_1", "msg_2"], () => ({}));
+  await become("busy");
+  await become("idle");
+  expect([sent(), followups.sending()]).toEqual([0, undefined]);
 
   await followups.sendNow("msg_1");
   expect([sent(), followups.waiting().length]).toEqual([1, 1]);
-  emit(tell("busy") as never);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(sent()).toBe(1);
-  emit(tell("idle") as never);
+  await become("busy");
+  expect([sent(), followups.sending()]).toEqual([1, undefined]);
+  await become("idle");
   await vi.waitFor(() => expect([sent(), followups.waiting().length]).toEqual([2, 0]));
 });
 
 test("one that is refused stays, and the others wait behind it", async () => {
-  const { followups, sent } = await openQueue(["msg_3", "msg_4"], () => {
+  const { followups } = await openQueue(["msg_3", "msg_4"], () => {
     throw new Error("refusé");
   });
   await followups.sendNow("msg_3");
-  const tries = sent();
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([sent(), followups.waiting().length]).toEqual([tries, 2]);
+  expect([followups.sending(), followups.waiting().length]).toEqual([undefined, 2]);
 });
 
 test("a prompt that one window sent or took back waits in no other", async () => {

@@ -3,7 +3,6 @@ import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { AssistantMessage } from "../../../platform/agent-server/client";
 import { FileComponentProvider } from "../../foundation/file-component";
-import { pause } from "../../foundation/pause";
 import { DataProvider } from "../../message/data";
 import { useSync } from "../../sync/bundles/contexts";
 import { MessageTimeline } from "../../timeline/message-timeline";
@@ -60,7 +59,7 @@ async function openConversation(count: number, steps: number, hash = "") {
     },
   });
   onTestFinished(close);
-  return { messages: state.messages, questions: made.questions };
+  return { ...state, questions: made.questions };
 }
 
 const questionsInSight = () =>
@@ -84,14 +83,15 @@ test("the message that an address names is shown, however far back it is", async
 });
 
 test("steps through the messages leave none out, also of those that the end shows together", async () => {
-  const { messages, questions } = await openConversation(8, 0);
+  const { messages, scroll, questions } = await openConversation(8, 0);
   await expect.poll(questionsInSight).toContain(questions.at(-1)?.id);
-  const step = async (offset: 1 | -1) => {
+  let place = 0;
+  for (const offset of [-1, -1, -1, -1, -1, 1, -1, -1] as const) {
     messages.step(offset);
-    await pause(100);
-  };
-  for (let count = 0; count < 5; count++) await step(-1);
-  expect(questionsInSight()[0]).toBe(questions.at(-5)?.id);
-  for (const offset of [1, -1, -1] as const) await step(offset);
+    place += offset;
+    const next = questions.at(place)?.id ?? "";
+    await expect.poll(() => scroll.isRevealed(next)).toBe(true);
+    await expect.poll(questionsInSight).toContain(next);
+  }
   expect(questionsInSight()[0]).toBe(questions.at(-6)?.id);
 });

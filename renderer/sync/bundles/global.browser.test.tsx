@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { pause } from "../../foundation/pause";
 import { listen } from "../../foundation/window-events";
 import { openState } from "../../state/testing/open-state";
 import { useServer } from "../connections/context";
@@ -30,17 +29,19 @@ test("a server whose password was changed is called with the new one", async () 
 
 test("a window whose company another one closed passes over what happens in that one's", async () => {
   let isOpen = false;
+  const dbReady = vi.fn(() => isOpen);
   const { emit, connected } = await openState({
     providers: [],
-    platform: { dbReady: () => isOpen },
+    platform: { dbReady },
     use: () => undefined,
   });
   await expect.poll(connected).toBe(true);
   const news = vi.fn();
   onTestFinished(listen("tolvo-db-changed", news));
   const change = { payload: { type: "db.changed", properties: { tool: "bank_action" } } } as const;
+  dbReady.mockClear();
   emit(change);
-  await pause(100);
+  await vi.waitFor(() => expect(dbReady).toHaveBeenCalled());
   expect(news).not.toHaveBeenCalled();
   isOpen = true;
   emit(change);

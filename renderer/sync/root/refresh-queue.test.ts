@@ -1,7 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { createRefreshQueue } from "./refresh-queue";
 
 test("folders load again two at a time, each once, and after a pause without another push", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   let paused = true;
   let running = 0;
   const steps: string[] = [];
@@ -17,11 +19,11 @@ test("folders load again two at a time, each once, and after a pause without ano
   });
   for (const directory of ["a", "b", "c", "gone", "A"]) queue.push(directory);
   queue.clear("gone");
-  await new Promise((done) => setTimeout(done, 5));
+  await vi.runAllTimersAsync();
   expect(steps).toEqual([]);
 
   paused = false;
   queue.resume();
-  await vi.waitFor(() => expect(steps).toHaveLength(3));
+  await vi.runAllTimersAsync();
   expect(steps).toEqual(["A2", "b1", "c1"]);
 });

@@ -1,6 +1,6 @@
 import { createRoot } from "solid-js";
 import { unwrap } from "solid-js/store";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { FolderPayload, Message, Part, Session } from "../../../platform/agent-server/client";
 import type { ServerEvents } from "../events/event-reader";
 import { createAnswerReader } from "../root/answers";
@@ -113,12 +113,14 @@ test("a conversation opened while no server answers comes with its return", asyn
 });
 
 test("a session whose archiving is heard of while others are read again stays closed", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const { sync, connect, tell, store } = open(() => [{ info: info("m1"), parts: [] }]);
   for (const id of ["s1", "s2"]) await sync.session.sync(id);
   connect();
   const time = { created: 1, updated: 1, archived: 1 };
   tell({ type: "session.updated", properties: { info: { id: "s1", time } as Session } });
-  await new Promise((done) => setTimeout(done, 20));
+  await vi.runAllTimersAsync();
   expect(Object.keys(store.message)).toEqual(["s2"]);
 });
 

@@ -71,7 +71,7 @@ export async function workAtRandom(windows: readonly TestWindow[], seed: number,
     },
     () => dispatchEvent(new PageTransitionEvent("pagehide")),
     () => dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true })),
-    () => commands.restartAgentServer(100),
+    () => commands.killAgentServer().then(() => commands.reviveAgentServer()),
   ];
   await commands.answerPrompts(Array.from({ length: steps * 4 }, () => pick(answers)));
   for (let step = 0; step < steps; step++) {

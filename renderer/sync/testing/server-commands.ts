@@ -58,13 +58,15 @@ export const answerPrompts: BrowserCommand<[answers: unknown[]]> = ({ testPath }
   if (server) writeFileSync(join(server.home, "answers.json"), JSON.stringify({ answers }));
 };
 
-/** Kills the server, then starts it again on the same port and data. */
-export const restartAgentServer: BrowserCommand<[pause: number]> = async ({ testPath }, pause) => {
+export const killAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
   const server = running.get(testPath);
-  if (!server) return;
-  await kill(server.process);
-  await new Promise((done) => setTimeout(done, pause));
-  server.process = await start(server);
+  if (server) await kill(server.process);
+};
+
+/** Starts a killed server again, on the same port and data. */
+export const reviveAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
+  const server = running.get(testPath);
+  if (server) server.process = await start(server);
 };
 
 export const stopAgentServer: BrowserCommand<[]> = async ({ testPath }) => {

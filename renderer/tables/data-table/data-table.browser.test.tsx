@@ -128,8 +128,8 @@ test.each(["thead { display: none }", "th { display: flex }"])(
       </div>
     ));
     await expect.element(page.getByText("Farine")).toBeVisible();
-    // Long enough for the first measure.
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    // The first measure comes with the frame after the one that shows it.
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     setWidth(600);
     await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
     const cell = document.querySelector("td[data-align=right]") as HTMLElement;

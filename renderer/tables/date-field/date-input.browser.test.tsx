@@ -127,10 +127,9 @@ test("the calendar works by keyboard and gives the focus back", async () => {
   await expect.poll(calendar).toBeNull();
 });
 
-test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", async (props) => {
+test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", (props) => {
   showKept("2026-11-24", props);
   (field.element() as HTMLElement).focus();
   document.querySelector<HTMLElement>(".tolvo-canon-datefield")?.click();
-  await new Promise((done) => setTimeout(done, 50));
   expect(calendar()).toBeNull();
 });

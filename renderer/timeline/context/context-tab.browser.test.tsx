@@ -21,9 +21,11 @@ test("the tab comes back where it was left, and opens a message as the store hol
   const pane = () => host.querySelector(".scroll-view__viewport");
   await expect.element(page.getByText("30", { exact: true }).first()).toBeVisible();
 
+  const scrolled = new Promise((done) => pane()?.addEventListener("scroll", done));
   pane()?.scrollTo(0, 700);
-  await expect.poll(() => pane()?.scrollTop).toBe(700);
-  await new Promise((done) => setTimeout(done, 100));
+  await scrolled;
+  // The place is kept with the next frame.
+  await new Promise(requestAnimationFrame);
   setShown(false);
   await expect.poll(pane).toBeNull();
   setShown(true);

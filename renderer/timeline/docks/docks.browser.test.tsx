@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { FolderPayload } from "../../../platform/agent-server/client";
 import { pause } from "../../foundation/pause";
 import { Toast } from "../../kit/toast/toast";
+import { useSync } from "../../sync/bundles/contexts";
 import { madeSession, openSessionPage } from "../testing/session-page";
 import { SessionComposerRegion } from "./composer-region";
 import { createSessionComposerState } from "./composer-state";
@@ -23,10 +24,13 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
     "question.list": listOf("question.asked"),
     "permission.list": listOf("permission.asked"),
   };
+  let isWorking = () => false;
   const opened = await openSessionPage(
     { host, sessions, answers: { ...lists, ...answers } },
     () => {
       const state = createSessionComposerState();
+      const { data } = useSync();
+      isWorking = () => data.session_working("ses");
       return (
         <>
           <Toast.Region />
@@ -47,7 +51,7 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
     open = /\.replied$/.test(payload.type) ? open.slice(1) : [...open, payload];
     opened.emit({ directory: "/boulangerie", payload });
   };
-  return { ...opened, tell, close };
+  return { ...opened, tell, close, isWorking: () => isWorking() };
 }
 
 const prompt = page.getByRole("textbox", { name: "Message" });
@@ -268,14 +272,19 @@ test("what is asked for each time can't be allowed for good", async () => {
 
 test("a plan is shown while the agent works on it", async () => {
   // The plan comes before the page knows that the agent works.
-  const { tell } = await openRegion({
-    "session.status": () => pause(300).then(() => ({ ses: { type: "busy" } })),
+  let tellStatus = () => {};
+  const statusTold = new Promise<void>((resolve) => {
+    tellStatus = resolve;
+  });
+  const { tell, isWorking } = await openRegion({
+    "session.status": () => statusTold.then(() => ({ ses: { type: "busy" } })),
   });
   const todos = (status: "pending" | "completed") => [
     { id: "1", content: "Lire les tickets", status: "completed" as const },
     { id: "2", content: "Calculer la TVA", status },
   ];
   tell({ type: "todo.updated", properties: { sessionID: "ses", todos: todos("pending") } });
+  tellStatus();
   const head = page.getByRole("button", { name: "Tâches terminées : 1 sur 2" });
   await expect.element(head).toBeVisible();
   await userEvent.click(head);
@@ -292,8 +301,8 @@ test("a plan is shown while the agent works on it", async () => {
   become("idle");
   await expect.poll(height).toBe(0);
   become("busy");
-  await pause(500);
-  expect(height()).toBe(0);
+  await expect.poll(isWorking).toBe(true);
+  await expect.element(head).not.toBeInTheDocument();
 });
 
 test("a sub-agent’s session has a way back instead of a prompt", async () => {

@@ -1,8 +1,8 @@
 import { useParams } from "@solidjs/router";
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { pause } from "../../foundation/pause";
 import { leaveWindow } from "../../kit/testing";
+import { useSync } from "../../sync/bundles/contexts";
 import { MessageTimeline } from "../message-timeline";
 import { createTimelineScroll } from "../scroll/timeline-scroll";
 import { madeSession, openSessionPage } from "../testing/session-page";
@@ -20,11 +20,14 @@ async function openTitle(
   const host = document.body.appendChild(document.createElement("div"));
   host.style.height = "600px";
   let shownID = () => "";
+  let knownTitle = (): string | undefined => undefined;
   const opened = await openSessionPage(
     { host, sessions: shown, ...(answers && { answers }) },
     () => {
       const params = useParams<{ id: string }>();
+      const { session } = useSync();
       shownID = () => params.id;
+      knownTitle = () => session.get(params.id)?.title;
       return <MessageTimeline userMessages={[]} scroll={createTimelineScroll()} />;
     },
   );
@@ -32,7 +35,7 @@ async function openTitle(
     opened.close();
     host.remove();
   });
-  return { ...opened, shownID: () => shownID() };
+  return { ...opened, shownID: () => shownID(), knownTitle: () => knownTitle() };
 }
 
 const title = page.getByRole("heading", { level: 1 });
@@ -68,7 +71,7 @@ test("a session is renamed where its title stands", async () => {
 });
 
 test("a name that one types stays when the agent names the session meanwhile", async () => {
-  const { emit } = await openTitle({});
+  const { emit, knownTitle } = await openTitle({});
   await choose("Renommer");
   const field = page.getByRole("textbox");
   await userEvent.keyboard("Bilan");
@@ -76,7 +79,7 @@ test("a name that one types stays when the agent names the session meanwhile", a
   const info = madeSession({ title: "Déclaration de TVA" });
   const payload = { type: "session.updated", properties: { info } } as const;
   emit({ directory: info.directory, payload });
-  await pause(100);
+  await expect.poll(knownTitle).toBe("Déclaration de TVA");
   await expect.element(field).toHaveValue("Bilan");
   await userEvent.keyboard("{Escape}");
   await expect.element(title).toHaveTextContent("Déclaration de TVA");

@@ -49,6 +49,9 @@ test("another text or language begins anew; a language without grammar stays pla
   expect(host.textContent).toBe('{"total": 12}');
 
   showCode(host, "constructor", "new Date()");
-  await new Promise((done) => setTimeout(done, 50));
+  // What is shown after it has its colours later.
+  const next = createHost();
+  showCode(next, "json", '{"total": 12}');
+  await vi.waitFor(() => expect(coloursOf(next)).not.toEqual([]));
   expect(host.innerHTML).toBe("new Date()");
 });
