@@ -58,7 +58,7 @@ export function refused(error: unknown): Answer {
 /** What a user can do, by the codes of files and of the database. */
 const advice: Readonly<Record<string, string>> = { ...fileAdvice, 53100: fileAdvice.ENOSPC };
 
-/** Nothing that no database keeps goes any further, be it in a name or in a value. */
+/** PostgreSQL keeps neither NUL characters, which are left out, nor half an emoji, which is refused. */
 function storable(value: unknown): unknown {
   if (typeof value === "string") return storableText(value);
   if (Array.isArray(value)) return value.map(storable);
@@ -75,6 +75,6 @@ function storableText(text: string): string {
       { code: "bad_request" },
     );
   }
-  // Texts that were read from files may hold some, which say nothing.
+  // Texts that were read from files may hold NUL characters, which say nothing.
   return text.includes("\0") ? text.replaceAll("\0", "") : text;
 }

@@ -29,7 +29,7 @@ const remember = (directory: string): CompanyMemory => ({
 
 let memory: CompanyMemory | undefined;
 
-/** Of one company at a time: screens of another one that still end write where nobody reads. */
+/** One company at a time: screens of the former one, which still end, keep a memory that nobody reads. */
 export function memoryOf(directory: string): CompanyMemory {
   if (memory?.directory !== directory) memory = remember(directory);
   return memory;

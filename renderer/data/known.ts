@@ -41,7 +41,7 @@ function lookAtDay() {
 }
 window.addEventListener("focus", lookAtDay);
 setInterval(lookAtDay, LOOK_MS);
-// Its server stops meanwhile: whoever comes back to a company asks anew.
+// The tool server of a company that is left stops: its answers may be old when one comes back.
 listen("tolvo-company-scope-changed", tellScreens);
 
 /** Asks once for all screens, and again after a failure. */

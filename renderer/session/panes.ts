@@ -32,7 +32,7 @@ export function createPanes(
     const field = document.activeElement?.closest('[data-slot="session-column"] *');
     return Boolean(field?.textContent?.trim());
   };
-  /** Whoever zooms in wants to see better what he has before him. */
+  /** Zooming in can make the window narrow: what the user looks at stays, the other pane goes. */
   const onWidth = () =>
     batch(() => {
       const isPanelMeant = reviewPanel.opened() && !isAsked() && !isWriting();

@@ -54,7 +54,7 @@ export const createCompanyRead = <Name extends CompanyRead>(books: CompanyBooks,
     loads[name] as (books: OpenBooks) => Promise<Awaited<ReturnType<Loads[Name]>>>,
   );
 
-/** So that each tab has its content at once. */
+/** Reads what the company's tabs show, so that each has its content at once. */
 export function warmCompany(books: OpenBooks): void {
   for (const [name, load] of Object.entries(loads)) {
     readOnce<unknown>(books.directory, name, () => load(books)).catch(() => {});

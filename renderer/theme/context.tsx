@@ -58,7 +58,7 @@ export const { provider: ThemeProvider, use: useTheme } = createSimpleContext({
         console.warn(`Theme "${requested}" not found`);
         return;
       }
-      // One that still loads would cover what was chosen.
+      // A preview that is still loading would cover the chosen theme.
       previewThemeId = undefined;
       setThemeId(id);
       if (id === BUILT_IN_ID) {

@@ -50,7 +50,7 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
   const { scroll } = props;
   const sync = useSync();
   const [pane, setPane] = createSignal<HTMLElement>();
-  // Its answers are put aside before, as their places go.
+  // Runs after the answers have put their drawings aside for a return, which there won't be.
   onCleanup(forgetDrawings);
   const title = () => sessionTitle(sync.session.get(props.sessionID)?.title, t);
 

@@ -38,7 +38,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
   const actions = () => props.group.actions;
   const shared = () => getWorkflowActionGroupSharedValues(actions());
   const title = () => props.group.label ?? shared().title ?? "Actions liées";
-  // What is counted in each period isn't the sum of all.
+  // A summary that counts ("3 pièces") is true of one period, not of the group.
   const isCounted = () => actions().some(({ caused_by }) => caused_by.length > 0);
   const summary = () => (isCounted() || shared().summary === title() ? null : shared().summary);
   const contexts = () =>

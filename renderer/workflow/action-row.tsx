@@ -34,7 +34,7 @@ interface ActionRowProps {
   readonly action: WorkflowAction;
   readonly desk: PlanDesk;
   readonly place: ListPlace;
-  /** Of the group that it is all of. */
+  /** Name of the group, when this is its only action. */
   readonly groupName?: string;
   /** In a group, what tells the action from the others. */
   readonly title?: string | undefined;

@@ -95,7 +95,7 @@ export function ActionView(props: ActionViewProps) {
   const actions = createMemo(() => getVisibleWorkflowActions(plan(), periods()));
   const hard = createMemo(() => actions().filter(isWorkflowActionBlocking));
   const soft = createMemo(() => actions().filter((action) => !isWorkflowActionBlocking(action)));
-  /** Then nobody should read that nothing presses. */
+  /** Something late keeps the screen from saying that nothing is urgent. */
   const hasLate = createMemo(() => actions().some((action) => isLate(action, periods())));
   const [chosen, setLens] = createSignal<LensOption["value"]>("all");
   const lenses = () => {

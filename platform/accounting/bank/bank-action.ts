@@ -64,7 +64,7 @@ export const bankAction = {
   },
 } as const satisfies ActionTool;
 
-/** An outflow without piece waits on the suspense account. */
+/** An outflow without piece waits on 471, the suspense account. */
 async function waitForPiece(call: ChangeCall, movement: Movement, reason: string | undefined) {
   if (movement.waits) return;
   if (movement.amount > 0) {

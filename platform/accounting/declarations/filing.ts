@@ -96,7 +96,7 @@ export function newestDeclaration(
   );
 }
 
-/** Instalments of a year's VAT, by the account that holds them: debits count up. */
+/** Instalments of a year's VAT, on 44551 once paid, or on 44581: debits count up. */
 export async function instalmentsPaid(tx: Reader, periodId: string) {
   return tx.all<{ account: string; amount: number }>(
     `SELECT rtrim(account_code, '0') AS account, sum(balance) AS amount FROM form_lines($1, true)
@@ -105,7 +105,7 @@ export async function instalmentsPaid(tx: Reader, periodId: string) {
   );
 }
 
-/** VAT that returns count: neither what waits for a payment nor what other returns left. */
+/** VAT that returns count: without 4458 (not due yet), 44567 (carried over) and 44578 (other countries). */
 export const isCountedVat = (account: string) => /^445(?!67|68|78)[267]/.test(account);
 
 /** The VAT accounts as a return of the period counts them: debits count up. */

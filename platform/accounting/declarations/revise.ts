@@ -193,7 +193,7 @@ async function saysTheSame(
   return isSameReturn(summary.payload, payload_json);
 }
 
-/** Nobody corrects a return for one euro: the cents that another one left may bring it. */
+/** Nobody corrects a return for one euro, which may come from the rounding of the one before. */
 function isSameReturn(now: Payload, then: Payload): boolean {
   // A form that joined its return since wasn't filed with it.
   return Object.keys(then).every((form) => {

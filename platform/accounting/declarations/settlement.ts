@@ -18,14 +18,14 @@ interface DeclaredVat {
   readonly askedBack: Cents;
   /** Instalments that the yearly return takes off, paid or still owed. */
   readonly instalments: Cents;
-  /** Where those that were paid stand. */
+  /** The accounts that hold the paid ones (44551, 44581). */
   readonly paid: readonly Held[];
 }
 
-/** What an entry for the rounding of boxes may hold; more is no rounding. */
+/** Boxes are in whole euros: up to this sum, in cents, what is left is their rounding. */
 const mostRounding = 1_000 as Cents;
 
-/** Instalments that were taken off without being paid remain owed, where their payment will go. */
+/** Instalments that were taken off without being paid remain owed on 44551, where their payment will go. */
 function owedApart({ instalments, paid }: DeclaredVat): Cents {
   const rest = subtract(instalments, add(...paid.map(({ amount }) => amount)));
   return Math.abs(rest) < 100 ? noCents : rest;

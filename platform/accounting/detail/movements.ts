@@ -4,7 +4,7 @@ import { endedStages } from "../records/stages";
 
 interface MovementRow {
   readonly decision: string | null;
-  /** On the suspense account, until its clearing is approved too. */
+  /** On 471, the suspense account, until the entry that takes it off is approved too. */
   readonly waits: boolean;
   readonly is_taken_over: boolean;
   readonly clearing_doc_id: string | null;

@@ -107,7 +107,7 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
   });
 }
 
-/** By group the approved entry that holds it. On the suspense account it rests on nothing yet. */
+/** By group the approved entry that rests on it; one on 471, the suspense account, rests on nothing yet. */
 async function loadBooked(tx: Reader, groupIds: readonly string[]) {
   const rows = await tx.all<{ group_id: string; header_id: string; count: number }>(
     `SELECT recon.id AS group_id, count(DISTINCT entry.id)::int AS count,

@@ -29,7 +29,7 @@ import { natures, reclassify } from "./reclassify";
 import { reverseList } from "./reverse-list";
 import { vatTreatment } from "./vat-treatment";
 
-/** Whoever puts a piece aside takes with it what it paid, or told of the bank. */
+/** Puts a piece aside: its payments are open again, and the movements of a statement go. */
 export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
   const { tx } = call;
   await refuseLocked(tx, id);

@@ -108,7 +108,7 @@ interface Checked {
 async function check(tx: Reader, { account_code, source_doc_id }: Checked): Promise<void> {
   await refuseUnknown(tx, "document", source_doc_id, "source_doc_id");
   await refuseUnknown(tx, "ref_account", account_code, "account_code");
-  // What assets lost has accounts of its own, which follow by themselves.
+  // The accounts for depreciation (28, 29) follow from that of the asset.
   if (account_code && !/^2[0-7]/.test(account_code)) {
     throw new Refusal("Une immobilisation va dans un compte de la classe 2, de 20 à 27.", {
       validation_errors: [{ loc: ["account_code"], msg: "Compte d’immobilisation attendu" }],

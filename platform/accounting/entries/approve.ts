@@ -39,7 +39,7 @@ export async function approveEntries(
     if (entry.decision === "REJECTED") {
       throw new Refusal("Cette écriture a été rejetée\u00a0: corrigez la pièce pour la réécrire.");
     }
-    // What a former year hands on stands in its own VAT returns already.
+    // VAT in the balances brought forward (AN) was declared in the year that they come from.
     const isCarried = entry.journal_code === "AN" && !entry.source_doc_id;
     await refuseClosed(tx, entry.entry_date, !isCarried && bearsVat(entry.lines.map(readLine)));
     // Imported entries keep numbers of their own, which may be no numbers at all.

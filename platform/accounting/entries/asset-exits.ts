@@ -18,7 +18,7 @@ interface LeavingAsset {
   readonly written_off: number;
 }
 
-/** Account of what was written off: the asset's own with an 8 in second place. */
+/** Account of what was written off: the asset's own with an 8 in second place, 28183 for 2183. */
 export function writeOffAccount(asset: string): string {
   return `28${asset.slice(1)}`;
 }

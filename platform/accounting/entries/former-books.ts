@@ -15,7 +15,7 @@ import {
 export const formerEntry = `source_doc_id IS NULL AND source_txn_id IS NULL
   AND header.id NOT IN (SELECT repeated_balances())`;
 
-/** VAT that these entries left on 4458. */
+/** VAT that these entries left on 4458, where it waits for the payment of its bills. */
 export async function waitingVat(
   tx: Reader,
   entries: string,

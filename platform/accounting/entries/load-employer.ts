@@ -40,7 +40,7 @@ export async function loadEmployer(
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
   const soleTrader = company?.soleTrader ?? false;
   const selfEmployed = soleTrader || (found?.self_employed ?? false);
-  // Only where both pay is there anything to tell apart.
+  // Payments to URSSAF are told apart (431, 646) only where staff and a self-employed manager both owe some.
   const own =
     since && selfEmployed
       ? await tx.all<{ label: string; amount: number }>(

@@ -148,7 +148,7 @@ function movementEntry(movement: Settlement, work: Work): Entry | undefined {
 
 /**
  * What was approved stays. When a piece comes later, or turns out to be another one, one more entry
- * takes the movement off the waiting account, and its VAT to where it belongs.
+ * takes the movement off 471, the suspense account, and its VAT to where it belongs.
  */
 function correction(whole: Entry, final: readonly StoredEntry[]): Entry | undefined {
   const known = final.flatMap(({ lines }) => lines.map(readLine));

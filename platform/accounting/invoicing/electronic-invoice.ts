@@ -87,7 +87,7 @@ export function electronicInvoice(invoice: SalesInvoice): string {
             ]),
           ]),
           tag("ram:SpecifiedLineTradeDelivery", [
-            // A price is never below zero here: what is taken off counts backwards.
+            // The standard takes no price below zero: a discount has a quantity below zero instead.
             tag(
               "ram:BilledQuantity",
               String(line.quantity * (line.unit_price < 0 ? -1 : 1)),

@@ -47,7 +47,7 @@ function invoiceIn(xml: string): ReadInvoice | undefined {
       return {
         description: textOf("ram:Name", line) ?? "",
         quantity: Math.abs(quantity),
-        // What is taken off counts backwards there.
+        // The standard writes a discount as a quantity below zero.
         unit_price: quantity < 0 ? -price : price,
         vat_rate: Number(textOf("ram:RateApplicablePercent", line) ?? 0),
       };

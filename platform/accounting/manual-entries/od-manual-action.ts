@@ -76,7 +76,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
       tiers_name:
         parties.find(({ id }) => id === third_party_id)?.name ??
         tiers_name ??
-        // Balances brought along say who owes them, or is owed.
+        // In opening balances the label of a line on 40 or 41 names the third party.
         (opens && /^4[01]/.test(compte) ? (libelle ?? allOf(compte)) : null),
     })),
   };
@@ -122,9 +122,9 @@ async function inChart<Line extends { readonly compte: string }>(
   return lines.map((line) => ({ ...line, compte: chart.coarser(line.compte) }));
 }
 
-/** Balances often tell what all owe together: its payments have to find it all the same. */
+/** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
 function allOf(account: string): string | null {
-  // No payment looks for an accrual: it is taken back as a whole.
+  // Accruals (408, 418) are taken back as a whole, and never paid.
   if (!/^4[01](?!8)/.test(account)) return null;
   return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
 }

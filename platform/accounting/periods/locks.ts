@@ -26,7 +26,7 @@ export function closedPeriod(
 export const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
   WHERE period_id = ${period} AND form_code IN ('CA3', 'CA12') AND submitted_at IS NOT NULL)`;
 
-/** What a filed return says stands in this entry: without it the VAT accounts would keep that for good. */
+/** This entry settles a filed return: without it the VAT accounts would keep their balance for good. */
 export async function refuseSettling(tx: Reader, pieceId: string | null): Promise<void> {
   const settled = await tx.first<{ label: string }>(
     `SELECT period.metadata->>'label' AS label FROM document

@@ -11,7 +11,7 @@ import { type Debt, type FreeMovement, type Match, matchMovements } from "./matc
 
 export interface Candidate extends FreeMovement {
   readonly label: string;
-  /** Set while the movement waits for its piece on the suspense account. */
+  /** Set while the movement waits for its piece on 471, the suspense account. */
   readonly waitingGroup: string | null;
 }
 

@@ -18,8 +18,8 @@ export interface Credit {
 }
 
 /**
- * In SQL: what is free of a payment. First goes what nobody told of it, then what its piece got and doesn't
- * need, as far as none of that went back.
+ * In SQL: what is free of a payment. Of 150 for an invoice of 120 it is 30, whether somebody told 120 as its
+ * payment ("beside") or all 150 ("spare"), as far as none of it went back.
  */
 const free = `CROSS JOIN LATERAL (
     SELECT least(untold, greatest(-left_to_pay, abs(open_balance_eur - party_balance_eur))) AS beside

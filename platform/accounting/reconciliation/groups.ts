@@ -179,7 +179,7 @@ export async function findGroup(tx: Transaction, id: string): Promise<Group> {
   return group;
 }
 
-/** The reconciliation that a piece took off the suspense account. */
+/** The reconciliation that a piece took off 471, the suspense account. */
 export const findCleared = (tx: Transaction, documentId: string) =>
   tx.first<Group>(`SELECT ${groupFields} FROM reconciliation_group WHERE clearing_doc_id = $1`, [
     documentId,
@@ -206,7 +206,7 @@ const isBooked = () =>
     suggested_alternative: "Contrepasser l’écriture",
   });
 
-/** What an approved entry rests on stays. On the suspense account it rests on nothing yet. */
+/** What an approved entry rests on stays; one on 471, the suspense account, rests on nothing yet. */
 export async function refuseBooked(tx: Transaction, group: Group): Promise<void> {
   if (group.txn_id) refuseDropped(await findMovement(tx, group.txn_id));
   if ((await bookedAs(tx, group)) === "explained") throw isBooked();
@@ -227,7 +227,7 @@ export async function cancelGroup(call: Pick<ChangeCall, "tx" | "caller">, group
   }
 }
 
-/** A movement that was approved on the suspense account waits there again, any other is open. */
+/** A movement that was approved on 471, the suspense account, waits there again; any other is open. */
 async function emptyGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group): Promise<void> {
   const { tx } = call;
   const { id, txn_id, entry_id } = group;

@@ -101,7 +101,7 @@ export interface SettlementCandidate {
   readonly told_by?: NamedBy;
   /** Set where the third party paid, or got, more than it was for: ids of what it settles so far. */
   readonly credit_items?: readonly string[];
-  /** Set while the movement waits for its piece on the suspense account. */
+  /** Set while the movement waits for its piece on 471, the suspense account. */
   readonly regularizable_group_id?: string;
   readonly regularizable_mode?: "WAITING_471";
 }

@@ -153,7 +153,7 @@ function accruedInterest(year: Year): Operation[] {
   ];
 }
 
-// What is owed to other countries is no part of the returns.
+// Without 44578: VAT of other countries is no part of the French returns.
 const vatAccounts = /^(4457(?!8)|4452|44562|44566)/;
 
 /**
@@ -294,7 +294,7 @@ function allocation(year: Year): Operation[] {
   ];
 }
 
-/** The bank's word for it is "apport"; that it is the capital of the statutes, nobody but this tells. */
+/** What partners paid in stays on 4561 until somebody says that it is the capital of the statutes (101). */
 function capital(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
   const paid = negate(sum(year, /^4561/));

@@ -6,7 +6,7 @@ import { abs, formatAmount, total } from "../records/money";
 import type { IssueExample } from "../records/workflow-actions";
 import type { AccountBalance, WorkFacts } from "./facts";
 
-/** What was paid on these was a debt, whose piece makes it a charge. */
+/** Owed to staff, funds and State: a debit balance means that a payment came without its payslip or notice. */
 const paidAhead: readonly (readonly [accounts: RegExp, piece: string])[] = [
   [/^(42[15]|4421)/, "bulletin de paie"],
   [/^(43[17]|447)/, "avis ni appel de cotisations"],
@@ -37,13 +37,13 @@ export function oddBalances(
       filters: { account_code: account, period_id: exercise.id },
     });
     const size = formatAmount(total([amount]));
-    // The plan has an action for it, with the entry.
+    // Capital that partners paid in (4561): "Passer les apports au capital" proposes its entry.
     if (account.startsWith("4561") && amount < 0) return [];
-    // Instalments that were owed stood there once, and their payment beside them.
+    // An instalment that is still owed belongs on 44551, where its payment will go.
     if (account.startsWith("44581") && amount < 0) {
       return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);
     }
-    // A credit note took the sale back, and the machine still counts as gone.
+    // Sold equipment (757, 775): a credit note took the sale back, and the machine still counts as gone.
     if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
       return about("vente annulée, mais l’équipement vendu reste sorti des comptes");
     }
@@ -58,7 +58,7 @@ export function oddBalances(
     if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
       return about(`${size} inchangés depuis l’ouverture`);
     }
-    // Beside those of clients, suppliers and staff it would stand on both sides of the balance sheet.
+    // A sum without third party, beside others that have one, shows on both sides of the balance sheet.
     if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
       return about(`${formatAmount(total([nameless]))} sans tiers`);
     }

@@ -189,7 +189,7 @@ const tables: Readonly<Record<string, Table>> = {
   bank_transaction: { added: "mouvement bancaire ajouté" },
   journal_entry_header: {
     added: "écriture enregistrée",
-    // Its total may count tax twice: the amount that people know stands above it.
+    // Without the entry's total, which may count VAT twice: the piece above tells the amount.
     tell: (change, isOwn, { parts }) => {
       const label = text(change.data.label);
       return isOwn ? undefined : joinParts([entryVerb(change), label !== parts[0] && label]);

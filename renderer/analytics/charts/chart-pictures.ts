@@ -42,7 +42,7 @@ function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
       title: {
         ...{ display: Boolean(title), text: title, align: "start", color: fg },
         font: { size: 14, weight: 500 },
-        // Half of the axis's upper figure stands in it.
+        // Room for the upper half of the axis's highest figure.
         padding: { top: 0, bottom: 16 },
       },
       legend: {

@@ -65,7 +65,7 @@ function draw({ node, view }: Drawn): JSX.Element {
     case "link":
       return <TextLink url={node.url}>{inner()}</TextLink>;
     case "image":
-      // Others would tell somebody outside when the view is looked at.
+      // A picture from the web would tell its server when the view is looked at.
       return isEmbeddedPicture(node.url) ? <img src={node.url} alt={node.alt ?? ""} /> : node.alt;
     case "mdxTextExpression":
       return <>{valueNamed(node.value, view.values())}</>;

@@ -87,7 +87,7 @@ export function createViewActions(desk: ViewDesk) {
       const { path } = answerOrThrow(
         await database.mcpCall("report_export_pdf", {
           payload: JSON.stringify(payload),
-          // Those of several years lie in one folder.
+          // With its period: reports of several years lie in one folder.
           filename: analyticsDisplayTitle({ title, mdxType: "report", period }),
         }),
       );

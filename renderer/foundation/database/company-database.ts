@@ -39,7 +39,7 @@ type CompanyDatabase = Pick<
   | "syncFiscalDeadlines"
 > & { forget(siren: string): void };
 
-/** Not for ever: what comes after tells what is wrong. */
+/** Gives up after a while: the next request then tells what is wrong. */
 async function waitUntil(isOver: () => boolean): Promise<void> {
   if (untrack(isOver)) return;
   await new Promise<void>((resolve) =>

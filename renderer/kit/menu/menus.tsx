@@ -164,7 +164,7 @@ function sparingOthers<Part>(part: Part): Part {
       props.onCloseAutoFocus?.(event);
       const trigger = menu?.trigger();
       if (!trigger || !closesOthers(trigger)) return;
-      // It can't be told otherwise.
+      // The control kit would focus the trigger in any case.
       trigger.focus = () => undefined;
       queueMicrotask(() => Reflect.deleteProperty(trigger, "focus"));
     };

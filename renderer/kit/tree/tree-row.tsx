@@ -5,7 +5,7 @@ import { DropdownMenu } from "../menu/menus";
 import { isWindowLeft } from "../text-field/window-left";
 import type { TreeEditor, TreeItemAttributes, TreePlace, TreeRow } from "./rows";
 
-/** One alone is seen anyway. */
+/** From so many children on, a row tells their number. */
 const FIRST_COUNT = 2;
 
 interface DrawnRowProps {

@@ -9,7 +9,7 @@ const DialogTolvoBetaWelcome = lazy(() => import("./dialog"));
 const STORE = "ferrolin.settings.dat";
 const DISMISSED = "tolvo.beta.welcome.dismissed";
 
-/** Of the window: everything else here is built anew when it changes its agent server. */
+/** Outside of the component, which is built anew when the window changes its agent server. */
 let isOffered = false;
 
 /** Greets the users of a beta once a window, over the first company that it opens. */

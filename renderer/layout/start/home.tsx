@@ -56,7 +56,7 @@ export default function Home() {
           candidates={available()}
           onImported={async (siren) => {
             imported = siren;
-            // Whoever didn't wait for it.
+            // The dialog was closed before the import had ended.
             if (isClosed) return leave();
             await refetch();
             await refetchCandidates();

@@ -25,7 +25,7 @@ export function createUpdates() {
     } catch (error) {
       tellFailure(errorMessage(error, "Erreur inconnue"), t("common.requestFailed"));
     } finally {
-      // Also when the user stayed for what he hasn't saved.
+      // Reached without an error when the user stays, to save his work first.
       setInstalling(false);
     }
   }

@@ -46,7 +46,7 @@ export function ReconciliationTable(props: {
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
       const waits = isWaitingForPiece(group);
-      // Nothing final rests on what explains a movement that is still on the suspense account.
+      // A movement that is approved on 471, the suspense account, can still be explained otherwise.
       const isLocked =
         movement.accounting_workflow_status !== "waiting_471_approved_clearable" &&
         hasActiveApprovedAccounting(movement, reversed);

@@ -123,7 +123,7 @@ export function createDrawing(
       turn++;
       if (!whole) return;
       const places = [...root.children];
-      // What hangs in its former place would keep that whole screen.
+      // Kept elements that are still attached would keep the whole former screen in memory.
       root.replaceChildren();
       keepDrawing(whole, { sources: drawn, places });
     },

@@ -69,7 +69,7 @@ function RevertButton(props: { revert: () => unknown }) {
     try {
       await props.revert();
     } catch {
-      // Whoever takes back tells why it couldn't.
+      // `revert` has told the failure already.
     } finally {
       setBusy(false);
     }

@@ -4,7 +4,7 @@ const FIELDS = "[contenteditable=true], textarea, select, input:not([type=checkb
 /** A folder of the sidebar has a menu too, but what is expanded is the folder. */
 const OPEN =
   '[role=menu], [role=dialog], [aria-haspopup][aria-expanded="true"]:not([role=treeitem])';
-/** Nothing takes its place by itself. */
+/** No screen of the agent takes the place of the prompt: writing there needs no protection. */
 const PROMPT = '[data-component="session-prompt-dock"]';
 const INPUT = ["keydown", "pointerdown", "pointerup"] as const;
 

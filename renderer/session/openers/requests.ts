@@ -67,7 +67,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     listen("tolvo-open-analytics", (asked) => {
       if (!asked?.path) return;
       const { path, mode, title, icon } = asked;
-      // It comes while its tab is drawn.
+      // The file loads while its tab is drawn.
       void file.load(path);
       tabs.openTab(mode === "code" ? file.tab(path) + CODE_MODE : analyticsTab(path, title, icon));
     }),

@@ -10,7 +10,7 @@ export type TabContent = "piece" | "table";
 
 /** A tab as long as it is open. */
 export interface OpenTab {
-  /** Another one once what it shows is filed elsewhere: its screen stays. */
+  /** Holds the path of its file: when that is filed elsewhere, the id changes and the screen stays. */
   readonly id: Accessor<string>;
   readonly rename: (id: string) => void;
   readonly close: () => void;

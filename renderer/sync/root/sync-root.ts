@@ -76,7 +76,7 @@ export function createSyncRoot(input: {
     error: unknown,
   ) => {
     const project = await nameOf(directory);
-    // Nobody waits any more for what a removed server still owed.
+    // The server was removed: nobody waits for its answer any more.
     if (ended) return;
     showToast({
       variant: "error",

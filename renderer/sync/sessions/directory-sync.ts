@@ -79,7 +79,7 @@ export function createDirectorySync(directory: string, root: DirectorySyncRoot) 
     const { permission, question } = unwrap(store);
     const preserve = [...seen].filter((id) => permission[id]?.length || question[id]?.length);
     const limit = SESSION_CACHE_LIMIT;
-    // It left the list meanwhile, with all that was loaded of it.
+    // The session was evicted meanwhile: its messages are loaded anew.
     if (!isTracked(sessionID)) pages.forget([sessionID]);
     forget(pickSessionCacheEvictions({ seen, keep: sessionID, preserve, limit }));
   }

@@ -60,7 +60,7 @@ export function countPreamble(
 ): number {
   /** Most columns have a name without figures. */
   const areNames = (names: readonly string[]) => names.length > columnCount / 2;
-  // Then a later line with words of banks is one of the list.
+  // A first line with names is the header: "solde" or "débit" further down belongs to a row.
   if (areNames(namesIn(records[0]))) return 0;
   const start = records
     .slice(0, PREAMBLE_LINES)

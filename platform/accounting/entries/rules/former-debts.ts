@@ -63,7 +63,7 @@ export interface WaitingVat {
   readonly deductible: Cents;
 }
 
-/** What waits on 4458 for bills that nobody has paid yet. */
+/** VAT on 4458 that falls due once these bills are paid. */
 export function vatOfOpenBills({ lines, payments }: FormerBooks): WaitingVat {
   const debts = [...groupBy(lines, ({ account, party }) => `${account} ${party}`).values()];
   const due = debts.flatMap((debt) => {

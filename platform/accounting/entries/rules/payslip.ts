@@ -33,9 +33,9 @@ export function bookPayslip(facts: PayslipFacts, thirdPartyId: string | null): L
     debit(otherAccount, negate(other)),
     credit(accounts.socialSecurity, add(contributions, employerContributions)),
     credit(accounts.withheldTax, withheldTax),
-    // The bank doesn't tell whom it was paid to: by name the balance sheet would show it as owed both ways.
+    // Advances (425) are paid without a name: with one here, the balance sheet would show them on both sides.
     credit(accounts.staffAdvance, advances),
-    // Owed since the sales that brought them, to nobody by name.
+    // Tips stand on 421 since the till's report, without a name.
     debit(accounts.staff, tips),
     credit(accounts.staff, net, { thirdPartyId }),
   ]);

@@ -98,7 +98,7 @@ export function createPrefixGroups(column: string) {
       const exact = own.find((row) => codeOf(row, column) === key);
       const others = own.filter((row) => row !== exact);
       if (exact && others.length === 0) return leaf(exact, level);
-      // Codes that end here, each twice or more, have nothing left to be told apart by.
+      // Several rows of one whole code: no further digit parts them.
       if (key.length <= level) return own.map((row) => leaf(row, level));
       const subgroups = build(others, level + 1);
       return { key, parent: exact ?? standIn(key), children: [], subgroups, level };

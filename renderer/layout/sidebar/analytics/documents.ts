@@ -12,7 +12,7 @@ import { usePlatform } from "../../../foundation/platform/context";
 import { listen } from "../../../foundation/window-events";
 
 interface Listed {
-  /** Until then an empty list tells nothing. */
+  /** False before the first reading, when an empty list tells nothing. */
   readonly isRead: boolean;
   readonly entries: readonly AnalyticsEntry[];
   readonly folders: readonly string[];

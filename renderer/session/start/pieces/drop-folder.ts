@@ -87,9 +87,9 @@ export function createDropFolder(siren: string) {
 
   return {
     folder,
-    /** It was chosen, and isn't there. */
+    /** The chosen folder doesn't exist any more. */
     isMissing,
-    /** Nothing while the folder is being looked through. */
+    /** Its files; undefined while the folder is being looked through. */
     found,
     outside: () => countOutside(found()?.pending ?? [], exercises.value()?.map(toSpan) ?? []),
     isChoosing,
