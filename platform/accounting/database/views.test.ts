@@ -79,13 +79,13 @@ test("open invoices, with what older books left open but deposits and accruals",
 
 test("third parties by what their pieces say", async () => {
   const rows = await ledger.rows(
-    `SELECT name, observed_role, doc_count, ca_client, achats_fournisseur, open_balance,
+    `SELECT name, observed_role, doc_count, ca_client, achats_fournisseur, to_receive, to_pay,
        avg_payment_delay_days, activity_status FROM v_tiers_summary ORDER BY id`,
   );
   expect(rows.map((row) => Object.values(row).join(" "))).toEqual([
-    "Client CLIENT 3 1020 0 570 30 at_risk",
-    "Atelier SUPPLIER 1 0 70 70  active",
-    "Magasin SUPPLIER 1 0 200 200  active",
+    "Client CLIENT 3 1020 0 570 0 30 at_risk",
+    "Atelier SUPPLIER 1 0 70 0 70  active",
+    "Magasin SUPPLIER 1 0 200 0 200  active",
   ]);
 });
 

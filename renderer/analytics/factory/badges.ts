@@ -104,6 +104,8 @@ const payments = (unpaid: string) =>
     paid: ["Payée", "green"],
     unpaid: [unpaid, "red"],
     partial: ["Partielle", "amber"],
+    // Paid twice, or taken back after its payment.
+    refund: ["À rembourser", "amber"],
     // Nobody is reminded of what isn't due yet.
     not_due: ["À encaisser", "blue"],
   });

@@ -48,3 +48,11 @@ test("a later release renews and takes away what nobody changed", async () => {
   const { writes } = await planFactorySync({ ...back, files: new Map([["changed", "1"]]) });
   expect(writes).toHaveLength(1);
 });
+
+test("no total adds what comes in to what goes out", async () => {
+  const views = await loadFactoryRows("views");
+  const tables = views.flatMap(({ content }) => content.match(/<Table\b[^>]*>/g) ?? []);
+  const both = tables.filter((table) => table.includes("direction:Sens"));
+  expect(both).not.toEqual([]);
+  expect(both.filter((table) => table.includes("footer="))).toEqual([]);
+});

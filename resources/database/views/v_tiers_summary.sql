@@ -12,6 +12,9 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
   coalesce(pieces.ca_client, 0) AS ca_client,
   coalesce(pieces.achats_fournisseur, 0) AS achats_fournisseur,
   coalesce(pieces.open_balance, 0) AS open_balance,
+  -- What was paid too much has to come back the other way.
+  greatest(pieces.open_sales, 0) + greatest(-pieces.open_purchases, 0) AS to_receive,
+  greatest(pieces.open_purchases, 0) + greatest(-pieces.open_sales, 0) AS to_pay,
   pieces.last_document_date,
   pieces.avg_payment_delay_days,
   CASE
@@ -32,6 +35,8 @@ LEFT JOIN LATERAL (
     sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN own.amount
       WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -own.amount END) AS achats_fournisseur,
     sum(balance.party_balance_eur) AS open_balance,
+    sum(balance.party_balance_eur) FILTER (WHERE d.nature LIKE '%_CLIENT') AS open_sales,
+    sum(balance.party_balance_eur) FILTER (WHERE d.nature NOT LIKE '%_CLIENT') AS open_purchases,
     max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
     avg(balance.paid_on - d.doc_date) FILTER (WHERE abs(balance.open_balance_eur) <= 0.01)::numeric(8,1)
       AS avg_payment_delay_days,
