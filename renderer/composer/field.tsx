@@ -46,6 +46,7 @@ export function PromptField(props: FieldProps) {
           {...props.editor.events}
           class="tolvo-prompt-input-editor"
           role="textbox"
+          data-main-field
           tabIndex={0}
           aria-multiline="true"
           aria-readonly={!prompt.ready()()}

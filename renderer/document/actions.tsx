@@ -99,12 +99,11 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   }
 
   async function remove() {
-    const result = await database.deleteEntity("document", desk.docId);
+    const result = await database.deleteEntity("document", desk.docId, onDeleted);
     if (!result.ok) return tellFailure(result.error);
     const { correlationId } = result;
     const takeBack = correlationId && (() => void bringBack(correlationId));
     tellDone("Supprimé", "Document supprimé", takeBack || undefined);
-    onDeleted();
   }
   async function bringBack(correlationId: string) {
     const result = await database.undoAction(correlationId);

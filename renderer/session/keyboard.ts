@@ -1,7 +1,7 @@
 import { createEffect, onCleanup, onMount, untrack } from "solid-js";
 import { useDialog } from "../kit/dialog/stack";
 import { usePrompt } from "../state/prompt/context";
-import { takeEarlyTyping } from "../state/prompt/early-typing";
+import { takeEarlyKeys } from "../state/prompt/early-typing";
 import { withText } from "../state/prompt/parts";
 
 const FIELDS = "input, textarea, select, button";
@@ -30,10 +30,22 @@ export function typeIntoPrompt(
   const dialog = useDialog();
   const prompt = usePrompt();
 
+  const add = (text: string) => {
+    if (text) prompt.set(withText(untrack(prompt.current), text));
+  };
   createEffect(() => {
     if (!prompt.ready()()) return;
-    const early = takeEarlyTyping();
-    if (early) prompt.set(withText(untrack(prompt.current), early));
+    const { typed, shortcut } = takeEarlyKeys();
+    add(typed);
+    if (!shortcut) return;
+    // The commands of this page are there once it is drawn.
+    setTimeout(() => {
+      document.body.dispatchEvent(new KeyboardEvent("keydown", shortcut.press));
+      setTimeout(() => {
+        if (!dialog.active) add(shortcut.typed);
+        else document.execCommand("insertText", false, shortcut.typed);
+      });
+    });
   });
 
   function onKeyDown(event: KeyboardEvent) {
@@ -46,7 +58,7 @@ export function typeIntoPrompt(
     if (!isTyped) return;
     if (!isBlocked()) return focusPrompt();
     event.preventDefault();
-    prompt.set(withText(prompt.current(), event.key));
+    add(event.key);
   }
   onMount(() => document.addEventListener("keydown", onKeyDown));
   onCleanup(() => document.removeEventListener("keydown", onKeyDown));

@@ -80,13 +80,17 @@ function activityOf(action: Action): Activity {
   const items = subjects.map((subject) => ({
     ...common,
     key: `${key}:${subject.entity_id}`,
-    detail: [
-      subject.label,
-      subject.detail,
-      // A period alone doesn't say which of its formalities was done, nor a company which car it got.
-      ...(/^(period|company)$/.test(subject.entity_type) ? details : []),
-      subject.amount && formatAmount(toCents(subject.amount)),
-    ]
+    detail: (subject.entity_type === "company" && details.length > 0
+      ? // The books have one company: what it got is the name to read.
+        details
+      : [
+          subject.label,
+          subject.detail,
+          // A period alone doesn't say which of its formalities was done.
+          ...(subject.entity_type === "period" ? details : []),
+          subject.amount && formatAmount(toCents(subject.amount)),
+        ]
+    )
       .filter(Boolean)
       .join(" · "),
     ...(subject.target && { target: subject.target }),

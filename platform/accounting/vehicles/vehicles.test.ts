@@ -166,3 +166,8 @@ test("what was approved at too high a scale is named, even where the right one c
     message: expect.stringContaining("contrepassez-les"),
   });
 });
+
+test("a new vehicle is told by its own name", async () => {
+  const { presentation } = await ik("ADD_VEHICLE", { ...clio, label: "Zoé" });
+  expect(presentation).toMatchObject({ _tolvo_activity: [{ items: [{ detail: "Zoé" }] }] });
+});

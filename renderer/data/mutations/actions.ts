@@ -118,12 +118,18 @@ export function createAccountingActions(desk: Desk) {
       }
     },
 
+    /** `onTaken` runs before screens read again what is gone. */
     async deleteEntity(
       entity: EntityName,
       id: string,
+      onTaken?: () => void,
     ): Promise<Done<{ readonly correlationId: string | undefined }>> {
       try {
-        const run = () => calls.callEntity("DELETE", entity, { id });
+        const run = async () => {
+          const answer = await calls.callEntity("DELETE", entity, { id });
+          if (!isMcpError(answer)) onTaken?.();
+          return answer;
+        };
         const answer = await change(["entity", entity, id, "delete"], run);
         if (isMcpError(answer)) return refused(answer);
         if (entity === "document") desk.dropDocument(id);

@@ -74,3 +74,12 @@ test("only the text typed last is looked up, and nothing comes after the end", a
   search.dispose();
   expect(await last).toEqual([]);
 });
+
+test("a register that can't be reached isn't one that knows nobody", async () => {
+  const search = createDebouncedCompanySearch(0);
+  await search.search("moulins");
+  expect(search.noResult()).toContain("Aucun résultat");
+  answer = () => Promise.reject(new TypeError("Failed to fetch"));
+  await search.search("moulins");
+  expect(search.noResult()).toContain("ne répond pas");
+});

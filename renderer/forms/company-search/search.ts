@@ -1,3 +1,4 @@
+import { createSignal } from "solid-js";
 import { companySearchUrl } from "../../../bridge/addresses";
 import { type Fields, isRecord } from "../../foundation/values";
 import { computeTvaIntra, mapFormeJuridique } from "./identity";
@@ -20,6 +21,8 @@ export interface CompanySearchResult {
 /** With fewer nothing is asked. */
 export const LEAST_LETTERS = 3;
 const RESULTS = 7;
+const NOBODY = "Aucun résultat via l'API.";
+const NO_ANSWER = "L'annuaire des entreprises ne répond pas. Vérifiez votre connexion à Internet.";
 
 const text = (...values: readonly unknown[]) => {
   const first = values.find((value) => value !== undefined && value !== null);
@@ -61,7 +64,7 @@ export async function searchCompanies(
   if (trimmed.length < LEAST_LETTERS) return [];
   const parameters = new URLSearchParams({ q: query, per_page: String(perPage) });
   const response = await fetch(`${companySearchUrl}?${parameters}`);
-  if (!response.ok) return [];
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
   const body: unknown = await response.json();
   const entries = records(isRecord(body) ? body.results : undefined);
   const [first = "", ...others] = trimmed.split(/\s+/);
@@ -75,6 +78,7 @@ export function createDebouncedCompanySearch(delay = 400) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let giveUpWaiting = () => {};
   let latest = 0;
+  const [noResult, setNoResult] = createSignal(NOBODY);
 
   function stopWaiting() {
     clearTimeout(timer);
@@ -83,6 +87,8 @@ export function createDebouncedCompanySearch(delay = 400) {
   }
 
   return {
+    /** Why the last search found none. */
+    noResult,
     search(query: string): Promise<CompanySearchResult[]> {
       stopWaiting();
       if (query.length < LEAST_LETTERS) return Promise.resolve([]);
@@ -91,8 +97,9 @@ export function createDebouncedCompanySearch(delay = 400) {
         giveUpWaiting = () => resolve([]);
         timer = setTimeout(async () => {
           giveUpWaiting = () => {};
-          const found = await searchCompanies(query).catch(() => []);
-          resolve(own === latest ? found : []);
+          const found = await searchCompanies(query).catch(() => undefined);
+          if (own === latest) setNoResult(found ? NOBODY : NO_ANSWER);
+          resolve((own === latest && found) || []);
         }, delay);
       });
     },

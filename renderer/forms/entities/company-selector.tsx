@@ -85,7 +85,7 @@ export function CompanySelector(props: {
           <Switch>
             <Match when={text().trim().length < LEAST_LETTERS}>Saisir au moins 3 caractères</Match>
             <Match when={!found()}>Recherche...</Match>
-            <Match when={found()?.length === 0}>Aucun résultat via l'API</Match>
+            <Match when={found()?.length === 0}>{own.noResult()}</Match>
           </Switch>
         </div>
         <For each={found()}>

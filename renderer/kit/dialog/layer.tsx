@@ -62,7 +62,7 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
         if (!open) props.onDismiss("inside");
       }}
     >
-      <FocusReturn to={props.opener} />
+      <FocusReturn to={props.opener} isFirst={props.layer === 0} />
       <KitDialog.Portal>
         <KitDialog.Overlay
           data-component="dialog-overlay"
@@ -149,9 +149,10 @@ const nameOf = (element: Element) => element.ariaLabel ?? element.textContent;
 
 /**
  * The control kit gives the focus back to a trigger; here that is whatever had it before, what took its
- * place under the same id, the next one of its kind in a list that is worked off, or what comes after it.
+ * place under the same id, the next one of its kind in a list that is worked off, or what comes after it;
+ * where none of these is there, the field that the page is for.
  */
-function FocusReturn(props: { to: Element | null }) {
+function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   const dialog = KitDialog.useDialogContext();
   const { to } = props;
   if (!(to instanceof HTMLElement)) return null;
@@ -167,6 +168,12 @@ function FocusReturn(props: { to: Element | null }) {
     // Keys would move the edge of a panel that nobody asked for.
     const isFree = (one: HTMLElement) =>
       one.isConnected && !one.matches(":disabled, [role=separator]") && one.checkVisibility();
+    const main = props.isFirst && document.querySelector<HTMLElement>("[data-main-field]");
+    const home = main && isFree(main) ? main : undefined;
+    if (to === document.body) {
+      if (home) dialog.setTriggerRef(home);
+      return;
+    }
     if (to.isConnected) {
       // It rests while its work runs, and may go then: what stands before it stays.
       const stays = to.matches(":disabled") && before.findLast(isFree);
@@ -178,7 +185,9 @@ function FocusReturn(props: { to: Element | null }) {
       document.getElementById(to.id) ??
       next.find(isThere) ??
       kind.find(isThere) ??
+      (place < 0 ? home : undefined) ??
       after.find(isFree) ??
+      home ??
       before.findLast(isFree);
     if (successor) dialog.setTriggerRef(successor);
   });

@@ -1,5 +1,15 @@
 import * as KitDialog from "@kobalte/core/dialog";
-import { createContext, createSignal, type JSX, Show, useContext } from "solid-js";
+import {
+  createContext,
+  createResource,
+  createSignal,
+  type JSX,
+  lazy,
+  Show,
+  Suspense,
+  startTransition,
+  useContext,
+} from "solid-js";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -37,11 +47,13 @@ beforeEach(() => {
   const host = document.body.appendChild(document.createElement("div"));
   const dispose = render(
     () => (
-      <DialogProvider>
-        <Service.Provider value="company">
-          <Screen />
-        </Service.Provider>
-      </DialogProvider>
+      <Suspense>
+        <DialogProvider>
+          <Service.Provider value="company">
+            <Screen />
+          </Service.Provider>
+        </DialogProvider>
+      </Suspense>
     ),
     host,
   );
@@ -110,6 +122,60 @@ test("a stack that ends leaves nothing, neither of a closing dialog nor of one a
   unmount();
   await opening;
   expect(layers()).toEqual([]);
+});
+
+describe("what is typed after a dialog was asked for never reaches the page behind it", () => {
+  const prompt = page.getByLabelText("Message");
+  const search = page.getByLabelText("Recherche");
+  const Search = content("Recherche", () => <input aria-label="Recherche" />);
+  const [next, goTo] = createSignal("first");
+  let arrive: (text: string) => void;
+  let dispose: () => void;
+  beforeEach(() => {
+    function Page() {
+      const [text] = createResource(next, (name) =>
+        name === "first" ? name : new Promise<string>((done) => (arrive = done)),
+      );
+      return <Suspense>{text()}</Suspense>;
+    }
+    const host = document.body.appendChild(document.createElement("div"));
+    dispose = render(
+      () => (
+        <>
+          <input aria-label="Message" />
+          <Page />
+        </>
+      ),
+      host,
+    );
+  });
+  afterEach(() => dispose());
+
+  test("while another page loads", async () => {
+    await prompt.click();
+    const change = startTransition(() => goTo("second"));
+    await Promise.resolve();
+    void dialog.show(Search, undefined, { isLoaded: true });
+    await vi.waitFor(() => expect(titles()).toEqual(["Recherche"]));
+    await search.click();
+    await userEvent.keyboard("dupont");
+    await expect.element(search).toHaveValue("dupont");
+    arrive("second");
+    await change;
+    await expect.element(search).toHaveValue("dupont");
+  });
+
+  test("while its own code loads", async () => {
+    let load = (_: { default: () => JSX.Element }) => {};
+    const Late = lazy(() => new Promise<{ default: () => JSX.Element }>((done) => (load = done)));
+    await prompt.click();
+    const opening = dialog.show(() => <Late />);
+    await userEvent.keyboard("dupont");
+    load({ default: Search });
+    await opening;
+    await expect.element(search).toBeVisible();
+    await expect.element(page.getByLabelText("Message")).toHaveValue("");
+  });
 });
 
 test("dialogs opened from a dialog see the first opener's services and outlive their opener", async () => {

@@ -19,10 +19,14 @@ import { LeaveQuestion } from "./leave-question";
 
 /** How long a closed dialog stays on the page for its exit; `layer.css` and the frames keep to it. */
 const EXIT_MS = 100;
+/** A dialog that doesn't come for so long must not leave the page without its keys. */
+const KEYS_HELD_MS = 10_000;
 
 interface DialogOptions {
   /** False leaves closing to code: Escape, the overlay and close buttons do nothing. */
   userDismissible?: boolean;
+  /** Nothing in it is loaded first: it opens at once, whatever the page waits for. */
+  isLoaded?: boolean;
 }
 
 interface DialogEntry {
@@ -43,6 +47,8 @@ interface DialogEntry {
   covered: WeakSet<PopoverLayer>;
   /** Whether something was entered that would go with it. */
   isEntered: () => boolean;
+  /** Asked for, but not on the page yet. */
+  isAwaited: () => boolean;
 }
 
 interface Opening {
@@ -132,6 +138,9 @@ function createDialogStack() {
     const userDismissible = options?.userDismissible ?? true;
     let frame: HTMLElement | undefined;
     const isEntered = () => frame !== undefined && holdsEntries(frame);
+    const latest = Date.now() + KEYS_HELD_MS;
+    const isAwaited = () =>
+      Date.now() < latest && !(frame?.isConnected && frame.querySelector("[role$=dialog]"));
     const covered = new WeakSet(tolvoPopoverLayers);
     const root = createRoot((dispose) => {
       const [isClosing, setClosing] = createSignal(false);
@@ -152,7 +161,9 @@ function createDialogStack() {
       );
       return { node, dispose, setClosing };
     }, owner);
-    const known = { id, userDismissible, owner, caller, onClose, opener, covered, isEntered };
+    const known = {
+      ...{ id, userDismissible, owner, caller, onClose, opener, covered, isEntered, isAwaited },
+    };
     update([...entries, { ...known, ...root, removal: undefined }]);
   }
 
@@ -211,16 +222,17 @@ function createDialogStack() {
 
   /** A key that is held on means what it was pressed in: neither what that opened nor what lay behind it. */
   let pressedIn: string | undefined;
-  function dropRepeats(event: KeyboardEvent) {
-    const front = entries.at(-1)?.id;
-    if (!event.repeat) pressedIn = front;
-    else if (pressedIn !== front) {
+  function dropStray(event: KeyboardEvent) {
+    const front = entries.at(-1);
+    if (!event.repeat) pressedIn = front?.id;
+    // What is typed while a dialog loads is meant for it, and never for the page behind.
+    if (pressedIn !== front?.id || front?.isAwaited()) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
   }
-  window.addEventListener("keydown", dropRepeats, true);
-  onCleanup(() => window.removeEventListener("keydown", dropRepeats, true));
+  window.addEventListener("keydown", dropStray, true);
+  onCleanup(() => window.removeEventListener("keydown", dropStray, true));
 
   /** The browser asks before a reload or the end of the window. */
   function onLeavePage(event: BeforeUnloadEvent) {
@@ -270,9 +282,10 @@ export function useDialog() {
     (change: (opening: Opening) => void) =>
     (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) => {
       for (const layer of tolvoPopoverLayers) layer.letGoOfFocus?.();
-      return startTransition(() =>
-        change({ element, onClose, options, owner: stack.owner() ?? caller, caller }),
-      );
+      const mount = () =>
+        change({ element, onClose, options, owner: stack.owner() ?? caller, caller });
+      // A transition ends with all others that are under way, such as that to another page.
+      return options?.isLoaded ? Promise.resolve().then(mount) : startTransition(mount);
     };
 
   return {

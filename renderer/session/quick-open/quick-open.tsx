@@ -27,7 +27,11 @@ interface QuickOpenProps {
 export function useQuickOpen(panelTabs: PanelTabs, openTab: (tab: string) => void) {
   const dialog = useDialog();
   return (scope: SearchScope) =>
-    dialog.show(() => <QuickOpen scope={scope} panelTabs={panelTabs} openTab={openTab} />);
+    dialog.show(
+      () => <QuickOpen scope={scope} panelTabs={panelTabs} openTab={openTab} />,
+      undefined,
+      { isLoaded: true },
+    );
 }
 
 function QuickOpen(props: QuickOpenProps) {

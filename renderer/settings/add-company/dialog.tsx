@@ -247,9 +247,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
             skipFilter={() => true}
             loadingMessage="Recherche..."
             emptyMessage={
-              searched().length < LEAST_LETTERS
-                ? "Saisir au moins 3 caractères"
-                : "Aucun résultat via l'API."
+              searched().length < LEAST_LETTERS ? "Saisir au moins 3 caractères" : search.noResult()
             }
             onSelect={(company) => {
               if (company) begin(company);

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
-import { keepEarlyTyping, takeEarlyTyping } from "./early-typing";
+import { keepEarlyTyping, takeEarlyKeys } from "./early-typing";
 
-test("what is typed before there is a prompt waits for it once", async () => {
+test("what is typed before there is a prompt waits for it once, and what follows a shortcut for that", async () => {
   keepEarlyTyping();
-  await userEvent.keyboard("Bonn{Backspace}jour {Control>}k{/Control}!");
-  expect(takeEarlyTyping()).toBe("Bonjour !");
+  await userEvent.keyboard("Bonn{Backspace}jour {Control>}k{/Control}dup");
+  const { typed, shortcut } = takeEarlyKeys();
+  expect([typed, shortcut?.press.key, shortcut?.typed]).toEqual(["Bonjour ", "k", "dup"]);
   await userEvent.keyboard("a");
-  expect(takeEarlyTyping()).toBe("");
+  expect(takeEarlyKeys()).toEqual({ typed: "" });
 });
 
 test("keys that something else has taken come up in no later prompt", async () => {
@@ -17,5 +18,5 @@ test("keys that something else has taken come up in no later prompt", async () =
   await userEvent.keyboard("a");
   await userEvent.click(page.getByRole("textbox", { name: "Nom" }));
   await userEvent.keyboard("b");
-  expect(takeEarlyTyping()).toBe("");
+  expect(takeEarlyKeys()).toEqual({ typed: "" });
 });

@@ -1,33 +1,47 @@
-let typed = "";
+interface Shortcut {
+  readonly press: KeyboardEvent;
+  /** What was typed after it, for what it opens. */
+  typed: string;
+}
+
+interface EarlyKeys {
+  typed: string;
+  shortcut?: Shortcut;
+}
+
+let keys: EarlyKeys = { typed: "" };
 let end = new AbortController();
 
-/** Letters typed while a window starts wait for its prompt, unless something else takes the keys first. */
+/** What is pressed while a window starts waits for its prompt, unless something else takes the keys first. */
 export function keepEarlyTyping(): void {
   end = new AbortController();
   const untilTaken = { capture: true, signal: end.signal };
   window.addEventListener(
     "keydown",
-    ({ key, ctrlKey, metaKey }) => {
-      if (ctrlKey || metaKey) return;
-      if (key === "Backspace") typed = typed.slice(0, -1);
-      else if (key.length === 1) typed += key;
+    (press) => {
+      const { key, ctrlKey, metaKey } = press;
+      const field = keys.shortcut ?? keys;
+      if (ctrlKey || metaKey) {
+        if (key.length === 1) keys.shortcut = { press, typed: "" };
+      } else if (key === "Backspace") field.typed = field.typed.slice(0, -1);
+      else if (key.length === 1) field.typed += key;
     },
     untilTaken,
   );
-  window.addEventListener("pointerdown", takeEarlyTyping, untilTaken);
+  window.addEventListener("pointerdown", takeEarlyKeys, untilTaken);
   window.addEventListener(
     "focusin",
     ({ target }) => {
       // The prompt itself may have the focus before its draft is read.
-      if (!(target instanceof HTMLElement && target.isContentEditable)) takeEarlyTyping();
+      if (!(target instanceof HTMLElement && target.isContentEditable)) takeEarlyKeys();
     },
     untilTaken,
   );
 }
 
-export function takeEarlyTyping(): string {
+export function takeEarlyKeys(): Readonly<EarlyKeys> {
   end.abort();
-  const text = typed;
-  typed = "";
-  return text;
+  const taken = keys;
+  keys = { typed: "" };
+  return taken;
 }

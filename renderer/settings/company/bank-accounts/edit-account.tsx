@@ -1,6 +1,6 @@
 import { Show } from "solid-js";
 import { DeleteButton } from "../../../forms/delete-button";
-import { tellFailure } from "../../../forms/failure";
+import { createRefusal } from "../../../forms/refusal";
 import { SaveMark } from "../../../forms/save-mark";
 import { tellChange } from "../../../forms/tell-change";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
@@ -24,15 +24,19 @@ export function EditBankView(props: {
   onBack: () => void;
 }) {
   const record = createAccountRecord(props.reading, () => props.accountId);
+  const refuseIban = createRefusal();
+  const refuseLedger = createRefusal();
 
   /** Saves what was typed, and tells what can't be: the field then has its former text again. */
   function settle() {
     const account = record.value();
     const typed = account && tidyAccount(account);
     const stored = storedAccount(props.reading, props.accountId);
-    if (typed && typed.iban !== stored?.iban && !isIbanRight(typed)) tellFailure("IBAN invalide.");
-    if (typed && typed.fec_account !== stored?.fec_account && !isFecAccount(typed)) {
-      tellFailure(FEC_ACCOUNT_REFUSED);
+    if (typed && typed.iban !== stored?.iban) {
+      refuseIban(isIbanRight(typed) ? undefined : "IBAN invalide.");
+    }
+    if (typed && typed.fec_account !== stored?.fec_account) {
+      refuseLedger(isFecAccount(typed) ? undefined : FEC_ACCOUNT_REFUSED);
     }
     void record.settle();
   }

@@ -1,7 +1,7 @@
 import { onCleanup } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
-import { tellFailure } from "../../../forms/failure";
+import { createRefusal } from "../../../forms/refusal";
 import { createTask } from "../../../forms/task";
 import { tellChange } from "../../../forms/tell-change";
 import type { CompanyReading } from "../../company-reads";
@@ -15,13 +15,15 @@ export function createNewRecord(
   prepare: () => Outcome,
 ) {
   const task = createTask();
+  const refuse = createRefusal();
   let isLeft = false;
   onCleanup(() => {
     isLeft = true;
   });
   const create = async () => {
     const change = prepare();
-    if (typeof change === "string") return tellFailure(change);
+    if (typeof change === "string") return refuse(change);
+    refuse(undefined);
     if (!(await tellChange(page.reading.books(), change))) return;
     await page.reading.arrived();
     // Whoever went back already may be typing the next one.
