@@ -50,7 +50,11 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
 
 /** A filed return that is corrected moves up among those that are left to file. */
 const bringIntoSight = (notes: HTMLElement) =>
-  void requestAnimationFrame(() => notes.scrollIntoView({ block: "nearest" }));
+  void requestAnimationFrame(() => {
+    for (const line of [notes, notes.previousElementSibling]) {
+      line?.scrollIntoView({ block: "nearest" });
+    }
+  });
 
 /** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
 export function StepNotes(props: {

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let keeper: Bookkeeping;
@@ -285,4 +285,17 @@ test("a result to decide on is suggested with what the law puts in reserve", asy
       { compte: "110", credit: 9500 },
     ],
   });
+});
+
+test("closing the year names what takes an accrual back, as long as nobody has approved it", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const entry = { ...accrual, needs_reversal: true };
+  await own.approve(String((await own.done("od_manual_action", "CREATE", entry)).id));
+  const [exercise] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${own.year}-12-31`],
+  );
+  const { to_check } = await own.done("period_action", "CLOSE", { period_id: exercise?.id });
+  expect(String(to_check)).toMatch(/À-nouveaux .*; Extourne Électricité de décembre \(180,50/);
 });
