@@ -1,6 +1,7 @@
 import { createMemo, createResource, lazy, onCleanup } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
 import type { Platform } from "../../foundation/platform/platform";
+import { isSame } from "../../foundation/values";
 import { announce, listen } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
@@ -32,7 +33,12 @@ export function createCompanyList() {
   window.addEventListener("focus", onFocus);
   onCleanup(() => window.removeEventListener("focus", onFocus));
 
-  const list = () => companies.latest;
+  // An open menu redraws what changed alone: its other rows keep the focus.
+  const list = createMemo<Companies>(
+    (before) =>
+      companies.latest.map((company) => before.find((one) => isSame(one, company)) ?? company),
+    [],
+  );
   const bySiren = createMemo(() => new Map(list().map((company) => [company.siren, company])));
 
   /** Asks for a new company, then leads the window to it. */
