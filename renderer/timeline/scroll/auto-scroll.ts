@@ -51,10 +51,16 @@ export function createAutoScroll(onHold: () => void) {
   function look({ scrollTop: top, clientHeight: height, scrollHeight: contents }: HTMLElement) {
     const before = seen;
     seen = { top, height, contents };
+    const way = top - before.top;
+    const grown = contents - before.contents;
     return {
-      way: top - before.top,
-      isSame: height === before.height && contents === before.contents,
-      isShorter: contents < before.contents,
+      way,
+      isSame: height === before.height && grown === 0,
+      /**
+       * By a step, or as something was closed: what changes above the reader moves both alike, but for a
+       * rounded pixel.
+       */
+      isNearerEnd: way - grown > (grown === 0 ? 0 : 1),
     };
   }
 
@@ -74,9 +80,8 @@ export function createAutoScroll(onHold: () => void) {
 
   function onScroll() {
     if (!pane) return;
-    const { way, isSame, isShorter } = look(pane);
-    // What was closed above its reader leaves him at the end.
-    if ((way > 0 || isShorter) && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
+    const { way, isSame, isNearerEnd } = look(pane);
+    if (isNearerEnd && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
     if (way < -1 && !isNearEnd(pane)) {
       if (isSame) pause();
       else resized();
@@ -104,7 +109,7 @@ export function createAutoScroll(onHold: () => void) {
   /** What was opened at the end is closed again: the reader is back there without a step. */
   function followIfClosed() {
     if (!pane || !userScrolled()) return;
-    if (look(pane).isShorter && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
+    if (look(pane).isNearerEnd && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
   }
 
   /** Where everything is in sight this leads back here, once. */
