@@ -79,7 +79,7 @@ export function keptAmount(
   const amounts = columns
     .map(({ key }) => key)
     .filter((key) => ["euro", "currency", "amount"].includes(typeOf(key) ?? ""));
-  const kept = amounts.findLast((key) => /balance|remaining/.test(key)) ?? amounts.at(-1);
+  const kept = amounts.findLast((key) => /balance|remaining|to_pay/.test(key)) ?? amounts.at(-1);
   // A credit says nothing without its debit.
   return kept?.includes("credit") ? undefined : kept;
 }
