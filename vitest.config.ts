@@ -53,6 +53,21 @@ const needsOwnModules = [
   "main/companies/pieces/watcher.test.ts",
   "platform/agent-server/agent/tools/webfetch.test.ts",
 ];
+const needsOwnScreenModules = [
+  "renderer/analytics/files/files.test.ts",
+  "renderer/forms/kept-record.test.ts",
+];
+
+const screens = {
+  plugins: [solid()],
+  resolve: { conditions: ["browser", "development"] },
+};
+const screenRules = {
+  environment: "node" as const,
+  ...light,
+  ...patience(20),
+  setupFiles: ["tests/support/patience.ts", "tests/support/page.ts"],
+};
 
 /** Of no use to whoever reads the output of a test that he works on. */
 const harmless = /^ResizeObserver loop|^computations created outside a `createRoot`/;
@@ -79,18 +94,14 @@ export default defineConfig({
         },
       },
       {
-        plugins: [solid()],
-        resolve: { conditions: ["browser", "development"] },
+        ...screens,
         test: {
           // Projects begin in the order of their names: the long tests of programs come first.
           name: "screen-rules",
           include: ["renderer/**/*.test.ts"],
-          exclude: ["renderer/**/*.browser.test.*"],
-          environment: "node",
+          exclude: ["renderer/**/*.browser.test.*", ...needsOwnScreenModules],
           isolate: false,
-          ...light,
-          ...patience(20),
-          setupFiles: ["tests/support/patience.ts", "tests/support/page.ts"],
+          ...screenRules,
         },
       },
       {
@@ -126,6 +137,10 @@ export default defineConfig({
         },
       },
       { test: { name: "own-modules", include: needsOwnModules, ...light, ...patience(60) } },
+      {
+        ...screens,
+        test: { name: "own-screen-modules", include: needsOwnScreenModules, ...screenRules },
+      },
     ],
   },
 });

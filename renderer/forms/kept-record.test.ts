@@ -6,11 +6,7 @@ import { createReading } from "../data/reading";
 import { announce } from "../foundation/window-events";
 import { createKeptRecord } from "./kept-record";
 
-const { showToast } = vi.hoisted(() => {
-  // Test files before this one may have loaded what it replaces.
-  vi.resetModules();
-  return { showToast: vi.fn() };
-});
+const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
 vi.mock("../kit/toast/toast", () => ({ showToast, toaster: { dismiss: () => {} } }));
 
 interface Defaults {

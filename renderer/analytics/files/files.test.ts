@@ -4,11 +4,7 @@ import { AnalyticsFiles, analyticsDisplayTitle } from "./files";
 import { readFrontmatter, setFrontmatterField } from "./frontmatter";
 import { applyFolderOrder, applyOrder, byFolder, moveEntryInOrder } from "./order";
 
-const { showToast } = vi.hoisted(() => {
-  // Test files before this one may have loaded what it replaces.
-  vi.resetModules();
-  return { showToast: vi.fn() };
-});
+const { showToast } = vi.hoisted(() => ({ showToast: vi.fn() }));
 vi.mock("../../kit/toast/toast", () => ({ showToast }));
 
 test("files are listed with their folder, renamed and moved without touching their text", async () => {
