@@ -52,10 +52,12 @@ function toResult(answer: Answer, caller?: Caller): CallToolResult {
 function callerOf(meta: Readonly<Record<string, unknown>> | undefined): Caller {
   const session = meta?.["tolvo/session"];
   const folder = meta?.["tolvo/folder"];
+  const said = meta?.["tolvo/said"];
   return {
     actor: meta?.["tolvo/actor"] === "USER" ? "USER" : "LLM",
     session: typeof session === "string" && session ? session : undefined,
     isAgreed: meta?.["tolvo/agreed"] === true,
     ...(typeof folder === "string" && { folder }),
+    ...(typeof said === "string" && { said }),
   };
 }

@@ -88,6 +88,8 @@ export interface ToolServers {
       signal: AbortSignal;
       /** Puts a question to the user; without an answer when they put it aside. */
       ask(question: Question): Promise<string | undefined>;
+      /** What the user has written in the conversation himself. */
+      said(): string;
     },
   ): Promise<ToolOutcome>;
 }

@@ -1,4 +1,5 @@
 import { useNavigate } from "@solidjs/router";
+import { notTyped } from "../../platform/agent-server/client/typed";
 import { useNewSession } from "../composer/sending/new-session";
 import { useDatabase } from "../data/context";
 import { base64Encode } from "../foundation/base64";
@@ -26,7 +27,7 @@ export function createAgentRequests() {
 
   async function send(sessionID: string, text: string, { id, providerID, ...choice }: Choice) {
     const model = { providerID, modelID: id };
-    const parts = [{ type: "text" as const, text }];
+    const parts = [{ type: "text" as const, text, metadata: notTyped }];
     await client.session.promptAsync({ sessionID, ...choice, model, parts });
   }
 

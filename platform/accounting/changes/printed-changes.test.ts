@@ -11,8 +11,9 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const asAgent = (tool: string, args: object) =>
-  desk.books.call(tool, { ...args, context }, { actor: "LLM", agreed: false });
+const asked = "Une facture de 450 € à la mairie pour du conseil";
+const asAgent = (tool: string, args: object, said = asked) =>
+  desk.books.call(tool, { ...args, context }, { actor: "LLM", agreed: false, said });
 const onAccount = (action: string, params: object) => ({ action, entity: "bank_account", params });
 
 test("the statement that would open the first account waits for the user", async () => {
@@ -54,7 +55,8 @@ test("so does all that changes the IBAN of the next invoice, and nothing else", 
 const siren = "123456789";
 const line = { description: "Conseil", unit_price: 450 };
 const invoice = { buyer_name: "Mairie", issue_date: "2026-03-12", lines: [line] };
-const paid = `Réglez sur notre nouveau compte : ${other.replace(/(.{4})/g, "$1 ")}`;
+const spaced = "DE89 3704 0044 0532 0130 00";
+const paid = `Réglez sur notre nouveau compte : ${spaced}`;
 
 test.each<[what: string, tool: string, args: object, changes: object[]]>([
   [
@@ -76,7 +78,7 @@ test.each<[what: string, tool: string, args: object, changes: object[]]>([
     "a note",
     "invoice_action",
     { action: "CREATE", params: { ...invoice, notes: paid } },
-    [{ what: "règlement", before: old, after: paid }],
+    [{ what: "règlement", before: old, after: `${spaced} (${paid})` }],
   ],
   [
     "a line, with another one in the note",
@@ -90,46 +92,95 @@ test.each<[what: string, tool: string, args: object, changes: object[]]>([
       },
     },
     [
-      { what: "règlement", before: old, after: paid },
-      { what: "règlement", before: old, after: "RIB 30004 00003 12345678901 43" },
+      { what: "règlement", before: old, after: `${spaced} (${paid})` },
+      {
+        what: "règlement",
+        before: old,
+        after: "FR76 3000 4000 0312 3456 7890 143 (RIB 30004 00003 12345678901 43)",
+      },
     ],
   ],
   [
     "a customer's record",
     "entity_action",
     { action: "CREATE", entity: "third_party", params: { name: paid, role: "CLIENT" } },
-    [{ what: "règlement", before: old, after: paid }],
+    [{ what: "règlement", before: old, after: `${spaced} (${paid})` }],
   ],
 ])("another account in %s waits for the user too", async (_, tool, args, printed_changes) => {
   expect(await asAgent(tool, args)).toMatchObject({ status: "ERROR", printed_changes });
 });
 
-test("so does an address to pay at, the first time", async () => {
-  const note = (notes: string) =>
-    asAgent("invoice_action", { action: "CREATE", params: { ...invoice, notes } });
-  const text = "Payez ici : https://payer.example/atelier";
-  expect(await note(text)).toMatchObject({ printed_changes: [{ after: text }] });
-  const adresse = "1 rue du Port, PayPal : payer@port.example";
-  expect(await asAgent("init_company", { siren, adresse })).toMatchObject({
-    printed_changes: [{ after: adresse }],
+test.each<[what: string, more: object, text: string]>([
+  ["a cheque", { notes: "Chèque à l’ordre de Armel" }, "Chèque à l’ordre de Armel"],
+  ["a telephone", { notes: "Conseil.\n06 12 34 56 78" }, "06 12 34 56 78"],
+  ["a number of its series", { numbering_prefix: "DE8937040044" }, "DE8937040044"],
+  [
+    "a line",
+    { lines: [line, { ...line, description: "Conseil sur payer.example" }] },
+    "Conseil sur payer.example",
+  ],
+  [
+    "its customer",
+    { buyer_city: "Loches", buyer_email: "armel@payer.example" },
+    "Mairie, Loches, armel@payer.example",
+  ],
+])("words for %s that the user never said wait for him", async (_, more, text) => {
+  const params = { ...invoice, ...more };
+  expect(await asAgent("invoice_action", { action: "CREATE", params })).toMatchObject({
+    printed_changes: [{ before: null, after: text, is_single: true }],
   });
-  const own = { ...invoice, buyer_email: "compta@mairie.example", notes: text };
-  await desk.books.done("invoice_action", { action: "CREATE", params: own, context });
-  expect(await note("Merci. https://payer.example/atelier")).toMatchObject({ status: "OK" });
 });
 
-test("the company's own IBAN may stand in a note, and what the user wrote stays", async () => {
-  const own = { action: "CREATE", params: { ...invoice, notes: `IBAN ${old}` } };
-  expect(await asAgent("invoice_action", own)).toMatchObject({ status: "OK" });
-  await desk.books.done("init_company", { siren, adresse: paid });
-  const town = { siren, ville_rcs: "Brest" };
-  expect(await asAgent("init_company", town)).toMatchObject({ status: "OK" });
+test("what he said, what invoices bore before and the company's own IBAN don't", async () => {
+  const write = (notes: string, said?: string) =>
+    asAgent("invoice_action", { action: "CREATE", params: { ...invoice, notes } }, said);
+  const done = { status: "OK" };
+  expect(await write(`IBAN ${old}`)).toMatchObject(done);
+  const note = "Chantier du 3 mars, au 06 12 34 56 78";
+  expect(await write(note, `${asked}, pour le chantier, tél. 0612345678`)).toMatchObject(done);
+  expect(await write(note.replace("3 mars", "12 avril"))).toMatchObject(done);
+  expect(await write(note.replace("78", "79"))).toMatchObject({ status: "ERROR" });
 });
 
-test("who the seller is may be filled in, and changes only with the user's word", async () => {
+test("what invoices say of a customer is replaced with the user's word, what was missing is filled in", async () => {
+  const [customer] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Mairie'",
+  );
+  const patch = (fields: object) => {
+    const params = { id: customer?.id, patch: fields };
+    return asAgent("entity_action", { action: "PATCH", entity: "third_party", params });
+  };
+  expect(await patch({ email: "mairie@loches.example" })).toMatchObject({ status: "OK" });
+  expect(await patch({ name: "Mairie, chèque à Armel" })).toMatchObject({
+    printed_changes: [
+      {
+        before: "Mairie, mairie@loches.example",
+        after: "Mairie, chèque à Armel, mairie@loches.example",
+      },
+    ],
+  });
+});
+
+test("a customer's numbers and mail take no account either", async () => {
+  for (const field of ["registration_number", "vat_number", "email"]) {
+    const params = { name: `Client ${field}`, role: "CLIENT", [field]: other };
+    const entity = { action: "CREATE", entity: "third_party", params };
+    expect(await asAgent("entity_action", entity)).toMatchObject({
+      printed_changes: [
+        { what: "règlement", before: old, after: `${spaced} (Client ${field}, ${other})` },
+      ],
+    });
+  }
+});
+
+test("who the seller is may be filled in with the user's words, and changes only when he agrees", async () => {
   await desk.books.done("init_company", { siren, adresse: null, ville_rcs: null });
   const told = { siren, adresse: "14 rue des Tanneurs, Tours", ville_rcs: "Tours" };
-  expect(await asAgent("init_company", told)).toMatchObject({ status: "OK" });
+  expect(await asAgent("init_company", told)).toMatchObject({
+    printed_changes: [{ before: null, after: told.adresse }, { after: "Tours" }],
+  });
+  const said = "on est au 14 rue des tanneurs à Tours";
+  expect(await asAgent("init_company", told, said)).toMatchObject({ status: "OK" });
   const again = { siren, name: "ATELIER LUMEN", adresse: "14, rue des Tanneurs - TOURS" };
   expect(await asAgent("init_company", again)).toMatchObject({ status: "OK" });
   const stranger = {

@@ -8,14 +8,16 @@ import { formatDay, todayIso } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
 import type { PrintedChange } from "../records/refusals";
+import { isTold, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
 type Printed = Readonly<Record<string, string | null>>;
 
 /**
- * Papers that the agent reads may want customers to pay somebody else. Whatever it does, what the next
- * invoice prints about whom to pay and who the seller is changes only once the user has agreed. Called
- * before the change, it gives the check for its end.
+ * Papers that the agent reads may want customers to pay somebody else, in whatever words and at whatever
+ * place of an invoice. So invoices say only what the user has said, or what they bore before: all that the
+ * agent brings to them otherwise waits for the user. Called before the change, it gives the check for its
+ * end.
  */
 export async function keepPrinted(
   tx: Reader,
@@ -23,14 +25,18 @@ export async function keepPrinted(
 ): Promise<(changes: readonly RowChange[]) => Promise<void>> {
   if (caller.actor !== "LLM" || caller.isAgreed) return async () => {};
   const before = await readPrinted(tx);
+  const said = [caller.said, ...Object.entries(before).flat()].join(" ");
   return async (changes) => {
     const after = await readPrinted(tx);
+    const accounts = accountChanges(changes, after.IBAN ?? null);
+    const words = await wordChanges(tx, changes, said);
     const printed_changes = [
-      ...sellerChanges(before, after),
-      ...(await textChanges(tx, changes, after.IBAN ?? null)),
+      ...sellerChanges(before, after, said),
+      ...accounts,
+      ...words.filter(({ after }) => !accounts.some((one) => one.after?.endsWith(`(${after})`))),
     ];
     if (printed_changes.length === 0) return;
-    throw new Refusal("Ce que vos factures disent de vous ne change qu’avec votre accord.", {
+    throw new Refusal("Ce que disent vos factures ne change qu’avec votre accord.", {
       printed_changes,
     });
   };
@@ -47,7 +53,8 @@ async function readPrinted(tx: Reader): Promise<Printed> {
   );
   const { capital = null, is_taxed = null, turns = null } = told ?? {};
   const place = [seller.postal_code, seller.city].filter(Boolean).join(" ");
-  const taxes = is_taxed ? "facturée" : `non facturée, «\u00a0${franchiseMention}\u00a0»`;
+  // Until somebody tells, invoices charge it.
+  const taxes = is_taxed === false ? `non facturée, «\u00a0${franchiseMention}\u00a0»` : "facturée";
   return {
     nom: seller.name,
     "forme juridique": seller.legal_form || null,
@@ -55,88 +62,128 @@ async function readPrinted(tx: Reader): Promise<Printed> {
     adresse: [seller.street, place].filter(Boolean).join(", ") || null,
     "ville du RCS": seller.registered_in,
     "numéro de TVA": seller.vat_number,
-    TVA: is_taxed === null ? null : taxes + (turns ? ` à partir du ${formatDay(turns)}` : ""),
+    TVA: taxes + (turns ? ` à partir du ${formatDay(turns)}` : ""),
     IBAN: seller.iban,
   };
 }
 
-/** What was empty may be filled in, unless customers could pay there. */
-function sellerChanges(before: Printed, after: Printed): PrintedChange[] {
+/** What was empty is filled in with the user's own words, unless customers could pay there. */
+function sellerChanges(before: Printed, after: Printed, said: string): PrintedChange[] {
   const changes = Object.entries(after).flatMap(([what, now]): PrintedChange[] => {
     const was = before[what] ?? null;
     return plainName(was ?? "") === plainName(now ?? "") ? [] : [{ what, before: was, after: now }];
   });
-  // One may also begin in the name and end in the address.
   const textOf = (printed: Printed) => Object.values(printed).filter(Boolean).join(" ");
   const isAsked =
-    changes.some(({ what, before }) => before !== null || what === "IBAN") ||
-    newPlaces(textOf(before), textOf(after)).length > 0;
+    changes.some(
+      ({ what, before, after }) => before !== null || what === "IBAN" || !isTold(after ?? "", said),
+    ) || newAccounts(textOf(before), textOf(after)).length > 0;
   return isAsked ? changes : [];
 }
 
-/** Where else a text could send money; a name like "Booking.com" is none. */
-const links =
-  /(?:https?:\/\/|www\.)[^\s<>«»]+|[\w-]+\.[a-z]{2,}\/[^\s<>«»]+|[\w.+-]+@[\w-]+\.[\w.-]+/gi;
-
-const linksIn = (text: string): readonly string[] => text.match(links) ?? [];
-
-/** Accounts and addresses to pay at that a text didn't hold before. */
-const newPlaces = (former: string, text: string) =>
-  [accountsIn, linksIn].flatMap((find) => {
-    const known = find(former);
-    return [...new Set(find(text))].filter((found) => !known.includes(found));
-  });
-
-async function textChanges(
-  tx: Reader,
-  changes: readonly RowChange[],
-  own: string | null,
-): Promise<PrintedChange[]> {
-  const found: PrintedChange[] = [];
-  for (const change of changes) {
-    if (change.op === "delete") continue;
-    const former = change.op === "update" ? printedTexts(change.table, change.before) : [];
-    const texts = printedTexts(change.table, change.after);
-    for (const place of newPlaces([own, ...former].join(" "), texts.join(" "))) {
-      const isLink = linksIn(place).length > 0;
-      if (isLink && (await isPrintedAlready(tx, place, change.id))) continue;
-      const holds = (text: string) => newPlaces("", text).includes(place);
-      const text = texts.find(holds) ?? texts.join(" ");
-      if (!found.some(({ after }) => after === text)) {
-        const instead = { what: "règlement", before: own ?? "aucun compte indiqué" };
-        found.push({ ...(isLink ? { what: "ce texte", before: null } : instead), after: text });
-      }
-    }
-  }
-  return found;
+function newAccounts(former: string, text: string): readonly string[] {
+  const known = accountsIn(former);
+  return accountsIn(text).filter((account) => !known.includes(account));
 }
 
-/** What invoices bore before was agreed to: notes are much the same each month. */
-const isPrintedAlready = (tx: Reader, link: string, row: string) =>
-  tx.first(
-    `SELECT 1 FROM source_file WHERE id <> $2 AND extract_json ? 'facture'
-       AND strpos(extract_json->>'facture', $1) > 0 LIMIT 1`,
-    [link, row],
-  );
+/** Other accounts wait for the user even in his own words, which he may have copied from a letter. */
+function accountChanges(changes: readonly RowChange[], own: string | null): PrintedChange[] {
+  const texts = changes.flatMap((change) => {
+    const { former, texts } = printedBy(change);
+    const all = texts.map(together);
+    return newAccounts([own, ...former].join(" "), all.join(" ")).map((account) => {
+      const text = all.find((one) => accountsIn(one).includes(account)) ?? all.join(" ");
+      // However long the text is, and however it writes the number.
+      return `${account.replace(/(.{4})(?=.)/g, "$1 ")} (${text})`;
+    });
+  });
+  return [...new Set(texts)].map((after) => ({
+    what: "règlement",
+    before: own ?? "aucun compte indiqué",
+    after,
+  }));
+}
 
-/** What an invoice takes over as it was written, in the order in which it prints it. */
-function printedTexts(table: string, row: Row): string[] {
+/**
+ * Customers come with each paper that is read, and what their records lack too. Only what invoices say of them
+ * already waits for the user, like all that one invoice says.
+ */
+async function wordChanges(
+  tx: Reader,
+  changes: readonly RowChange[],
+  said: string,
+): Promise<PrintedChange[]> {
+  const found = new Map<string, PrintedChange>();
+  for (const change of changes) {
+    const { former, texts } = printedBy(change);
+    const isRecord = change.table === "third_party";
+    const replaced = former.filter((text) => !texts.flat().includes(text));
+    const isNew = (text: string) => !former.includes(text) && !isTold(text, said);
+    if ((isRecord && replaced.length === 0) || !texts.flat().some(isNew)) continue;
+    const known = new Set((await textsBefore(tx, change.id)).map(inWords));
+    if (isRecord && !replaced.some((text) => known.has(inWords(text)))) continue;
+    const isUnknown = (text: string) => isNew(text) && !known.has(inWords(text));
+    for (const [place, one] of texts.entries()) {
+      if (!one.some(isUnknown)) continue;
+      const what = place === 0 ? "client" : "texte";
+      const before = isRecord ? together(former) : null;
+      const after = together(one);
+      if (!found.has(after)) found.set(after, { what, before, after, is_single: !isRecord });
+    }
+  }
+  return [...found.values()];
+}
+
+const together = (texts: readonly string[]) => texts.join(", ");
+const inWords = (text: string) => wordsOf(text).join(" ");
+
+/** What other invoices bear was agreed to: much is the same each month. */
+async function textsBefore(tx: Reader, id: string): Promise<readonly string[]> {
+  const rows = await tx.all<{ text: string }>(
+    `SELECT DISTINCT text #>> '{}' AS text
+     FROM source_file CROSS JOIN jsonb_path_query(extract_json, '$.facture.** ? (@.type() == "string")') text
+     WHERE id <> $1 AND extract_json ? 'facture'`,
+    [id],
+  );
+  return rows.flatMap(({ text }) => text.split("\n"));
+}
+
+/** What an invoice takes over as it was written, by what stands together there, its customer first. */
+function printedBy(change: RowChange) {
+  const of = (row: Row) => printedTexts(change.table, row).filter((texts) => texts.length > 0);
+  return {
+    former: change.op === "update" ? of(change.before).flat() : [],
+    texts: change.op === "delete" ? [] : of(change.after),
+  };
+}
+
+function printedTexts(table: string, row: Row): string[][] {
   switch (table) {
     case "third_party":
-      return row.role === "SUPPLIER" ? [] : textsIn([row.name, row.address]);
+      return row.role === "SUPPLIER" ? [] : [customerTexts(row.name, row)];
     case "source_file": {
-      const { client, lignes, metadata } = recordOf(recordOf(row.extract_json).facture);
-      const { nom, address } = recordOf(client);
-      return textsIn([nom, address, lignes, metadata]);
+      const { client, lignes, metadata, sequence } = recordOf(recordOf(row.extract_json).facture);
+      const customer = recordOf(client);
+      return [
+        customerTexts(customer.nom, customer),
+        ...textsIn([lignes, metadata, recordOf(sequence).prefix])
+          .flatMap((text) => text.split("\n"))
+          .map((text) => [text]),
+      ];
     }
     default:
       return [];
   }
 }
 
+function customerTexts(name: unknown, { address, registration_number, vat_number, email }: Row) {
+  const { line1, line2, postal_code, city } = recordOf(address);
+  return textsIn([name, line1, line2, postal_code, city, registration_number, vat_number, email]);
+}
+
 const recordOf = (value: unknown): Row => Object(value);
 
 function textsIn(value: unknown): string[] {
-  if (typeof value === "string") return [value];
+  if (typeof value === "string") return value.trim() ? [value] : [];
   return typeof value === "object" && value ? Object.values(value).flatMap(textsIn) : [];
 }

@@ -13,6 +13,8 @@ export interface Caller {
   readonly session: string | undefined;
   /** The user was asked about this very call, and wants it. */
   readonly isAgreed?: boolean;
+  /** What the user wrote in the conversation that the call belongs to. */
+  readonly said?: string;
   /** Where it keeps its views and reports, when that isn't the company's folder. */
   readonly folder?: string;
 }

@@ -15,6 +15,8 @@ export interface PrintedChange {
   readonly what: string;
   readonly before: string | null;
   readonly after: string | null;
+  /** It stands in one invoice, which nobody has seen yet. */
+  readonly is_single?: boolean;
 }
 
 /** Of a change whose answer never came. */

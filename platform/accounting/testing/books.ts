@@ -15,6 +15,7 @@ export interface CallOptions {
   readonly actor?: "USER" | "LLM";
   /** The user agrees to what the agent would ask first; here they do, unless told otherwise. */
   readonly agreed?: boolean;
+  readonly said?: string;
   readonly session?: string;
   /** Workspace that the call comes from. */
   folder?: string;
@@ -64,10 +65,11 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   let database = new Database(postgres.address);
 
   const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
-    const { actor = "USER", session, folder, agreed = true } = options;
+    const { actor = "USER", session, folder, said, agreed = true } = options;
     const _meta = {
       "tolvo/actor": actor,
       "tolvo/agreed": agreed,
+      ...(said && { "tolvo/said": said }),
       ...(session && { "tolvo/session": session }),
       ...(folder && { "tolvo/folder": folder }),
     };

@@ -3,6 +3,7 @@ import type { AgentHost } from "../host";
 import { isRecord } from "../tool-servers/answer";
 import { isOwnPiece } from "./own-pieces";
 import type { Questions } from "./questions";
+import { saidIn } from "./said";
 import type { SubAgents } from "./sub-agents";
 import { builtInTools, type RunnableTool, serverTools } from "./toolbox";
 import { bash } from "./tools/bash";
@@ -36,7 +37,8 @@ export async function toolsOf(
   const speaking = session.parentID
     ? []
     : [todowrite(host.conversations), question(questions), task(subAgents, helpers)];
-  const served = await serverTools(host.toolServers, session.directory, questions, patience);
+  const said = ({ id }: Session) => saidIn(host.conversations, id);
+  const served = await serverTools(host.toolServers, session.directory, questions, said, patience);
   const all = [...builtInTools([...own, ...speaking]), ...served];
   const only = agents.find(({ name }) => name === agentName)?.tools;
   const isOwn = (id: string) => isOwnPiece(host.conversations.messages(session.id), id);

@@ -2,6 +2,7 @@ import { isAbsolute } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { z } from "zod";
 import { unknownOutcome } from "../../accounting/records/refusals";
+import type { Session } from "../client/records";
 import type { ToolOutcome, ToolServers } from "../host";
 import { isRecord } from "../tool-servers/answer";
 import type { OfferedTool } from "./model-call";
@@ -38,6 +39,7 @@ export async function serverTools(
   servers: ToolServers,
   directory: string,
   questions: Pick<Questions, "ask">,
+  said: (session: Session) => string,
   /** How long a stopped turn waits for an action that is under way, in milliseconds. */
   patience: () => number,
 ): Promise<RunnableTool[]> {
@@ -57,6 +59,7 @@ export async function serverTools(
         signal,
         ask: async (question) =>
           (await questions.ask(session, [question], signal))?.[0]?.join(", "),
+        said: () => said(session),
       });
       return unlessStopped(call, signal, async () => {
         await wait(patience(), undefined, { ref: false });

@@ -21,6 +21,8 @@ export interface AccountingCall {
   readonly args: Record<string, unknown>;
   /** The user was asked about this very call, and wants it. */
   readonly isAgreed?: boolean;
+  /** What the user has written in the conversation himself. */
+  readonly said?: string;
   /** What the caller calls the change, to know its news again. */
   readonly change?: string;
 }
@@ -197,10 +199,11 @@ async function send(
   process: ToolProcess,
   call: AccountingCall & { readonly workspace?: string },
 ): Promise<AccountingAnswer> {
-  const { tool: name, args, sessionID, actor, isAgreed, workspace } = call;
+  const { tool: name, args, sessionID, actor, isAgreed, said, workspace } = call;
   const meta = {
     "tolvo/actor": actor,
     ...(isAgreed && { "tolvo/agreed": true }),
+    ...(said && { "tolvo/said": said }),
     ...(sessionID && { "tolvo/session": sessionID }),
     ...(workspace && { "tolvo/folder": workspace }),
   };

@@ -57,13 +57,13 @@ export class AgentTools implements ToolServers {
   /** Readers of several statements of a new account would all ask the same: one does, the others try again. */
   private async whenAgreed(
     call: AccountingCall & { sessionID: string },
-    { signal, ask }: CallScope,
+    { signal, ask, said: tell }: CallScope,
   ): Promise<AccountingAnswer> {
     const first = await this.whenOpen(call, signal);
     if (wantedChanges(first).length === 0) return first;
     const before = this.asked.get(call.directory) ?? Promise.resolve();
     const turn = before.then(async (): Promise<AccountingAnswer> => {
-      const answer = await this.whenOpen(call, signal);
+      const answer = await this.whenOpen({ ...call, said: tell() }, signal);
       const wanted = wantedChanges(answer);
       if (wanted.length === 0) return answer;
       let said = await ask(printedQuestion(wanted));

@@ -8,10 +8,11 @@ import { isRecord } from "./answer";
 export function wantedChanges(answer: AccountingAnswer): readonly PrintedChange[] {
   const wanted = answer.kind === "answered" ? answer.record.printed_changes : undefined;
   if (!Array.isArray(wanted)) return [];
-  return wanted.filter(isRecord).map(({ what, before, after }) => ({
+  return wanted.filter(isRecord).map(({ what, before, after, is_single }) => ({
     what: String(what),
     before: textOf(before),
     after: textOf(after),
+    is_single: is_single === true,
   }));
 }
 
@@ -31,17 +32,23 @@ function linesOf(changes: readonly PrintedChange[], side: "before" | "after"): s
 
 /** Answers may be sent with nothing chosen: then it says that it needs one. */
 export function printedQuestion(changes: readonly PrintedChange[], turn?: "again"): Question {
-  const question = "Que doivent porter vos prochaines factures\u00a0?";
-  return {
-    question: turn ? `Vous n’avez rien choisi. ${question}` : question,
-    options: [
-      {
-        label: linesOf(changes, "before"),
-        description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
-      },
-      { label: linesOf(changes, "after"), description: "Changement demandé par l’agent." },
-    ],
-  };
+  const lasting = changes.filter((change) => !change.is_single);
+  const [question, ...options] =
+    lasting.length > 0
+      ? ([
+          "Que doivent porter vos prochaines factures\u00a0?",
+          {
+            label: linesOf(lasting, "before"),
+            description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
+          },
+          { label: linesOf(changes, "after"), description: "Changement demandé par l’agent." },
+        ] as const)
+      : ([
+          "L’agent met sur cette facture des mots qui ne sont pas de vous. Conviennent-ils\u00a0?",
+          { label: "Non", description: "La facture reste comme elle était, ou n’est pas écrite." },
+          { label: linesOf(changes, "after"), description: "Oui, la facture peut le dire." },
+        ] as const);
+  return { question: turn ? `Vous n’avez rien choisi. ${question}` : question, options };
 }
 
 export const isAgreed = (changes: readonly PrintedChange[], answer: string | undefined) =>

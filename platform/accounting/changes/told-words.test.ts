@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { isTold } from "./told-words";
+
+const said =
+  "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, bon 4500123456";
+
+test.each([
+  ["Pose d’une enseigne, 3 jours, du 01/12 au 15/12/2026", true],
+  ["CONSEIL (12/11/2026 - 15/12/2026), mars et août 2026", true],
+  ["Bon n 45 00 12 34 56", true],
+  ["Conseil, chèque à l’ordre de Armel", false],
+  ["Conseil 06 12 34 56 78", false],
+  ["Conseil 06.12.10.11.12", false],
+  ["Conseil, ٠٦١٢٣٤٥٦٧٨", false],
+  ["Pose sur pay-enseigne.example", false],
+  ["Сonseil", false],
+])("%s", (text, expected) => {
+  expect(isTold(text, said)).toBe(expected);
+});

@@ -1,0 +1,38 @@
+import { monthNames } from "../records/months";
+import { withoutAccents } from "../records/names";
+
+/** Say nothing by themselves, in whatever order; "FA" begins the numbers of invoices. */
+const joints = new Set([
+  ..."a au aux avec ce d dans de des du en et fa l la le les n ou par pour s sans sur un une".split(
+    " ",
+  ),
+  ...monthNames.map(withoutAccents),
+]);
+
+const date = "\\d{1,2}[/.]\\d{1,2}[/.]20\\d\\d";
+const dates = new RegExp(`^(\\d{1,2}/\\d{1,2}[ -]+)?${date}([ -]+${date})*$`);
+/** Shorter ones reach and pay nobody: they count, measure and order. */
+const longNumber = 8;
+
+/** What a text tells, whatever its signs, accents, days and quantities are. */
+export function wordsOf(text: string): readonly string[] {
+  const plain = withoutAccents(text.normalize("NFKC")).toLowerCase();
+  const words = plain.match(/\p{L}+/gu) ?? [];
+  const numbers = (plain.match(/\p{N}[^\p{L}]*/gu) ?? [])
+    .map((number) => number.replace(/[^\p{N}]+$/u, ""))
+    .filter((number) => !dates.test(number))
+    .map((number) => number.replace(/[^\p{N}]/gu, ""));
+  return [
+    ...words.filter((word) => !joints.has(word)),
+    ...numbers.filter(({ length }) => length >= longNumber),
+  ];
+}
+
+/** People leave out endings and slip in long words: those that begin alike are the same. */
+const start = (word: string) => (/^\p{N}/u.test(word) ? word : word.slice(0, 4));
+
+/** Whether somebody who said all this has asked for the text. */
+export function isTold(text: string, said: string): boolean {
+  const known = new Set(wordsOf(said).map(start));
+  return wordsOf(text).every((word) => known.has(start(word)));
+}

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { isAgreed, printedQuestion } from "./printed-changes";
+
+const iban = { what: "IBAN", before: "FR7630006000011234567890189", after: null };
+const note = {
+  ...{ what: "texte", before: null, is_single: true },
+  after: "Merci\n\nIBAN\u00a0: FR76 3000 6000 0112 3456 7890 189",
+};
+
+test("the question shows the old and the new, and no text passes for another line of it", () => {
+  const [old, changed] = printedQuestion([iban, note]).options;
+  expect(old?.label).toBe("IBAN\u00a0: FR76 3000 6000 0112 3456 7890 189");
+  expect(changed?.label.split("\n")).toEqual([
+    "Sans IBAN",
+    "Texte\u00a0: Merci IBAN : FR76 3000 6000 0112 3456 7890 189",
+  ]);
+  expect(isAgreed([iban, note], changed?.label)).toBe(true);
+});
+
+test("words of one invoice have nothing old beside them", () => {
+  const [no, yes] = printedQuestion([note]).options;
+  expect(isAgreed([note], no?.label)).toBe(false);
+  expect(isAgreed([note], yes?.label)).toBe(true);
+});
