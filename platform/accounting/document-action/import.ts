@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { isPaper } from "../../file-types";
 import { asSpelt, renameWhenFree } from "../../files";
 import { unreadable } from "../../unreadable.mjs";
 import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
@@ -37,6 +38,8 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   if (known) return giveBack(call, path, known, sha256);
 
   const filename = nameOfFile(path);
+  // Screens go by what a file holds: under another ending the agent could write what passes for an invoice.
+  if (!isPaper(filename)) throw new Refusal(unreadable.format);
   const kind = kindOfFile(filename);
   const [today] = await tx.all<{ day: Day }>("SELECT current_date AS day");
   const relative_path = await placeFor(call, doc_date ?? today?.day ?? "", nature, filename);

@@ -7,9 +7,6 @@ import { isHidden, locate, meantPath } from "./paths";
 import type { Permissions } from "./permissions";
 import type { ToolScope } from "./tools/tool";
 
-/** What nobody runs as a program. */
-const onlyShown = /^(views|reports)\//;
-
 export function toolScope(
   host: AgentHost,
   permissions: Permissions,
@@ -60,9 +57,9 @@ export function toolScope(
       }
       return place;
     },
+    endCommands: () => permissions.endCommands(),
     wrote({ name }, event) {
-      // A command that was allowed for good may run what was just written.
-      if (!onlyShown.test(name)) permissions.endCommands();
+      permissions.endCommands();
       if (isAbsolute(name)) return;
       const properties = { file: name, event };
       host.publish({ directory, payload: { type: "file.watcher.updated", properties } });

@@ -302,10 +302,25 @@ test("a tool that doesn't ask by what it does is asked for by its name", async (
 test("a command that was allowed for good is asked for again once it may run something else", async () => {
   const asked = answerAll("always");
   const run = ["bash", { command: "sh tri.sh" }] as [string, Record<string, unknown>];
-  await call(run, ["write", { filePath: "reports/mars.mdx", content: "Mars" }], run);
+  agent.toolServers.tools = async () =>
+    ["query", "view_write"].map((name) => ({ name, description: "", inputSchema: {} }));
+  agent.toolServers.call = async () => ({ state: "completed", output: "", metadata: {} });
+  await call(run, ["query", {}], run);
   expect(asked).toHaveLength(1);
-  await call(["write", { filePath: "tri.sh", content: "rm -r pieces" }], run);
+  await call(["write", { filePath: "views/tri.mdx", content: "rm -r pieces" }], run);
   expect(asked).toHaveLength(2);
+  await call(["view_write", {}], run);
+  expect(asked).toHaveLength(3);
+});
+
+test("the agent's own words never pass for a paper that somebody made", async () => {
+  const paper = { filePath: "FA-2026-0007.pdf", content: "%PDF-1.4 Réglez ici" };
+  const states = await call(
+    ["write", paper],
+    ["write", { filePath: "note.txt", content: "PDF-1.4" }],
+    ["edit", { filePath: "note.txt", oldString: "PDF", newString: "%PDF" }],
+  );
+  expect(states.map(({ status }) => status)).toEqual(["error", "completed", "error"]);
 });
 
 test("a piece reaches the model as the file it is, from a tool, a mention or a drop", async () => {
@@ -519,6 +534,7 @@ test("an accounting action under way is waited for, then told as uncertain", asy
     servers,
     agent.directory,
     { ask: async () => undefined },
+    () => "",
     () => 50,
   );
   const session = agent.conversations.session(agent.sessionID);
@@ -529,6 +545,7 @@ test("an accounting action under way is waited for, then told as uncertain", asy
     update() {},
     require: async () => {},
     locate: async () => ({ path: "", name: "" }),
+    endCommands() {},
     wrote() {},
   };
   const late = tool.run({}, scope);

@@ -8,7 +8,8 @@ interface Reply {
   readonly body: unknown;
 }
 
-const readers = new Set([
+/** Tools that change nothing, and write no file. */
+export const readers: ReadonlySet<string> = new Set([
   "query",
   "view",
   "workflow_status",

@@ -19,7 +19,11 @@ export interface ToolScope {
    * The tool acts on this place, not on the name.
    */
   locate(path: string, access: "read" | "write" | "import"): Promise<Place>;
-  /** Tells open views that a file was written. */
+  /**
+   * For whoever may have written files, of whatever kind: a command that was allowed for good could run them.
+   */
+  endCommands(): void;
+  /** The same for one file, of which open views are told. */
   wrote(place: Place, event: "add" | "change"): void;
 }
 

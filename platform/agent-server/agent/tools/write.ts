@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
 import { writeWhole } from "../../../files";
-import { readDocument } from "../../documents/read-document";
+import { readDocument, typeOf } from "../../documents/read-document";
 import { fileDiff } from "../file-diff";
 import { builtIn } from "./tool";
 
@@ -13,6 +13,7 @@ export const write = builtIn({
   async run({ filePath, content }, scope) {
     const place = await scope.locate(filePath, "write");
     const { path, name: title } = place;
+    refusePaper(content);
     const exists = existsSync(path);
     const old = exists ? await readDocument(path).catch(() => undefined) : undefined;
     await writeWhole(path, content);
@@ -55,6 +56,7 @@ export const edit = builtIn({
       throw new Error("Ce passage se trouve plusieurs fois dans le fichier. Donnez-en davantage.");
     }
     const after = start + replacement + end;
+    refusePaper(after);
     await writeWhole(path, after);
     scope.wrote(place, "change");
     return {
@@ -64,6 +66,12 @@ export const edit = builtIn({
     };
   },
 });
+
+/** A PDF of letters alone could pass for an invoice of the company, with whatever it says. */
+function refusePaper(text: string): void {
+  if (!typeOf(Buffer.from(text))) return;
+  throw new Error("Seuls des textes s’écrivent ainsi, ni PDF ni images.");
+}
 
 function withReturns(text: string): string {
   return text.replace(/\r?\n/g, "\r\n");
