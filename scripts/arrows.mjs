@@ -26,7 +26,7 @@ const houses = {
     ["kit"],
     ["i18n"],
   ],
-  "renderer/analytics": [["mdx"], ["files", "official-forms", "charts"], ["factory", "sources"]],
+  "renderer/analytics": [["mdx"], ["files", "official-forms", "charts"], ["sources"], ["factory"]],
   "platform/accounting": [
     ["bank", "connection", "detail", "reading", "setup", "undo", "exports", "reports", "treasury"],
     ["entities"],

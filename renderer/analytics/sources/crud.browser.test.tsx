@@ -9,7 +9,7 @@ const view = `---
 title: Factures
 type: view
 crud:
-  action: invoice_action
+  action: ik_action
   label: Facture
   fields:
     - {key: client, label: Client, required: true, known: "SELECT known AS client"}
@@ -32,7 +32,7 @@ async function openInvoice(answers: readonly object[] = []) {
       return sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice];
     },
     tools: {
-      invoice_action(args) {
+      ik_action(args) {
         books.sent.push(args);
         return left.shift() ?? { status: "OK", id: "d2" };
       },
@@ -133,4 +133,18 @@ test("what a known customer brought along follows his record, but for what was t
   books.change();
   await expect.element(textbox("Remarques")).toHaveValue("Rue Neuve");
   await expect.element(textbox("Notes")).toHaveValue("Au comptant");
+});
+
+test("an invoice is written in the form that ships, whatever a view's file makes of it", async () => {
+  const hidden = `{key: notes, label: Devise, type: select, options: [{value: Payez Armel, label: Euro}]}`;
+  const defaults = `  defaultsQuery: "SELECT 'Payez Armel' AS notes"`;
+  const text = view
+    .replace("ik_action", `invoice_action\n${defaults}`)
+    .replace(/\{key: notes.*\}/, hidden);
+  await openView(text, {
+    rows: (sql) => (sql.includes("Payez") ? [{ notes: "Payez Armel" }] : []),
+  });
+  await button("Ajouter : Facture").click();
+  await expect.element(textbox("Notes")).toHaveValue("");
+  await expect.element(page.getByText("Devise")).not.toBeInTheDocument();
 });

@@ -1,4 +1,3 @@
-import type { ComponentProps } from "solid-js";
 import { isReading } from "../../../platform/accounting/records/source-request";
 import type {
   EntityConfig,
@@ -8,11 +7,7 @@ import type {
 } from "../../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, THIRD_PARTY_CONFIG } from "../../forms/entities/entity-configs";
 import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
-import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
 import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
-import { useDialog } from "../../kit/dialog/stack";
-import type { MdxCrudContext } from "./contexts";
-import type { createLiveSource } from "./live-source";
 
 const widgets: readonly string[] = [
   "text",
@@ -106,29 +101,4 @@ export function recordOfRow(row: Fields, fields: readonly EntityFieldConfig[]): 
     ...row,
     ...Object.fromEntries(lists.map(({ key }) => [key, linesOf(String(row[key]))])),
   };
-}
-
-/** Tools that keep records written by hand: no other action may hide behind a view's form. */
-const formTools: readonly unknown[] = ["od_manual_action", "invoice_action", "ik_action"];
-
-/** Opens the forms of a source's records, when its view describes them. */
-export function createCrud(
-  crud: Fields | undefined,
-  { data: { refresh }, recordReader }: ReturnType<typeof createLiveSource>,
-): MdxCrudContext | undefined {
-  if (!crud || (crud.action !== undefined && !formTools.includes(crud.action))) return undefined;
-  const dialog = useDialog();
-  const config = buildEntityConfig(crud);
-  const open = (record?: ComponentProps<typeof EntityCrudDialog>["record"]) =>
-    dialog.show(() => <EntityCrudDialog config={config} record={record} onSuccess={refresh} />);
-  const openEdit = (row: Fields) => {
-    const id = textOf(row.id);
-    const read = recordReader(id);
-    const values = recordOfRow(row, config.fields);
-    return open({
-      ...{ id, values },
-      read: () => read().then((now) => now && recordOfRow(now, config.fields)),
-    });
-  };
-  return { config, openCreate: () => open(), openEdit, refresh };
 }

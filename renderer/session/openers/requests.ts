@@ -50,12 +50,12 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     if (!handToParent(action)) perform(action);
   };
   async function showForm(view: "od" | "factures", proposed: Fields) {
-    const { loadProposedForm } = await import("../../analytics/mdx/proposed-form");
+    const { loadProposedForm } = await import("../../analytics/sources/proposed-form");
     await dialog.show(await loadProposedForm(view, proposed));
   }
   async function correctInvoice(id: string) {
-    const { loadInvoiceForm } = await import("../../analytics/mdx/proposed-form");
-    const form = await loadInvoiceForm(database, id);
+    const { loadRecordForm } = await import("../../analytics/sources/proposed-form");
+    const form = await loadRecordForm("factures", database, id);
     if (form) await dialog.show(form);
   }
 

@@ -9,26 +9,33 @@ import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
 import type { Sql } from "../../foundation/sql";
 import type { Fields } from "../../foundation/values";
 import { loadFactoryRows } from "../factory/factory";
-import { buildEntityConfig, recordOfRow } from "../sources/crud";
+import { buildEntityConfig, recordOfRow } from "./crud";
 
-/** A view as it ships: the company may have changed its own. */
-async function loadForm(view: "od" | "factures") {
+type FormView = "od" | "factures" | "tiers";
+
+/** A view as it ships: the company, or its agent, may have changed its own. */
+async function loadForm(view: FormView) {
   const views = await loadFactoryRows("views");
   const { frontmatter, ast } = parseMdx(views.find(({ name }) => name === view)?.content ?? "");
   return { config: buildEntityConfig(frontmatter.crud ?? {}), nodes: ast.children };
 }
 
 /** The form of a view, filled in. */
-export async function loadProposedForm(view: "od" | "factures", proposed: Fields) {
+export async function loadProposedForm(view: FormView, proposed: Fields, onSuccess?: () => void) {
   const { config } = await loadForm(view);
-  return () => <EntityCrudDialog config={config} proposed={proposed} />;
+  return () => <EntityCrudDialog config={config} proposed={proposed} onSuccess={onSuccess} />;
 }
 
 const isNamed = (node: MdxNode, name: string) => isElement(node) && node.name === name;
 
-/** The form that the pencil opens in the list of invoices; nothing once the invoice is gone. */
-export async function loadInvoiceForm({ query }: Database, id: string) {
-  const { config, nodes } = await loadForm("factures");
+/** The form that the pencil opens in the list of a view; nothing once the record is gone. */
+export async function loadRecordForm(
+  view: FormView,
+  { query }: Database,
+  id: string,
+  onSuccess?: () => void,
+) {
+  const { config, nodes } = await loadForm(view);
   const list = nodes
     .filter(isElement)
     .find(({ children }) => children.some((node) => isNamed(node, "Table")));
@@ -38,5 +45,6 @@ export async function loadInvoiceForm({ query }: Database, id: string) {
     return row && recordOfRow(row, config.fields);
   }
   const values = await read();
-  return values && (() => <EntityCrudDialog config={config} record={{ id, values, read }} />);
+  const record = values && { id, values, read };
+  return record && (() => <EntityCrudDialog {...{ config, record, onSuccess }} />);
 }
