@@ -122,9 +122,12 @@ function Heading(props: Drawn<NodeOf<"heading">>) {
     view.header.type === "view" &&
     (node.depth === 2 || node.depth === 3) &&
     !told.some((info) => "hide" in info);
-  const prompt = () =>
-    told.find((info) => info.prompt)?.prompt ??
-    `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
+  /** It is sent in the user's name, who never saw what the file adds. */
+  const prompt = () => {
+    const more = told.find((info) => info.prompt)?.prompt;
+    const asked = `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
+    return more ? `${asked} Son fichier précise\u00a0: « ${more} »` : asked;
+  };
   /** The button isn't part of its name. */
   const name = () => (isExplained ? textOf(node, view.values()) : undefined);
   const more = () => (
