@@ -2,8 +2,11 @@ import { fileNameOf } from "../../../../platform/accounting/records/names";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { cellOf, type TableRow } from "../../../tables/row";
 
+/** Spreadsheets run such a text, and banks and customers may have written it. */
+const formula = /^(?:=|[+@-].*[(|!])/s;
+
 const written = (value: unknown) => {
-  const text = String(value ?? "");
+  const text = String(value ?? "").replace(formula, "'$&");
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 };
 
