@@ -7,7 +7,7 @@ import type { CompanyReading } from "../../company-reads";
 import { FEC_ACCOUNT_PATTERN, isBankIdentityPatch, normalizeIban } from "../../tables/banks";
 
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
-export type AccountFields = Omit<BankAccountRecord, "id" | "is_active">;
+export type AccountFields = Omit<BankAccountRecord, "id" | "is_active" | "is_printed">;
 
 export const fromSettings = (reason: string) => ({
   reason: `${reason} depuis les paramètres Banque.`,
@@ -38,11 +38,12 @@ export function tidyAccount<Account extends AccountFields>(typed: Account): Acco
 /** As it stands on a bank's papers. */
 const inGroups = (iban: string) => iban.replace(/.{4}(?=.)/g, "$&\u00a0");
 
-export const describeAccount = ({ bank_name, iban, fec_account }: AccountFields) =>
+export const describeAccount = ({ bank_name, iban, fec_account, is_printed }: BankAccountRecord) =>
   [
     bank_name ?? "—",
     ...(iban ? [inGroups(iban)] : []),
     ...(fec_account ? [`FEC ${fec_account}`] : []),
+    ...(is_printed ? ["imprimé sur vos factures"] : []),
   ].join(" — ");
 
 /** What tells the account at its bank has a way of its own into the books. */
