@@ -9,6 +9,8 @@ export const cameAlong = (table: Made, id: string) => `EXISTS (
   WHERE table_name = '${table}' AND row_id = ${id} AND op = 'insert'
     AND (action.correlation_id IS NULL OR NOT ${isSubject(table, id)}))`;
 
-/** Nor has anybody changed it by hand since. */
+/** Nor has anybody changed it by hand since, or he took that back. */
 export const isUntouched = (table: Made, id: string) => `${cameAlong(table, id)} AND NOT EXISTS (
-  SELECT FROM audit_action WHERE entities @> ARRAY['${table}:' || ${id}] AND ${isSubject(table, id)})`;
+  SELECT FROM audit_action change WHERE entities @> ARRAY['${table}:' || ${id}]
+    AND ${isSubject(table, id)} AND undo_of IS NULL
+    AND NOT EXISTS (SELECT FROM audit_action undoing WHERE undoing.undo_of = change.correlation_id))`;

@@ -4,7 +4,10 @@ import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate";
 import { askAgain, skipQuestion } from "../open-questions";
+import { loadCompany } from "../pieces/company-facts";
 import { annotate, findPiece, refuseLocked } from "../pieces/data";
+import { loadPieces } from "../pieces/load";
+import { numberToCheck } from "../pieces/third-parties";
 import { cancelGroup, findCleared } from "../reconciliation/groups";
 import { answerQuestion, rejectPiece } from "./answers";
 import { importPiece } from "./import";
@@ -91,7 +94,9 @@ async function outcome({ tx }: ChangeCall, id: string) {
     `SELECT stage, coalesce(blocking_reasons, '[]') AS blockings FROM document WHERE id = $1`,
     [id],
   );
-  return { id, ...piece };
+  const [read] = await loadPieces(tx, [id]);
+  const to_check = read ? await numberToCheck(tx, read, await loadCompany(tx)) : [];
+  return { id, ...piece, ...(to_check.length > 0 && { to_check }) };
 }
 
 async function findDraft({ tx }: ChangeCall, id: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -144,6 +145,11 @@ test.each([
 test("whom a misread bill has brought goes, unless he is known otherwise", async () => {
   const known = await desk.invoice({ sender: wholesaler });
   const bills = [await desk.invoice({ sender: { nom: "Grosiste" } })];
+  const [misread] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Grosiste'",
+  );
+  const change = { id: misread?.id, patch: { name: "Grossistes" } };
+  await undo(desk.books, correlationOf(await entity("third_party", "PATCH", change)));
   await desk.correct(bills[0] ?? "", { sender: wholesaler });
   bills.push(await desk.invoice({ sender: { nom: "Papeterie" } }));
   const [paper] = await desk.books.rows<{ id: string }>(
@@ -157,6 +163,38 @@ test("whom a misread bill has brought goes, unless he is known otherwise", async
   ]);
   await entity("third_party", "DELETE", { id: paper?.id });
   for (const id of [known, ...bills]) await remove(id);
+});
+
+test("a number that belongs to somebody else is asked about once, or told to who read it", async () => {
+  const bills = [
+    await desk.invoice({ sender: wholesaler }),
+    await desk.invoice({ sender: { nom: "Papeterie" } }),
+  ];
+  const doubtful = { sender: { ...wholesaler, nom: "Papeterie" } };
+  const bill = await desk.invoice(doubtful);
+  expect(await desk.questionsOf(bill)).toMatchObject([{ code: "counterparty_ambiguous" }]);
+  const [party] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Grossiste'",
+  );
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    ...{ document_id: bill, code: "counterparty_ambiguous" },
+    resolution: { third_party_id: party?.id },
+  });
+  bills.push(bill, await desk.invoice(doubtful));
+  expect((await parties())[0]).toMatchObject({ name: "Grossiste", pieces: 3 });
+
+  // A name that nobody knows may be that of a shop, or a new one.
+  const renamed = await desk.invoice({ sender: { ...wholesaler, nom: "Halles du Sud" } });
+  const [file] = await desk.books.rows<{ extract_json: object }>(
+    "SELECT extract_json FROM document JOIN source_file file ON file.id = source_file_id WHERE document.id = $1",
+    [renamed],
+  );
+  const reading = { document_id: renamed, nature: "FACTURE_FOURNISSEUR", ...file };
+  expect(await desk.done("document_action", "ANNOTATE", reading, "LLM")).toMatchObject({
+    to_check: [expect.stringContaining("celui du tiers «\u00a0Grossiste\u00a0»")],
+  });
+  for (const id of [...bills, renamed]) await remove(id);
+  expect(await parties()).toEqual([]);
 });
 
 test("whom an own entry has named goes with it", async () => {
@@ -263,4 +301,14 @@ test("an account whose IBAN is changed keeps its statements, and may get the for
     await entity("bank_account", "PATCH", { id: account?.id, patch: { iban } });
     expect(await accounts()).toEqual([{ label: "Compte 0189", iban, movements: 2 }]);
   }
+});
+
+test("who was named by a bill that was reversed is known by the number on his own", async () => {
+  const misread = await desk.invoice({ sender: { nom: "Grossiste" } });
+  await desk.approve(misread);
+  const reversal = { document_id: misread, date_piece: `${desk.year}-12-31` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await desk.invoice({ sender: wholesaler });
+  await desk.correct(misread, { sender: { nom: "SCI des Quais" } });
+  expect(await parties()).toContainEqual({ name: "Grossiste", siren: "732829320", pieces: 1 });
 });

@@ -48,18 +48,19 @@ async function renewParty(
 ): Promise<void> {
   const [former, next] = [recordOf(before), now && recordOf(now)];
   if (next && isSame(former, next)) return;
-  const party = await tx.first<PartyRecord & { readonly id: string }>(
-    `SELECT id, name, role, registration_number, vat_number, address, country_code
+  const party = await tx.first<PartyRecord & { readonly id: string; readonly was_booked: boolean }>(
+    `SELECT id, name, role, registration_number, vat_number, address, country_code, EXISTS (
+         SELECT FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+         WHERE line.third_party_id = party.id AND source_doc_id = $2 AND decision = 'APPROVED')
+         AS was_booked
      FROM third_party party WHERE id = $1 AND ${cameAlong("third_party", "party.id")}
        AND NOT EXISTS (SELECT FROM journal_entry_line line
          JOIN journal_entry_header header ON header.id = header_id
          LEFT JOIN document written ON written.id = source_doc_id
          WHERE line.third_party_id = party.id AND source_txn_id IS NULL
-           AND (reversal_of_header_id IS NULL
-               AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES'))
-             -- What was booked, and taken back since, bears his name.
-             OR written.id = $2 AND decision = 'APPROVED' AND $3))`,
-    [piece.thirdPartyId, piece.id, next !== undefined && former.name !== next.name],
+           AND reversal_of_header_id IS NULL
+           AND (source_doc_id IS NULL OR written.nature IN ('OD', 'OPENING_BALANCES')))`,
+    [piece.thirdPartyId, piece.id],
   );
   if (!party) return;
   const others = await tx.all<{ id: string }>(
@@ -76,7 +77,9 @@ async function renewParty(
     return other ? [recordOf(other)] : [];
   });
   if (others.length > told.length && told.length === 0) return;
-  if (now && next) {
+  // What was booked, and taken back since, bears the former name.
+  const isOther = party.was_booked && former.name !== next?.name;
+  if (now && next && !isOther) {
     const stays =
       told.length > 0
         ? matching(told, now.party).length > 0

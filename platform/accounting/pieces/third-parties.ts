@@ -188,6 +188,12 @@ export async function findFitting(
     ? await load("registration_number = $2", party.registrationNumber)
     : [];
   const fitting = matching(numbered.length > 0 ? numbered : await load("true"), party);
+  const [only] = fitting;
+  if (only && fitting.length === 1 && !(await isNamed(tx, only, party.name))) {
+    // The number is that of one, the name that of another: either may have been misread.
+    const name = plainName(party.name);
+    return [only, ...(await load("true")).filter((one) => plainName(one.name) === name)];
+  }
   if (fitting.length > 0) return fitting;
   // Whoever was renamed goes on printing his own name.
   return load(
@@ -196,6 +202,41 @@ export async function findFitting(
        ORDER BY created_at DESC, id DESC LIMIT 1)`,
     counterpartyKey(counterparty),
   );
+}
+
+/** Companies keep their number when they are renamed, and print names that no register knows. */
+async function isNamed(
+  tx: Reader,
+  { id, name }: Pick<StoredParty, "id" | "name">,
+  printed: string,
+  aside = "",
+): Promise<boolean> {
+  if (plainName(name) === plainName(printed)) return true;
+  const other = await tx.first(
+    `SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE third_party_id = $1 AND document.id <> $3
+       AND lower($2) IN (lower(extract_json #>> '{sender,nom}'),
+         lower(extract_json #>> '{receiver,nom}'), lower(extract_json->>'emetteur'))
+     LIMIT 1`,
+    [id, printed, aside],
+  );
+  return other !== undefined;
+}
+
+/** What to look at again where a piece went by its number to someone whom it names otherwise. */
+export async function numberToCheck(
+  tx: Reader,
+  { id, thirdPartyId, facts }: Piece,
+  company: CompanyFacts | undefined,
+): Promise<string[]> {
+  const printed = counterpartyOf(facts, company)?.party;
+  const name = await thirdPartyName(tx, thirdPartyId);
+  if (!printed || !name || !thirdPartyId) return [];
+  if (!printed.registrationNumber && !printed.vatNumber) return [];
+  if (await isNamed(tx, { id: thirdPartyId, name }, printed.name, id)) return [];
+  return [
+    `Le numéro de «\u00a0${printed.name}\u00a0» est celui du tiers «\u00a0${name}\u00a0», au compte duquel va cette pièce\u00a0: vérifiez-le sur le document.`,
+  ];
 }
 
 /** Numbers identify; names only where one of the two has no number. */
