@@ -37,7 +37,7 @@ const misreadings: readonly Misreading[] = [
   ["one of several bills", { montants: taxed(200) }, reject],
   ["advice", { accounting_category: "immo_materiel_informatique", description: "Serveur" }],
   ["computer", { accounting_category: "honoraires" }],
-  ["computer", { accounting_category: "immo_bureau" }],
+  ["computer", { accounting_category: "immo_bureau", description: "Bureau" }],
   ["computer", { montants: taxed(600) }],
   ["works", { reverse_charge: true }],
   ["works", { sender: { country_code: "DE" } }, usual],

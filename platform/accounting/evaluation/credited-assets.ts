@@ -69,7 +69,7 @@ export async function followCreditNotes(
 const loadBought = (tx: Reader, accounts: readonly unknown[]) =>
   tx.all<Bought>(
     `SELECT fixed_asset.id, third_party_id AS party, acquisition_date AS day, account_code AS account,
-       ${billedPrice} AS amount, residual_value,
+       fixed_asset.label, ${billedPrice} AS amount, residual_value,
        coalesce(fixed_asset.metadata->'credits', '{}') AS credits,
        disposal_date IS NULL AND ${isUnapproved} AND EXISTS (
          SELECT 1 FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id

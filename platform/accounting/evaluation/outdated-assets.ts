@@ -24,7 +24,6 @@ import {
 
 interface Recorded extends Purchase {
   readonly id: string;
-  readonly label: string;
   /** Somebody approved what it lost. */
   readonly is_written_off: boolean;
 }
@@ -55,7 +54,7 @@ async function findDoubt(
   if (!piece.hasAsset || piece.facts.kind === "entry") return undefined;
   const [asset, ...others] = await recordedFrom(tx, piece.id);
   if (!asset) return undefined;
-  const { id, label: _, is_written_off: __, ...recorded } = asset;
+  const { id, is_written_off: _, ...recorded } = asset;
   const isBought = boughtAsset(piece.facts, rules) !== undefined;
   const told = isBought ? toldPurchase(piece, recorded, rules, company) : undefined;
   if (isBought && (others.length > 0 || isDeepStrictEqual(told, recorded))) return undefined;

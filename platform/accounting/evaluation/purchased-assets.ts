@@ -42,7 +42,7 @@ export async function followPurchases(
 ): Promise<void> {
   const recorded = await tx.all<Purchase & { readonly id: string; readonly piece: string }>(
     `SELECT id, source_doc_id AS piece, acquisition_date AS day, ${billedPrice} AS amount,
-       account_code AS account
+       account_code AS account, label
      FROM fixed_asset WHERE source_doc_id = ANY ($1) ORDER BY created_at, id`,
     [corrections.map(({ piece }) => piece.id)],
   );
@@ -68,6 +68,7 @@ export async function followPurchases(
         day: day ?? asset.day,
         amount: bought ? toEuros(bought[1].price) : asset.amount,
         account: moved?.[0].account === asset.account ? moved[1].account : asset.account,
+        label: (moved?.[0].label === asset.label && moved[1].label) || asset.label,
       });
     }
   }
@@ -86,6 +87,7 @@ function equipmentOf(
 const wholeOf = (parts: readonly Equipment[]): Equipment => ({
   price: add(...parts.map(({ price }) => price)),
   account: parts[0]?.account ?? "",
+  label: parts[0]?.label,
 });
 
 /** What a bill tells of the equipment that was recorded from it. */
@@ -99,7 +101,7 @@ export function toldPurchase(
   const price = toCents(recorded.amount);
   const bought = equipment.find((part) => part.price === price) ?? wholeOf(equipment);
   const day = piece.facts.date ?? recorded.day;
-  return { day, amount: toEuros(bought.price), account: bought.account };
+  return { ...recorded, day, amount: toEuros(bought.price), account: bought.account };
 }
 
 /** From what to what: line by line as long as these are the same, and as a whole. */
@@ -129,20 +131,22 @@ export interface Purchase {
   readonly day: Day;
   readonly amount: number;
   readonly account: string;
+  readonly label: string;
 }
 
 export async function correctPurchase(
   tx: Transaction,
   id: string,
-  { day, amount, account }: Purchase,
+  { day, amount, account, label }: Purchase,
 ): Promise<void> {
   const corrected = await tx.run(
-    `UPDATE fixed_asset SET acquisition_date = $2, account_code = $4,
+    `UPDATE fixed_asset SET acquisition_date = $2, account_code = $4, label = $5,
        acquisition_amount = acquisition_amount + $3 - ${billedPrice}
-     WHERE id = $1 AND (acquisition_date <> $2 OR ${billedPrice} <> $3 OR account_code <> $4)
+     WHERE id = $1
+       AND (acquisition_date, ${billedPrice}, account_code, label) IS DISTINCT FROM ($2, $3, $4, $5)
        AND residual_value < acquisition_amount + $3 - ${billedPrice}
        AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
-    [id, day, amount, account],
+    [id, day, amount, account, label],
   );
   if (corrected === 0) return;
   const booked = await withdrawDepreciation(tx, id);

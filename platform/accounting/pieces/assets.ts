@@ -64,6 +64,7 @@ function priceOf(line: AmountLine, facts: InvoiceFacts, recoverable: Recoverable
 export interface Equipment {
   readonly price: Cents;
   readonly account: string;
+  readonly label: string | undefined;
 }
 
 /** What each line of equipment on a purchase cost, and where it belongs. */
@@ -75,7 +76,9 @@ export function equipmentOn(
   if (facts.kind !== "invoice" || facts.side !== "purchase") return [];
   return facts.lines.flatMap((line) => {
     const account = accounts.get(line.category ?? "");
-    return account ? [{ price: priceOf(line, facts, recoverable), account }] : [];
+    if (!account) return [];
+    const label = line.description ?? facts.label;
+    return [{ price: priceOf(line, facts, recoverable), account, label }];
   });
 }
 
