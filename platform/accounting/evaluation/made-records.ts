@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
+import { Changed } from "../core/ties";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
 import { loadCorrections, loadRemovals } from "../pieces/corrections";
@@ -64,16 +65,17 @@ export async function clearLeftovers(
       ? (change.before.third_party_id ?? [])
       : [],
   );
+  // Most entries were only written anew.
+  const named = new Changed(changes).in("journal_entry_line").where(({ op }) => op === "insert");
+  const stillNamed = new Set(named.values("third_party_id"));
+  const unnamed = left("journal_entry_line", "third_party_id").filter((id) => !stillNamed.has(id));
   const cleared = [
     await clearContracts(
       tx,
       contracts.map(({ id }) => id),
       papers.map(({ id }) => id),
     ),
-    await clearParties(tx, [
-      ...left("document", "third_party_id"),
-      ...left("journal_entry_line", "third_party_id"),
-    ]),
+    await clearParties(tx, [...left("document", "third_party_id"), ...unnamed]),
     await narrowRoles(tx, [...left("document", "third_party_id"), ...turned]),
     await clearAccounts(tx, left("bank_transaction", "bank_account_id")),
   ];

@@ -72,7 +72,10 @@ export async function outdatedAssetQuestions(
   company: CompanyFacts | undefined,
 ): Promise<Raised[]> {
   const { asset, told, about } = (await findDoubt(tx, piece, rules, company)) ?? {};
-  if (!asset || (told && !asset.is_written_off)) return [];
+  if (!asset) return [];
+  // Equipment may have been recorded from its contract, which buys nothing by itself.
+  const isMeant = told !== undefined || piece.facts.kind !== "invoice";
+  if (isMeant && !asset.is_written_off) return [];
   const name = `«\u00a0${asset.label}\u00a0»`;
   const text = told
     ? `${name} est au registre des immobilisations ${differences(asset, told)}. Corriger le registre\u00a0?`

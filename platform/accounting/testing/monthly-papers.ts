@@ -98,7 +98,7 @@ export const papers = {
     told: { tva_treatment_undetermined: "usual" },
   },
   sale: sale(
-    { nom: "Mairie", registration_number: "732829320" },
+    { nom: "Mairie", registration_number: "210000009" },
     "vente_marchandises",
     taxed(2000),
   ),
