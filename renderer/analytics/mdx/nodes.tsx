@@ -125,7 +125,7 @@ function Heading(props: Drawn<NodeOf<"heading">>) {
   /** It is sent in the user's name, who never saw what the file adds. */
   const prompt = () => {
     const more = told.find((info) => info.prompt)?.prompt;
-    const asked = `Explique-moi la section « ${textOf(node)} » de la vue « ${view.header.title} ».`;
+    const asked = `Explique-moi la section « ${textOf(node).trim()} » de la vue « ${view.header.title} ».`;
     return more ? `${asked} Son fichier précise\u00a0: « ${more} »` : asked;
   };
   /** The button isn't part of its name. */
