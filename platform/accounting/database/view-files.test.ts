@@ -315,6 +315,11 @@ describe("in books of ten years", () => {
     ]);
   });
 
+  test("a year that is over has its months on show", async () => {
+    const month = await figures("sante-entreprise", "Ventes", period(`per_${now - 1}`));
+    expect(month).toMatchObject({ mois: `${now - 1}-03`, Ventes: 100 });
+  });
+
   test("a bank line that was taken off its statement needs no entry", async () => {
     const told = await figures("cockpit-cloture", "mouvements", everything);
     expect(told).toMatchObject({ mouvements: 0 });
