@@ -15,6 +15,11 @@ export interface Attention {
 
 const points = (count: number, kind = "") => counted(count, `point ${kind}`.trim());
 
+const these = (count: number, one: string, several: string) =>
+  count === 1 ? `Ce point ${one}` : `Ces points ${several}`;
+const canChange = (count: number) =>
+  `${these(count, "peut", "peuvent")} modifier le dépôt ou la qualité du dossier.`;
+
 const ofWhich = (total: number, blocking: number, otherwise: string) =>
   total > blocking
     ? `${points(total)} à traiter, dont ${points(blocking, "bloquant")}`
@@ -69,8 +74,8 @@ export function attentionFor(
       tone: "warning",
       title: `${points(pending, "déclaratif")} à finaliser`,
       text: closable
-        ? "Ces points peuvent modifier le dépôt ou la qualité du dossier."
-        : "Ces points restent à finaliser pour terminer le cycle déclaratif de la période.",
+        ? canChange(pending)
+        : `${these(pending, "reste", "restent")} à finaliser pour terminer le cycle déclaratif de la période.`,
       leadsToPlan: false,
     };
   }
@@ -80,13 +85,13 @@ export function attentionFor(
       ? {
           tone: "critical",
           title: ofWhich(total, blocking, "à traiter avant clôture"),
-          text: "Ces points peuvent bloquer la clôture ou modifier la qualité du dossier.",
+          text: `${these(total, "peut", "peuvent")} bloquer la clôture ou modifier la qualité du dossier.`,
           leadsToPlan: true,
         }
       : {
           tone: "warning",
           title: `${points(total)} à traiter avant clôture`,
-          text: "Ces points peuvent modifier le dépôt ou la qualité du dossier.",
+          text: canChange(total),
           leadsToPlan: true,
         };
   }
@@ -95,7 +100,7 @@ export function attentionFor(
   return {
     tone: "neutral",
     title: `${points(watched)} à surveiller`,
-    text: "Ils ne bloquent pas la déclaration, mais peuvent modifier le dépôt ou la qualité du dossier.",
+    text: `${watched === 1 ? "Il ne bloque pas la déclaration, mais peut" : "Ils ne bloquent pas la déclaration, mais peuvent"} modifier le dépôt ou la qualité du dossier.`,
     leadsToPlan: true,
   };
 }
