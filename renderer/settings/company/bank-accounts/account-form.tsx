@@ -1,6 +1,7 @@
 import { For, type ParentProps } from "solid-js";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
+import { isWindowLeft } from "../../../kit/text-field/window-left";
 import { SettingsSection } from "../../blocks/blocks";
 import type { AccountFields } from "./account-record";
 import "./account-form.css";
@@ -66,7 +67,7 @@ export function AccountForm(
               placeholder={isName(row.field) ? undefined : row.placeholder}
               value={props.account[row.field] ?? ""}
               onInput={(event) => props.onType({ [row.field]: event.currentTarget.value })}
-              onBlur={() => props.onLeave?.()}
+              onBlur={(event) => isWindowLeft(event) || props.onLeave?.()}
             />
           </SettingsRow>
         )}
