@@ -5,7 +5,7 @@ import { unknownOutcome } from "../../accounting/records/refusals";
 import type { Session } from "../client/records";
 import type { ToolOutcome, ToolServers } from "../host";
 import { isRecord } from "../tool-servers/answer";
-import { readers } from "../tool-servers/page-calls";
+import { writers } from "../tool-servers/book-changes";
 import type { OfferedTool } from "./model-call";
 import { meantPath } from "./paths";
 import type { Questions } from "./questions";
@@ -62,8 +62,7 @@ export async function serverTools(
           (await questions.ask(session, [question], signal))?.[0]?.join(", "),
         said: () => said(session),
       });
-      // They write papers, views and exports, with texts that others gave them.
-      if (!readers.has(tool.name)) call.finally(scope.endCommands).catch(() => {});
+      if (writers.has(tool.name)) call.finally(scope.endCommands).catch(() => {});
       return unlessStopped(call, signal, async () => {
         await wait(patience(), undefined, { ref: false });
         return { state: "error", error: unknownOutcome, output: unknownOutcome, metadata: {} };

@@ -303,9 +303,9 @@ test("a command that was allowed for good is asked for again once it may run som
   const asked = answerAll("always");
   const run = ["bash", { command: "sh tri.sh" }] as [string, Record<string, unknown>];
   agent.toolServers.tools = async () =>
-    ["query", "view_write"].map((name) => ({ name, description: "", inputSchema: {} }));
+    ["accounting_action", "view_write"].map((name) => ({ name, description: "", inputSchema: {} }));
   agent.toolServers.call = async () => ({ state: "completed", output: "", metadata: {} });
-  await call(run, ["query", {}], run);
+  await call(run, ["accounting_action", {}], run);
   expect(asked).toHaveLength(1);
   await call(["write", { filePath: "views/tri.mdx", content: "rm -r pieces" }], run);
   expect(asked).toHaveLength(2);

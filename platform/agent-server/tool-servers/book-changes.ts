@@ -9,8 +9,8 @@ interface News {
   readonly changes: readonly (string | undefined)[];
 }
 
-/** These change a file that pages show, whether or not the books changed. */
-const writers = new Set(["view_write", "report_generate"]);
+/** These write a text of their caller's into a file, whether or not the books changed. */
+export const writers: ReadonlySet<string> = new Set(["view_write", "report_generate"]);
 
 /** Tells pages that the books or a view changed: they read again on each news. */
 export class BookChanges {

@@ -8,8 +8,7 @@ interface Reply {
   readonly body: unknown;
 }
 
-/** Tools that change nothing, and write no file. */
-export const readers: ReadonlySet<string> = new Set([
+const readers = new Set([
   "query",
   "view",
   "workflow_status",
