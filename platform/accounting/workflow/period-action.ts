@@ -130,16 +130,24 @@ const unknown = () => notFound("Cette période n’existe pas.");
  * One answer for an exercise, or for those of its periods that were due before the company came: what was told
  * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
  */
-const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
-  tx.all<{ label: string }>(
+async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean) {
+  // "Elsewhere" after "here" is for the periods that the former answer was for.
+  if (isElsewhere) {
+    await tx.run(
+      `UPDATE period SET metadata = period.metadata - 'kept_here' FROM period exercise
+       WHERE exercise.type = 'EXERCICE' AND $1 BETWEEN exercise.start_date AND exercise.end_date
+         AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
+         AND period.metadata ? 'kept_here'`,
+      [day],
+    );
+  }
+  return tx.all<{ label: string }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
      ), part AS (
        SELECT period.id, period.type, period.end_date, period.managed_externally,
-         -- "Elsewhere" after "here" is for the periods that the former answer was for.
-         was_due_before_company(CASE WHEN $2 THEN jsonb_populate_record(period,
-           jsonb_build_object('metadata', period.metadata - 'kept_here')) ELSE period END) AS was_due
+         was_due_before_company(period) AS was_due
        FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
        WHERE NOT is_asked AND period.type <> 'EXERCICE'
@@ -148,15 +156,18 @@ const sayWhoKept = (tx: Transaction, day: Day, isElsewhere: boolean) =>
        FROM part WHERE was_due
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      ), told AS (
+       -- "Here" stands in the exercise: its returns are others once its regime changes.
        SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
-       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
+       WHERE NOT $2 OR managed_externally OR NOT EXISTS (SELECT FROM asked)
      )
      UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' - 'kept_here'
-       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{"kept_here": true}' END
+       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest)
+          WHEN type = 'EXERCICE' THEN '{"kept_here": true}' ELSE '{}' END
      FROM told WHERE period.id = told.id
      RETURNING metadata->>'label' AS label`,
     [day, isElsewhere],
   );
+}
 
 interface StoredPeriod {
   readonly id: string;

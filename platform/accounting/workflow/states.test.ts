@@ -330,6 +330,12 @@ test("returns that were due before the company came stay due, also in the next y
   expect(await due()).toEqual([false, true]);
   await answer(false);
   expect(await due()).toEqual([true, true]);
+  // The answer outlives the returns that it was about.
+  await answer(false);
+  for (const regime_tva of ["TRIMESTRIEL", "MENSUEL"]) {
+    await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva });
+  }
+  expect(await plan()).not.toContain(earlier);
   // In the settings, one click takes back what one answer gave away.
   await answer(true);
   const november = await periodOf(`TVA novembre ${desk.year}`);

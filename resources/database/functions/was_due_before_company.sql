@@ -6,6 +6,7 @@ CREATE FUNCTION was_due_before_company(asked period) RETURNS boolean LANGUAGE sq
       SELECT FROM public.company
       JOIN public.period exercise ON exercise.type = 'EXERCICE'
         AND asked.end_date BETWEEN exercise.start_date AND exercise.end_date
+        AND NOT exercise.metadata ? 'kept_here'
       WHERE company.created_at::date > (
           SELECT max(due_date) FROM public.fiscal_obligation
           WHERE period_id = asked.id AND status <> 'EXEMPT')
