@@ -22,11 +22,17 @@ function stored(queued: object[]) {
 /** Who takes a prompt keeps it as long as the page lives, which is longer than a test. */
 async function openQueue([first, second]: [string, string], answer: () => unknown) {
   const queued = [draft(first, "\n Préparez la TVA."), draft(second, "Puis le bilan.")];
+  /** The page may read it after it was told, while it still reads its folder. */
+  let status: "idle" | "busy" = "idle";
   const desk = await openDesk("ses_1", {
     items: stored(queued),
-    answers: { "session.promptAsync": answer },
+    answers: {
+      "session.promptAsync": answer,
+      "session.status": () => ({ ses_1: { type: status } }),
+    },
   });
   onTestFinished(desk.close);
+  await vi.waitFor(() => expect(desk.connected()).toBe(true));
   const { followups, shown } = desk.state;
   await vi.waitFor(() =>
     expect(followups.waiting()).toEqual([
@@ -34,17 +40,22 @@ async function openQueue([first, second]: [string, string], answer: () => unknow
       { id: second, text: "Puis le bilan." },
     ]),
   );
-  /** The agent is at work, or has ended; what follows from that begins at once. */
-  async function become(type: "idle" | "busy") {
+  const tell = (type: typeof status) => {
+    status = type;
     const properties = { sessionID: "ses_1", status: { type } };
     desk.emit({ directory, payload: { type: "session.status", properties } });
+  };
+  /** Until the page knows it: what follows from that has begun by then. */
+  async function become(type: typeof status) {
+    tell(type);
     await vi.waitFor(() => expect(shown.statusType()).toBe(type));
   }
-  return { ...desk, followups, become, sent: () => desk.callsOf("session.promptAsync").length };
+  const sent = () => desk.callsOf("session.promptAsync").length;
+  return { ...desk, followups, tell, become, sent };
 }
 
 test("what an earlier run left waits for the user's word, and then goes one after the other", async () => {
-  const { followups, sent, become } = await openQueue(["msg_1", "msg_2"], () => ({}));
+  const { followups, sent, tell, become } = await openQueue(["msg_1", "msg_2"], () => ({}));
   await become("busy");
   await become("idle");
   expect([sent(), followups.sending()]).toEqual([0, undefined]);
@@ -53,7 +64,7 @@ test("what an earlier run left waits for the user's word, and then goes one afte
   expect([sent(), followups.waiting().length]).toEqual([1, 1]);
   await become("busy");
   expect([sent(), followups.sending()]).toEqual([1, undefined]);
-  await become("idle");
+  tell("idle");
   await vi.waitFor(() => expect([sent(), followups.waiting().length]).toEqual([2, 0]));
 });
 

@@ -37,7 +37,8 @@ test("a window whose company another one closed passes over what happens in that
   });
   await expect.poll(connected).toBe(true);
   const news = vi.fn();
-  onTestFinished(listen("tolvo-db-changed", news));
+  // A new day is news without a tool.
+  onTestFinished(listen("tolvo-db-changed", ({ tool }) => tool && news()));
   const change = { payload: { type: "db.changed", properties: { tool: "bank_action" } } } as const;
   dbReady.mockClear();
   emit(change);
