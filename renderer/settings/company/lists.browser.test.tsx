@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Fields } from "../../foundation/values";
+import { leaveWindow } from "../../kit/testing";
 import { bakery, garage, openCompanyTab } from "../testing/two-companies";
 
 const textbox = (name: string) => page.getByRole("textbox", { name, exact: true });
@@ -140,6 +141,8 @@ test("a bank account takes only what can be one", async () => {
   await page.getByRole("tab", { name: "Banques" }).click();
   await button("Détail").click();
   await textbox("IBAN").fill("FR76");
+  leaveWindow();
+  expect(text("IBAN invalide.").query()).toBeNull();
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).toBeVisible();
   await expect.element(textbox("IBAN")).toHaveValue("");
