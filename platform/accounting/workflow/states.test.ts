@@ -331,7 +331,6 @@ test("returns that were due before the company came stay due, also in the next y
   await answer(false);
   expect(await due()).toEqual([true, true]);
   // The answer outlives the returns that it was about.
-  await answer(false);
   for (const regime_tva of ["TRIMESTRIEL", "MENSUEL"]) {
     await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva });
   }
