@@ -44,11 +44,12 @@ test("a contract makes due what its list or else its terms say, until the bank h
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: [
-      ["PRLV MUTUELLE DES ARTS RC PRO", 95],
-      ["PRLV AXA", 95],
-      ["VIR SCI DES QUAIS", 120],
-    ].map(([libelle, montant], index) => ({
-      ...{ type: "MOUVEMENT", date_operation: since(`0${index + 3}-12`), sens: "DEBIT" },
+      ["03-12", "PRLV MUTUELLE DES ARTS RC PRO", 95],
+      ["04-12", "PRLV AXA", 95],
+      ["04-12", "PRLV SCI DES QUAIS LOYER", 100],
+      ["05-12", "VIR SCI DES QUAIS", 120],
+    ].map(([day, libelle, montant]) => ({
+      ...{ type: "MOUVEMENT", date_operation: since(`${day}`), sens: "DEBIT" },
       ...{ libelle, montant },
     })),
   });
@@ -56,16 +57,17 @@ test("a contract makes due what its list or else its terms say, until the bank h
     "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
     [statement],
   );
-  const [insurer, other, landlord] = movements.map(({ id }) => id);
-  for (const txn_id of [insurer, other]) {
-    const params = { txn_id, category: "assurance", justification: "Relevé" };
+  const [insurer, other, rentAlone, landlord] = movements.map(({ id }) => id);
+  for (const txn_id of [insurer, other, rentAlone]) {
+    const category = txn_id === rentAlone ? "loyer" : "assurance";
+    const params = { txn_id, category, justification: "Relevé" };
     await desk.done("reconciliation_action", "MATCH_DIRECT", params);
   }
   // The lease names its rent without VAT.
   const rent = await desk.invoice({ date_facture: since("05-01") });
   const lignes = [{ type: "TXN", txn_id: landlord, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
-  expect(await recorded()).toMatchObject([{ paid: [3] }, { due: 3, paid: [5] }, {}]);
+  expect(await recorded()).toMatchObject([{ paid: [3] }, { due: 3, paid: [4, 5] }, {}]);
 
   // Whoever deletes it has decided so.
   const [{ id } = { id: "" }] = await desk.books.rows<{ id: string }>(

@@ -147,6 +147,10 @@ export function SettlementForm(props: SettlementFormProps) {
     const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) {
       setLines(untrack(() => withSuggested(only)));
+      // Enter goes on through a statement, unless somebody went elsewhere meanwhile.
+      queueMicrotask(() => {
+        if (document.activeElement?.matches("[role=dialog]")) submitButton?.focus();
+      });
     }
   });
   return (

@@ -180,6 +180,6 @@ WHERE category_type = 'accounting_category' AND code IN (
   'versement_cca', 'indemnites_journalieres', 'remuneration_gerant', 'urssaf', 'impot_benefice',
   'tva_paiement', 'tva_guichet_unique', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
   'subvention_exploitation', 'vente_immobilisation', 'assurance', 'avances_acomptes_personnel',
-  'gerant_securite_sociale', 'pas_salaries', 'depense_personnelle_associe', 'amende',
+  'gerant_securite_sociale', 'pas_salaries', 'depense_personnelle_associe', 'amende', 'loyer',
   'salaires_net'
 );
