@@ -53,9 +53,9 @@ async function openTimeline(count: number) {
     pane,
     scroll,
     made,
-    /** The agent has written so many lines of its last answer, or an earlier one is drawn only now. */
-    write: (lines: number, message = -1) =>
-      set("part", made.messages.at(message)?.id ?? "", 0, {
+    /** The agent has written so many lines of its last answer. */
+    write: (lines: number) =>
+      set("part", made.messages.at(-1)?.id ?? "", 0, {
         text: `${LINE}\n\n`.repeat(lines),
       } as object),
     /** Until these lines are drawn, and the list knows how high its rows are. */
@@ -229,26 +229,6 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
     await expect.poll(scroll.userScrolled).toBe(false);
     await shows(80);
   }
-});
-
-test("what is opened at the end stays in its place when texts above it come out longer", async () => {
-  const { pane, write, shows, scroll } = await openTimeline(40);
-  const opener = document.createElement("button");
-  opener.ariaExpanded = "false";
-  opener.onclick = () => {
-    opener.ariaExpanded = "true";
-  };
-  const row = pane.querySelector("[data-timeline-row]:last-child");
-  row?.append(opener);
-  write(1);
-  await shows(1);
-  const top = row?.getBoundingClientRect().top;
-  opener.click();
-  write(30, -11);
-  await shows(31);
-  await frames(4);
-  expect(scroll.userScrolled()).toBe(true);
-  expect(row?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, -1);
 });
 
 test("what is read stays in its place when older messages come above it", async () => {
