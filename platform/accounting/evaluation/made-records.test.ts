@@ -171,17 +171,25 @@ test("a number that belongs to somebody else is asked about once, or told to who
     await desk.invoice({ sender: { nom: "Papeterie" } }),
   ];
   const doubtful = { sender: { ...wholesaler, nom: "Papeterie" } };
-  const bill = await desk.invoice(doubtful);
-  expect(await desk.questionsOf(bill)).toMatchObject([{ code: "counterparty_ambiguous" }]);
-  const [party] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM third_party WHERE name = 'Grossiste'",
-  );
-  await desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id: bill, code: "counterparty_ambiguous" },
-    resolution: { third_party_id: party?.id },
-  });
-  bills.push(bill, await desk.invoice(doubtful));
-  expect((await parties())[0]).toMatchObject({ name: "Grossiste", pieces: 3 });
+  const billOf = async (name: string) => {
+    const bill = await desk.invoice(doubtful);
+    bills.push(bill);
+    const code = "counterparty_ambiguous";
+    expect(await desk.questionsOf(bill)).toMatchObject([{ code }]);
+    const [party] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM third_party WHERE name = $1",
+      [name],
+    );
+    const resolution = { third_party_id: party?.id };
+    await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: bill, code, resolution });
+    return bill;
+  };
+  // Once the name is put right, nobody is asked any more.
+  await desk.correct(await billOf("Papeterie"), { sender: wholesaler });
+  expect((await parties())[0]).toMatchObject({ name: "Grossiste", pieces: 2 });
+  await billOf("Grossiste");
+  bills.push(await desk.invoice(doubtful));
+  expect((await parties())[0]).toMatchObject({ name: "Grossiste", pieces: 4 });
 
   // A name that nobody knows may be that of a shop, or a new one.
   const renamed = await desk.invoice({ sender: { ...wholesaler, nom: "Halles du Sud" } });

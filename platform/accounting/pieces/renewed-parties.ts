@@ -1,11 +1,14 @@
 import { isDeepStrictEqual } from "node:util";
 import { cameAlong, isUntouched } from "../core/came-along";
 import type { Transaction } from "../core/database";
+import { plainName } from "../records/names";
 import type { CompanyFacts } from "./company-facts";
 import type { Correction, Removal } from "./corrections";
+import type { Piece } from "./facts";
 import { loadPieces } from "./load";
 import {
   type Counterparty,
+  counterpartyKey,
   counterpartyOf,
   findFitting,
   matching,
@@ -28,12 +31,28 @@ export async function followParties(
     const before = counterpartyOf(former, company);
     const now = counterpartyOf(piece.facts, company);
     if (before && now) await renewParty(tx, piece, { before, now }, company);
-    if (!before || now) continue;
+    if (!before || (now && !(await wasChosenFor(tx, piece, before, now)))) continue;
     await tx.run(
       "UPDATE document SET third_party_id = NULL, metadata = metadata - 'counterparty' WHERE id = $1",
       [piece.id],
     );
   }
+}
+
+/** Whose bill it is was answered for the name that was read beside a number, and the name was another one. */
+async function wasChosenFor(
+  tx: Transaction,
+  { thirdPartyId }: Piece,
+  before: Counterparty,
+  now: Counterparty,
+): Promise<boolean> {
+  const isNumbered = counterpartyKey(before) === counterpartyKey(now);
+  if (!isNumbered || plainName(before.party.name) === plainName(now.party.name)) return false;
+  const chosen = await tx.all<PartyRecord>(
+    "SELECT name, registration_number, vat_number FROM third_party WHERE id = $1",
+    [thirdPartyId],
+  );
+  return chosen.length > 0 && matching(chosen, now.party).length === 0;
 }
 
 /**

@@ -50,7 +50,7 @@ function nobodyElse(name: string): Party {
 }
 
 /** Tells whether a stored third party still belongs to what the piece says. */
-function counterpartyKey({ party, role }: Counterparty): string {
+export function counterpartyKey({ party, role }: Counterparty): string {
   return `${role} ${sirenIn(party.registrationNumber) ?? party.vatNumber ?? plainName(party.name)}`;
 }
 
