@@ -59,6 +59,7 @@ const misreadings: readonly Misreading[] = [
   ["deposit to a supplier", { montants: taxed(1000) }, deduct],
   ["final invoice", { montants: taxed(30_000) }, deducted],
   ["final invoice", { montants: taxed(3000, 10) }, deducted],
+  ["final invoice", { accounting_category: "vente_immobilisation" }, deducted],
   ["deposit", { receiver: { nom: "Librairie" } }],
   ["credit note", { montants: taxed(500) }],
   ["ticket", { settlement_channel: "company_cash_530" }],

@@ -3,8 +3,10 @@ import type { Row, RowChange } from "../core/recorded";
 import { Changed } from "../core/ties";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
-import { loadCorrections, loadRemovals } from "../pieces/corrections";
+import { type Correction, loadCorrections, loadRemovals } from "../pieces/corrections";
+import { loadPieces } from "../pieces/load";
 import { clearParties, followParties, narrowRoles } from "../pieces/renewed-parties";
+import { followDeposits } from "../qualification/advances";
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
@@ -20,7 +22,7 @@ import { clearAccounts, followAccounts } from "./statement";
  * told by a piece itself follow as it is examined (`contracts.ts`, `outside-bank.ts`).
  */
 export async function followReadings(tx: Transaction): Promise<void> {
-  const [corrections, removals] = [await loadCorrections(tx), await loadRemovals(tx)];
+  const [corrections, removals] = [await withDeposits(tx), await loadRemovals(tx)];
   if (corrections.length + removals.length === 0) return;
   const rules = await loadAssetRules(tx);
   const company = await loadCompany(tx);
@@ -29,6 +31,20 @@ export async function followReadings(tx: Transaction): Promise<void> {
   await followParties(tx, corrections, removals, company);
   await followAccounts(tx, corrections, removals);
   await followRates(tx, corrections);
+}
+
+/** An invoice that takes deposits off has its lines anew, in the words that were put right. */
+async function withDeposits(tx: Transaction): Promise<Correction[]> {
+  const corrections = await loadCorrections(tx);
+  const renewed: string[] = [];
+  for (const { piece } of corrections) {
+    if (await followDeposits(tx, piece)) renewed.push(piece.id);
+  }
+  const pieces = new Map((await loadPieces(tx, renewed)).map((piece) => [piece.id, piece]));
+  return corrections.map(({ piece, former }) => ({
+    piece: pieces.get(piece.id) ?? piece,
+    former,
+  }));
 }
 
 /** Where pieces rest on what may go with a reading. */
