@@ -81,7 +81,7 @@ export async function examine(
     return examine(tx, renewed, { approved }, context);
   };
   if (await isWantedAgain(tx, piece)) {
-    await takeBack(tx, piece.id);
+    await takeBack(tx, piece);
     return again();
   }
   if (isEnded(piece.stage)) return { piece, known: true, open: [] };
@@ -188,11 +188,13 @@ async function isWantedAgain(tx: Transaction, piece: Piece): Promise<boolean> {
   return true;
 }
 
-async function takeBack(tx: Transaction, id: string): Promise<void> {
+/** What was answered to other questions still counts. */
+async function takeBack(tx: Transaction, { id, asideFor }: Piece): Promise<void> {
   await tx.run(
-    `UPDATE document SET stage = 'extracted', metadata = metadata - '{answers,rejection_reason}'::text[]
+    `UPDATE document SET stage = 'extracted',
+       metadata = (metadata - 'rejection_reason') #- ARRAY['answers', $2]
      WHERE id = $1`,
-    [id],
+    [id, asideFor],
   );
 }
 

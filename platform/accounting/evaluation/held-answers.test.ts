@@ -172,6 +172,21 @@ test("a piece that was put aside for another one comes back when that says somet
   expect(await linesOf(list)).toEqual(["626 503", "401 -503"]);
 });
 
+test("a piece that comes back keeps what was answered to other questions", async () => {
+  const bill = (numero_facture: string) =>
+    desk.invoice({
+      ...{ numero_facture, ...on("06-20"), sender: { nom: "Foto", country_code: "DE" } },
+      ...{ accounting_category: "postaux", ...untaxed(numero_facture === "P-1" ? 151 : 152) },
+    });
+  const misread = await bill("P-1");
+  const double = await bill("P-2");
+  await answer(double, "tva_treatment_undetermined", "exempt");
+  await desk.correct(misread, { numero_facture: "P-2", ...untaxed(152) });
+  await answer(double, "duplicate_suspect", "reject");
+  await desk.correct(misread, { numero_facture: "P-1", ...untaxed(151) });
+  expect(await codesOf(double)).toContain("no_match");
+});
+
 test("a statement that was put aside comes back when the other one tells other days", async () => {
   const statement = (month: string) => ({
     iban: "FR7610107001011234567890129",
