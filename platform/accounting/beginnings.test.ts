@@ -265,6 +265,13 @@ test("equipment that came with the balances of a month is written off from then 
   expect(await due()).toEqual({ due: 2400 });
   await open(desk, "10-01", { 2154: 12_000, 2815: -4200, 6811: 1800, 101: -9600 });
   expect(await due()).toEqual({ due: 600 });
+  const [opening] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
+  );
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: opening?.id, date_piece: `${lastYear}-10-01` },
+  });
+  expect(await due()).toEqual({ due: 2400 });
 });
 
 test("the first VAT return here asks for the credit of the last one made elsewhere", async () => {
