@@ -1,6 +1,10 @@
-/** What an entry is about, in SQL: a payment that makes waiting VAT (4458) due holds this VAT too. */
+/**
+ * What an entry is about, in SQL: a payment that makes waiting VAT (4458) due holds this VAT too, and one that
+ * settles a return names all that was collected beside what is to pay (44551).
+ */
 export const entryAmount = (header: string) => `coalesce((
-  SELECT CASE WHEN bool_or(account_code LIKE '4458%') THEN nullif(greatest(
-    sum(debit) FILTER (WHERE account_code NOT LIKE '445%'),
-    sum(credit) FILTER (WHERE account_code NOT LIKE '445%')), 0) END
+  SELECT coalesce(nullif(sum(credit) FILTER (WHERE account_code = '44551'), 0),
+    CASE WHEN bool_or(account_code LIKE '4458%') THEN nullif(greatest(
+      sum(debit) FILTER (WHERE account_code NOT LIKE '445%'),
+      sum(credit) FILTER (WHERE account_code NOT LIKE '445%')), 0) END)
   FROM journal_entry_line WHERE header_id = ${header}.id), ${header}.total_debit)`;

@@ -94,17 +94,18 @@ test("a quarter declares what is understood, and closes once nothing is left to 
   await desk.approveAll();
 });
 
-test("an entry that settles VAT is told by its whole amount, not by its rounding", async () => {
+test("an entry that settles VAT is told by what is to pay, not by its rounding or all that was collected", async () => {
   await desk.bring("OD", {
     ...{ type_od: "autre", date_piece: inYear("09-30"), libelle: "TVA du trimestre" },
     lignes: [
-      { compte: "44571", debit: 100.4 },
+      { compte: "44571", debit: 150.4 },
+      { compte: "44566", credit: 50 },
       { compte: "44551", credit: 100 },
       { compte: "758", credit: 0.4 },
     ],
   });
   expect(await close(await periodOf("TVA", "09-30"))).toMatchObject({
-    message: expect.stringContaining("(100,40\u00a0€)"),
+    message: expect.stringContaining("(100,00\u00a0€)"),
   });
   await desk.approveAll();
 });
