@@ -97,7 +97,7 @@ export const returnBadges = (row: DeclarationRow, period: string | undefined): B
 
 /** What its figures don't say themselves: that they are others than in the PDF, or that one lacks. */
 export function figuresNotice(
-  { code, declaration }: Pick<DeclarationRow, "code" | "declaration">,
+  { code, declaration, standing }: Pick<DeclarationRow, "code" | "declaration" | "standing">,
   waiting: number,
 ): string | undefined {
   if (!declaration) {
@@ -110,7 +110,7 @@ export function figuresNotice(
   if (declaration.state === "PREPARED" && isInstalment(code) && declaration.payable === null) {
     return "Le montant à payer ne peut pas encore être calculé\u00a0: le PDF dit ce qui manque.";
   }
-  if (declaration.state !== "NEEDS_REVISION") return undefined;
+  if (declaration.state !== "NEEDS_REVISION" || standing === "filed") return undefined;
   const [since, kept] = declaration.submitted_at
     ? ["le dépôt", "ceux que vous avez déposés"]
     : ["la préparation", "les anciens"];

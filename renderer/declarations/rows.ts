@@ -117,7 +117,8 @@ function standingOf(
 ): Standing {
   const told = obligation?.declaration_status;
   if (told === "not_due" || told === "exempt" || obligation?.status === "EXEMPT") return "not_due";
-  if (declaration?.state === "NEEDS_REVISION") return "to_revise";
+  // A period that was only opened again says what was filed.
+  if (declaration?.state === "NEEDS_REVISION") return told === "filed" ? "filed" : "to_revise";
   if (declaration?.state === "PREPARED") return "to_file";
   if (declaration || obligation?.status === "FILED") return "filed";
   if (!action) {

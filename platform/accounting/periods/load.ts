@@ -65,8 +65,8 @@ export async function loadPeriods(
               WHEN newest.state = 'NEEDS_REVISION' AND coalesce(reopening->'unrevised' ? newest.id, false)
                 AND NOT EXISTS (SELECT 1 FROM journal_entry_header
                   WHERE entry_date BETWEEN period.start_date AND period.end_date
-                    AND approved_at > (reopening->>'at')::timestamptz) THEN 'reopened'
-              WHEN newest.state IN ('NEEDS_REVISION', 'PREPARED') THEN 'outdated' END)
+                    AND approved_at > (reopening->>'at')::timestamptz) THEN NULL
+              ELSE newest.state IN ('NEEDS_REVISION', 'PREPARED') END)
           ORDER BY due_date, obligation.form_code), '[]')
         FROM fiscal_obligation obligation JOIN ref_fiscal_form form ON form.code = form_code
         LEFT JOIN LATERAL (

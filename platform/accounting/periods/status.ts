@@ -12,7 +12,7 @@ export interface ObligationState {
    * It was filed, and its correction was not. After a mere reopening none is needed: once its period
    * closes it is what it was.
    */
-  readonly to_correct?: "outdated" | "reopened" | null;
+  readonly to_correct?: boolean | null;
 }
 
 export interface PeriodState {
@@ -33,14 +33,9 @@ export interface PeriodStatus {
   readonly due_date: Day | null;
 }
 
+/** Nothing is to be done for it now. */
 export function isSettled({ status, to_correct }: ObligationState): boolean {
   return status === "EXEMPT" || (status === "FILED" && !to_correct);
-}
-
-/** Nothing is to be done for it now. */
-function isDone(obligation: ObligationState): boolean {
-  const { status, to_correct } = obligation;
-  return isSettled(obligation) || (status === "FILED" && to_correct === "reopened");
 }
 
 /**
@@ -48,11 +43,11 @@ function isDone(obligation: ObligationState): boolean {
  * takes closed ones.
  */
 export function allowsClosing(obligation: ObligationState): boolean {
-  return isFormality(obligation.form_code) || isDone(obligation);
+  return isFormality(obligation.form_code) || isSettled(obligation);
 }
 
 export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
-  const open = period.obligations.filter((obligation) => !isDone(obligation));
+  const open = period.obligations.filter((obligation) => !isSettled(obligation));
   const settled = open.every(allowsClosing);
   const clean = period.obstacles === 0;
   const ended = period.end_date < today;

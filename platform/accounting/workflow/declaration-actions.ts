@@ -90,7 +90,7 @@ function filing(
           family: "declaration.revise",
           subject: `declaration.revise:${form_code}`,
           title: `Corriger ${formTarget(form_code)}`,
-          summary: "Les comptes ont changé, ou ont été rouverts, depuis cette déclaration.",
+          summary: "Les comptes ont changé depuis cette déclaration.",
           waitsFor: (other) =>
             holdsUp(other, form, period) ||
             (restsOnBalances(form_code) && closesBefore(other, period, facts)),

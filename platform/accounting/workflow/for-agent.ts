@@ -22,6 +22,7 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
     ...actionsOf(plan).map(({ id, title }): [string, string] => [id, title]),
   ]);
   const told = (action: WorkflowAction) => toldShortly(action, titles);
+  const pending = inventory.obligations.filter(({ status }) => status === "PENDING");
   return {
     component,
     period_id,
@@ -29,16 +30,22 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
     plan: Object.fromEntries(
       lists.flatMap((list) => (plan[list].length > 0 ? [[list, plan[list].map(told)]] : [])),
     ) as Partial<Record<keyof ActionPlan, ReturnType<typeof told>[]>>,
-    to_file: inventory.obligations
-      .filter(({ status }) => status === "PENDING")
-      .map(({ form_code, period_id: period, due_date, declaration_status_label }) => ({
+    to_file: pending.map(
+      ({ form_code, period_id: period, due_date, declaration_status_label }) => ({
         form_code,
         period_id: period,
         due_date,
         state: declaration_status_label,
-      })),
+      }),
+    ),
     prepared: inventory.declarations
-      .filter(({ state }) => state === "PREPARED" || state === "NEEDS_REVISION")
+      .filter(
+        ({ state, form_code, period_id: period }) =>
+          state === "PREPARED" ||
+          // After a mere reopening nothing is to correct.
+          (state === "NEEDS_REVISION" &&
+            pending.some((one) => one.form_code === form_code && one.period_id === period)),
+      )
       .map(({ id, form_code, period_id: period, state, payable, left_to_pay, carried }) => ({
         ...{ declaration_id: id, form_code, period_id: period, state },
         ...{ payable, left_to_pay, carried },

@@ -89,10 +89,10 @@ test("a filed return that the books no longer say is in the plan until it is cor
   await file(quarter, "CA3");
   expect(toCorrect(await plan())).toEqual([]);
 
-  // Nothing changed in between: nothing is to correct.
+  // Nothing changed in between: nothing is to correct, before its closing or after.
   await desk.done("period_action", "CLOSE", { period_id });
   await desk.done("period_action", "REOPEN", { period_id, reason: "Pour voir" });
-  expect(toCorrect(await plan())).toEqual([correction]);
+  expect(toCorrect(await plan())).toEqual([]);
   expect(await isClosable(period_id)).toBe(true);
   await desk.done("period_action", "CLOSE", { period_id });
   expect(toCorrect(await plan())).toEqual([]);
