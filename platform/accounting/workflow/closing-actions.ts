@@ -273,14 +273,19 @@ function allocation(year: Year): Operation[] {
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
   const reserve = legalReserve(year.balances, facts.company?.legal_form);
+  // A year that was opened again after its owners decided leaves the difference alone.
+  const isRest = written.has("affectation_resultat");
+  const left = isRest
+    ? `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, ou n’était pas affecté en entier.`
+    : `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.`;
   return [
     {
       family: "closing_operations.compute_affectation",
       subject: "closing_operations.compute_affectation",
       title: "Affecter le résultat de l’exercice précédent",
-      summary: `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.${reserve > 0 ? ` ${formatAmount(reserve)} vont d’abord à la réserve légale (compte 1061).` : ""}`,
+      summary: `${left}${reserve > 0 ? ` ${formatAmount(reserve)} vont d’abord à la réserve légale (compte 1061).` : ""}`,
       impact:
-        result > 0
+        result > 0 && !isRest
           ? "La perte se reporte sur les années suivantes."
           : "Les associés le mettent en réserve, le reportent ou le distribuent.",
       dueDate: addMonths(former.end_date, 6),

@@ -276,6 +276,30 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
   expect(movedBy(allocation)).toEqual(proposed);
 });
 
+test("what a result changed by after its allocation is no loss of the year", () => {
+  const manualEntries = [
+    {
+      kind: "affectation_resultat",
+      date: "2026-06-20",
+      month: null,
+      taxed: null,
+      to_reverse: false,
+    },
+  ];
+  const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;
+  const { action_plan } = snapshotOf(
+    facts({
+      periods: [period("2026"), period("2025", before)],
+      balances: [{ exercise_id: "2026", account: "120", amount: 72, moved: true, nameless: 0 }],
+      manualEntries,
+    }),
+    undefined,
+  );
+  const actions = [...action_plan.quick_actions, ...action_plan.soon, ...action_plan.later];
+  const allocation = actions.find(({ family }) => family.endsWith("compute_affectation"));
+  expect(allocation?.summary).toMatch(/^72,00.€ de moins à répartir/);
+});
+
 test("what partners paid in becomes capital by an entry that the plan brings", () => {
   const balance = { exercise_id: "2026", account: "4561", amount: -2000, moved: true, nameless: 0 };
   const { action_plan } = snapshotOf(
