@@ -277,6 +277,15 @@ test("the year goes on to its tax and its annual return", async () => {
     inputs: [{ cell_ref: "taux_reduit", amount: 1 }],
   });
   expect(await stored(tax.declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
+
+  // An answer brings an outdated return up to date; what becomes of too much paid is asked once.
+  const tell = async (cell_ref: string, amount: number) => {
+    const told = { ...rate, inputs: [{ cell_ref, amount }] };
+    const { payable, to_check } = await desk.done("fiscal_action", "UPSERT_INPUTS", told);
+    return { payable, asked: /12.€ de trop/.test(String(to_check)) };
+  };
+  expect(await tell("deja_verse", 21_475 + 12)).toEqual({ payable: -12, asked: true });
+  expect(await tell("13", 12)).toEqual({ payable: 0, asked: false });
 });
 
 test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(

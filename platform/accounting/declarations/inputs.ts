@@ -79,7 +79,7 @@ export async function saveInputs(
   // The annual return is prepared as one, whatever form of it was completed.
   const [group] = await tx.all<{ code: string }>(
     `SELECT form_code AS code FROM fiscal_declaration JOIN ref_fiscal_form ON code = form_code
-     WHERE period_id = $1 AND state = 'PREPARED' AND (code = $2 OR metadata->'members' ? $2)`,
+     WHERE period_id = $1 AND submitted_at IS NULL AND state <> 'ARCHIVED' AND (code = $2 OR metadata->'members' ? $2)`,
     [periodId, code],
   );
   if (!group) return {};

@@ -146,7 +146,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
           "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
         taxAskedAgain(facts),
         amount("12") > 0 &&
-          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: gardez-les pour le prochain acompte (case 13) ou demandez leur remboursement (case 14).`,
+          amount("13") === 0 &&
+          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: leur remboursement est demandé (case 14), sauf si vous les gardez pour le prochain acompte (case 13).`,
       );
       break;
     case "2065":
