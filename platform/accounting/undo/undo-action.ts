@@ -14,7 +14,7 @@ import { restoreRows } from "./restore";
 export const undoAction = {
   name: "undo_action",
   description:
-    "Takes back an action of the history, named by its correlation id. An undoing isn't undone: to bring back what it took, do the original action again.",
+    "Takes back an action of the history, named by its correlation id; what approved entries is reversed instead. An undoing isn't undone: to bring back what it took, do the original action again.",
   domain: "workflow",
   actions: {
     UNDO: changes({

@@ -80,7 +80,7 @@ export const periodAction = {
       params: z.object({
         period_id: text,
         value: boolean.describe(
-          "Whether somebody else kept its year, or the part before the work here",
+          "Answers « tenu ailleurs ? » and « faites ailleurs ? »: whether somebody else did, all of its year or the part before the work here",
         ),
       }),
       run: async ({ period_id, value }, { tx, detail }) => {
