@@ -47,6 +47,8 @@ const rows: readonly {
 export function AccountForm(
   props: ParentProps<{
     account: AccountFields;
+    /** Texts that can't be saved as they are. */
+    refused?: Partial<AccountFields>;
     isNew?: boolean;
     onType: (change: Partial<AccountFields>) => void;
     /** The text is complete. */
@@ -65,7 +67,8 @@ export function AccountForm(
             <TolvoTextInput
               aria-label={row.title}
               placeholder={isName(row.field) ? undefined : row.placeholder}
-              value={props.account[row.field] ?? ""}
+              value={props.refused?.[row.field] ?? props.account[row.field] ?? ""}
+              data-invalid={props.refused?.[row.field] ? "true" : undefined}
               onInput={(event) => props.onType({ [row.field]: event.currentTarget.value })}
               onBlur={(event) => isWindowLeft(event) || props.onLeave?.()}
             />

@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import { DeleteButton } from "../../../forms/delete-button";
 import { createRefusal } from "../../../forms/refusal";
 import { SaveMark } from "../../../forms/save-mark";
@@ -8,6 +8,7 @@ import { Switch } from "../../../kit/switch/switch";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { AccountForm } from "./account-form";
 import {
+  type AccountFields,
   type AccountsReading,
   createAccountRecord,
   FEC_ACCOUNT_REFUSED,
@@ -27,18 +28,32 @@ export function EditBankView(props: {
   const refuseIban = createRefusal();
   const refuseLedger = createRefusal();
 
-  /** Saves what was typed, and tells what can't be: the field then has its former text again. */
+  /** Stays in its field: whoever put a digit right in the former IBAN took it for the new one. */
+  const [refused, setRefused] = createSignal<Partial<AccountFields>>({});
+
+  /** Saves what was typed, and tells what can't be. */
   function settle() {
     const account = record.value();
     const typed = account && tidyAccount(account);
     const stored = storedAccount(props.reading, props.accountId);
     if (typed && typed.iban !== stored?.iban) {
-      refuseIban(isIbanRight(typed) ? undefined : "IBAN invalide.");
+      const isRight = isIbanRight(typed);
+      refuseIban(isRight ? undefined : "IBAN invalide.");
+      if (!isRight) setRefused((others) => ({ ...others, iban: account.iban }));
     }
     if (typed && typed.fec_account !== stored?.fec_account) {
-      refuseLedger(isFecAccount(typed) ? undefined : FEC_ACCOUNT_REFUSED);
+      const isRight = isFecAccount(typed);
+      refuseLedger(isRight ? undefined : FEC_ACCOUNT_REFUSED);
+      if (!isRight) setRefused((others) => ({ ...others, fec_account: account.fec_account }));
     }
     void record.settle();
+  }
+
+  function type(change: Partial<AccountFields>) {
+    setRefused((others) =>
+      Object.fromEntries(Object.entries(others).filter(([field]) => !(field in change))),
+    );
+    record.type(change);
   }
 
   async function remove(): Promise<boolean> {
@@ -73,7 +88,7 @@ export function EditBankView(props: {
               </>
             }
           />
-          <AccountForm account={account()} onType={record.type} onLeave={settle}>
+          <AccountForm account={account()} refused={refused()} onType={type} onLeave={settle}>
             <SettingsRow
               title="Compte actif"
               description="Désactivez plutôt que supprimer (les écritures rapprochées y restent rattachées)"
