@@ -63,7 +63,8 @@ export function legalReserve(balances: Balances, legalForm: string | null | unde
   const capital = negate(sum(/^101/));
   const missing = subtract(share(capital, 10), negate(sum(/^1061/)));
   // Books that were taken over in part may lack the capital.
-  return capital > 0 ? (Math.min(share(profit, 5), missing) as Cents) : share(profit, 5);
+  if (capital <= 0) return share(profit, 5);
+  return Math.max(Math.min(share(profit, 5), missing), 0) as Cents;
 }
 
 /** The result of the former year, carried forward but for what the law puts in reserve. */

@@ -245,6 +245,7 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
     /associés\.$/,
     { 120: 10_000, 110: -10_000 },
   ],
+  ["SASU", { 120: -10_000, 101: -5000, 1061: -800 }, /associés\.$/, { 120: 10_000, 110: -10_000 }],
   [
     "SNC",
     { 120: -10_000, 119: 12_000, 101: -20_000 },
