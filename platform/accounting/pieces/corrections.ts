@@ -51,7 +51,10 @@ export async function loadCorrections(tx: Reader): Promise<Correction[]> {
      FROM document JOIN source_file file ON file.id = source_file_id
      LEFT JOIN changed told ON told.table_name = 'source_file' AND told.row_id = file.id
      LEFT JOIN changed kind ON kind.table_name = 'document' AND kind.row_id = document.id
-     WHERE (told.row_id IS NOT NULL OR kind.row_id IS NOT NULL)
+     -- Named by the changes: a look at all pieces would come with each change.
+     WHERE document.id IN (
+         SELECT row_id FROM changed WHERE table_name = 'document'
+         UNION SELECT piece.id FROM changed JOIN document piece ON source_file_id = row_id)
        AND jsonb_typeof(coalesce(told.before->'extract_json', extract_json)) = 'object'`,
   );
   if (corrected.length === 0) return [];
