@@ -17,7 +17,7 @@ LANGUAGE sql STABLE AS $$
       AND NOT EXISTS (
         SELECT FROM public.fiscal_declaration JOIN public.ref_fiscal_form form ON form.code = form_code
         WHERE period_id = exercise.id AND form_type = 'LIASSE' AND submitted_at IS NOT NULL)
-  ), elsewhere AS MATERIALIZED (
+  ), unbooked AS MATERIALIZED (
     SELECT id, first_day, last_day FROM month
     WHERE EXISTS (
         SELECT FROM public.period vat
@@ -26,11 +26,13 @@ LANGUAGE sql STABLE AS $$
         SELECT FROM public.journal_entry_header
         WHERE entry_date BETWEEN month.first_day AND month.last_day
           AND journal_code <> 'AN' AND decision <> 'REJECTED')
-      -- Nothing moved in a quiet month: the statement that covers it tells so.
-      AND NOT EXISTS (
+  ), elsewhere AS MATERIALIZED (
+    -- Nothing moved in a quiet month: the statement that covers it tells so. Few companies have to look for one.
+    SELECT id, first_day, last_day FROM unbooked
+    WHERE NOT EXISTS (
         SELECT FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
         WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
-        GROUP BY document_id HAVING min(day) < month.first_day + 5 AND max(day) > month.last_day - 5)
+        GROUP BY document_id HAVING min(day) < first_day + 5 AND max(day) > last_day - 5)
   )
   SELECT id, first_day, last_day, NULL FROM elsewhere
   UNION ALL
@@ -43,5 +45,7 @@ LANGUAGE sql STABLE AS $$
     ORDER BY value_date LIMIT 1) AS first
   JOIN month ON month.last_day < date_trunc('month', first.day)
   WHERE is_active AND month.id NOT IN (SELECT id FROM elsewhere)
-    AND public.opens_unknown(account, first.id, first.day)
+    -- What the books held on that day is added up only where months lie before it.
+    AND CASE WHEN date_trunc('month', first.day) > (SELECT min(last_day) FROM month)
+      THEN public.opens_unknown(account, first.id, first.day) END
 $$;
