@@ -68,24 +68,23 @@ export async function withdrawExit(tx: Transaction, id: string): Promise<void> {
   );
 }
 
-/** Condition in SQL on `asset`: the invoice that sold it came to nothing, or is one of these. */
-const isUnsold = `asset.metadata ? 'sold_by' AND NOT EXISTS (
+/** Condition in SQL on `asset`: the invoice that sold it came to nothing, or it is one of these. */
+const isUnsold = `asset.metadata ? 'sold_by' AND (asset.id = ANY ($1) OR NOT EXISTS (
   SELECT 1 FROM document sale
-  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages}
-    AND sale.id <> ALL ($1))`;
+  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages}))`;
 
 /**
- * What such invoices sold belongs to the company again; an approved exit is reversed first. `mistaken` are
- * those that sell no equipment after all.
+ * What such invoices sold belongs to the company again; an approved exit is reversed first. `unsold` are
+ * assets that their invoice doesn't sell after all.
  */
 export async function takeBackSales(
   tx: Transaction,
-  mistaken: readonly string[] = [],
+  unsold: readonly string[] = [],
 ): Promise<void> {
   await tx.run(
     `UPDATE document leaving SET stage = 'cancelled' FROM fixed_asset asset
      WHERE leaving.metadata->>'removes' = asset.id AND ${isUnsold} AND ${isWaitingExit}`,
-    [mistaken],
+    [unsold],
   );
   const kept = await tx.all<{ id: string }>(
     `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,
@@ -94,7 +93,7 @@ export async function takeBackSales(
        SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
          AND stage NOT IN ${endedStages})
      RETURNING id`,
-    [mistaken],
+    [unsold],
   );
   for (const { id } of kept) await planDepreciation(tx, await findAsset(tx, id));
 }

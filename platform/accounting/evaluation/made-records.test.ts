@@ -117,6 +117,40 @@ test("equipment left as the invoice says that sold it, and is there when that on
   await remove(sale);
 });
 
+test("of two machines on an invoice, only the one that it didn't sell is there again", async () => {
+  const sold = (...nets: readonly number[]) => ({
+    ...priced(nets.reduce((sum, net) => sum + net)),
+    lignes_economiques: nets.map((montant_ht) => ({
+      ...{ montant_ht, taux_tva: "20.00", accounting_category: "vente_immobilisation" },
+    })),
+  });
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "V-2", date_facture: `${desk.year}-02-28`, ...sold(5000, 3000) },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    receiver: { nom: "Atelier Voisin" },
+  });
+  const machines: unknown[] = [];
+  for (const label of ["Fraiseuse", "Four"]) {
+    const { id } = await entity("fixed_asset", "CREATE", {
+      ...{ label, account_code: "2154", useful_life_months: 60 },
+      ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 9000 },
+    });
+    const answer = { code: "asset_sold_pending", resolution: { action: id } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: sale, ...answer });
+    machines.push(id);
+  }
+  await desk.correct(sale, sold(3000));
+  const left = await desk.books.rows(
+    "SELECT label, disposal_amount AS price FROM fixed_asset WHERE id = ANY ($1) ORDER BY created_at",
+    [machines],
+  );
+  expect(left).toEqual([
+    { label: "Fraiseuse", price: null },
+    { label: "Four", price: 3000 },
+  ]);
+  await remove(sale);
+});
+
 const wholesaler = { nom: "Grossiste", registration_number: "732829320" };
 
 test.each([

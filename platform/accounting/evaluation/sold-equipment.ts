@@ -2,6 +2,7 @@ import type { Transaction } from "../core/database";
 import { findAsset, sellAsset, takeBackSales, withdrawExit } from "../entries/depreciation-plan";
 import type { AssetRules } from "../pieces/assets";
 import type { Correction } from "../pieces/corrections";
+import type { AmountLine } from "../pieces/facts";
 import { soldLines } from "../qualification/sold-assets";
 import { toCents, toEuros } from "../records/money";
 import { endedStages } from "../records/stages";
@@ -30,22 +31,24 @@ export async function followSales(
      ORDER BY created_at, id`,
     [corrections.map(({ piece }) => piece.id)],
   );
-  const mistaken: string[] = [];
+  const unsold: string[] = [];
   for (const { id, piece: invoice, price } of sold) {
     const correction = corrections.find(({ piece }) => piece.id === invoice);
     if (!correction) continue;
     const { former, piece } = correction;
-    const place = soldLines(former, rules).findIndex(({ net }) => net === toCents(price));
-    const lines = soldLines(piece.facts, rules);
+    const isItsLine = ({ net }: AmountLine) => net === toCents(price);
+    const [before, lines] = [soldLines(former, rules), soldLines(piece.facts, rules)];
+    const place = before.findIndex(isItsLine);
+    const line = lines.length === before.length ? lines[place] : lines.find(isItsLine);
     // Another price was typed by someone.
-    const net = place < 0 && lines.length > 0 ? toCents(price) : lines[place]?.net;
+    const net = place < 0 && lines.length > 0 ? toCents(price) : line?.net;
     const { acquisition_date, disposal_date } = await findAsset(tx, id);
     const day = disposal_date === former.date ? piece.facts.date : disposal_date;
-    if (net === undefined || !day || day < acquisition_date) mistaken.push(invoice);
+    if (net === undefined || !day || day < acquisition_date) unsold.push(id);
     else if (day !== disposal_date || net !== toCents(price)) {
       await withdrawExit(tx, id);
       await sellAsset(tx, id, { day, price: toEuros(net), piece: invoice });
     }
   }
-  if (mistaken.length > 0) await takeBackSales(tx, mistaken);
+  if (unsold.length > 0) await takeBackSales(tx, unsold);
 }
