@@ -152,6 +152,29 @@ test("what another program had booked covers the days until its last payment", a
   expect(await missing(desk)).toEqual([]);
 });
 
+test("what another program held in two banks is theirs, however it fills up its accounts", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await takeOver(desk, [["0101 AN", "512100 8000", "512200 500", "101 -8500"]]);
+  const banks = { 512100: "FR7630006000011234567890189", 512200: "FR7610107001011234567890129" };
+  for (const [fec_account, iban] of Object.entries(banks)) {
+    const params = { label: fec_account, iban, fec_account };
+    const account = { entity: "bank_account", action: "CREATE", params };
+    await desk.books.done("entity_action", { ...account, context: { reason: "Essai" } });
+  }
+  const balance = { type: "SOLDE", libelle: "Solde", sens: "CREDIT", montant: 8000 };
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: banks[512100],
+    operations: [
+      { ...balance, date_operation: `${desk.year}-07-01` },
+      { ...balance, type: "MOUVEMENT", date_operation: `${desk.year}-07-12`, montant: 600 },
+      { ...balance, date_operation: `${desk.year}-07-31`, montant: 8600 },
+    ],
+  });
+  expect(await missing(desk)).toEqual([]);
+  const [held] = await desk.books.rows("SELECT bank_balance(current_date)::int AS held");
+  expect(held).toEqual({ held: 9100 });
+});
+
 test("what founders paid before the first day is booked on it, and keeps its own date", async () => {
   const desk = await openInJuly(`${lastYear}-03-02`);
   const piece = await desk.invoice({ date_facture: `${lastYear}-02-20` });

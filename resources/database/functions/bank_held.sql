@@ -32,5 +32,5 @@ CREATE FUNCTION bank_held(account text, day date) RETURNS numeric LANGUAGE sql S
   -- Opening balances name an account of the books alone.
   WHERE $1 IS NULL OR $1 = coalesce(bank_account_id, (
     SELECT id FROM public.bank_account
-    ORDER BY (fec_account = rtrim(account_code, '0')) IS TRUE DESC, fec_account IS NULL DESC, created_at, id LIMIT 1))
+    ORDER BY (rtrim(fec_account, '0') = rtrim(account_code, '0')) IS TRUE DESC, fec_account IS NULL DESC, created_at, id LIMIT 1))
 $$;

@@ -8,7 +8,7 @@ LANGUAGE sql STABLE AS $$
     LEFT JOIN public.document d ON d.id = source_doc_id
     WHERE decision <> 'REJECTED' AND account_code LIKE '512%' AND (bank_account_id = $1.id
         -- Opening balances name an account of the books alone.
-        OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce($1.fec_account, '512')
+        OR bank_account_id IS NULL AND (rtrim(account_code, '0') = rtrim(coalesce($1.fec_account, '512'), '0')
           OR (SELECT count(*) FROM public.bank_account) = 1))
       AND (entry_date < $3 OR entry_date = $3 AND (journal_code = 'AN' OR d.nature = 'OPENING_BALANCES')
         AND d.stage IS DISTINCT FROM 'reversed')

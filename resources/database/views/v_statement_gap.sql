@@ -22,6 +22,6 @@ CROSS JOIN LATERAL (
   WHERE exercise_id = period.id AND decision <> 'REJECTED' AND entry_date <= day
     AND account_code LIKE '512%' AND (bank_account_id = account.id
       -- Opening balances name an account of the books alone.
-      OR bank_account_id IS NULL AND (rtrim(account_code, '0') = coalesce(fec_account, '512')
+      OR bank_account_id IS NULL AND (rtrim(account_code, '0') = rtrim(coalesce(fec_account, '512'), '0')
         OR (SELECT count(*) FROM bank_account) = 1))) ledger
 WHERE type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date AND told <> booked;
