@@ -28,7 +28,9 @@ export const unbookedAssets = `
   SELECT exercise.id, end_date, sum(amount) AS amount,
     coalesce(string_agg(leaving, ', ' ORDER BY day), '') AS leaving
   FROM (
+    -- Said here too, or each part of all plans to come would be worked out first.
     SELECT period_end AS day, amount, NULL AS leaving FROM (${dueDepreciation}) due
+    WHERE period_end < current_date
     UNION ALL SELECT day, 0, label FROM (${leavingAssets}) leaving) unbooked
   CROSS JOIN LATERAL (
     SELECT * FROM period
