@@ -14,7 +14,7 @@ import { followCreditNotes } from "./credited-assets";
 import { followAnswers } from "./outdated-assets";
 import { followPurchases } from "./purchased-assets";
 import { followSales } from "./sold-equipment";
-import { clearAccounts, followAccounts } from "./statement";
+import { clearAccounts, followAccounts } from "./statement-account";
 
 /**
  * What was made from a reading follows when that is corrected, as long as nothing else rests on it and nobody

@@ -20,7 +20,7 @@ import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
-import { accountTies } from "./statement";
+import { accountTies } from "./statement-account";
 import { twinTies } from "./twins";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
