@@ -9,6 +9,7 @@ import { addExercise, addPeriod, planObligations } from "../periods/plan";
 import { askPeriodAgain, resolveQuestion, skipPeriodQuestion } from "../periods/questions";
 import { restingReturns } from "../periods/resting-returns";
 import { calendarRules, loadSettings } from "../periods/settings";
+import { sayWhoDeclared, sayWhoKept } from "../periods/who-kept";
 import { refuseIncomplete, refuseUnended } from "../periods/year-end";
 import { addDays, type Day, endOfMonth } from "../records/days";
 import { formalityForm } from "../records/declarations";
@@ -65,14 +66,9 @@ export const periodAction = {
         ),
       }),
       run: async ({ period_id, value, with_earlier }, { tx, detail }) => {
-        const isKnown = await tx.run(
-          `UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' WHERE id = $1`,
-          [period_id, value],
-        );
-        if (!isKnown) throw unknown();
+        const known = await findPeriod(tx, period_id);
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
-        if (!value) return { earlier: await takeEarlierBack(tx, period_id) };
-        return { earlier: with_earlier ? await giveEarlier(tx, period_id) : 0 };
+        return { earlier: await sayWhoDeclared(tx, known.id, value, with_earlier) };
       },
     }),
     SET_KEPT_ELSEWHERE: changes({
@@ -101,73 +97,7 @@ export const periodAction = {
   },
 } as const satisfies ActionTool;
 
-/** Who declared a month elsewhere did so with those before it, unless they were filed here; with a year too. */
-const giveEarlier = (tx: Transaction, id: string) =>
-  tx.run(
-    `UPDATE period SET managed_externally = true,
-       metadata = period.metadata || jsonb_build_object('given_with', chosen.id)
-     FROM period chosen LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
-       AND chosen.end_date BETWEEN exercise.start_date AND exercise.end_date
-     WHERE chosen.id = $1 AND period.type = chosen.type AND period.end_date < chosen.end_date
-       AND (chosen.type = 'EXERCICE' OR period.end_date >= exercise.start_date)
-       AND period.stage = 'open' AND NOT period.managed_externally AND NOT EXISTS (
-         SELECT FROM fiscal_declaration
-         WHERE period_id = period.id AND submitted_at IS NOT NULL)`,
-    [id],
-  );
-
-/** Whoever takes back what he said of a month said nothing of those that went with it. */
-const takeEarlierBack = (tx: Transaction, id: string) =>
-  tx.run(
-    `UPDATE period SET managed_externally = false, metadata = metadata - 'given_with'
-     WHERE metadata->>'given_with' = $1`,
-    [id],
-  );
-
 const unknown = () => notFound("Cette période n’existe pas.");
-
-/**
- * One answer for an exercise, or for those of its periods that were due before the company came: what was told
- * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
- */
-async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean) {
-  // "Elsewhere" after "here" is for the periods that the former answer was for.
-  if (isElsewhere) {
-    await tx.run(
-      `UPDATE period SET metadata = period.metadata - 'kept_here' FROM period exercise
-       WHERE exercise.type = 'EXERCICE' AND $1 BETWEEN exercise.start_date AND exercise.end_date
-         AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
-         AND period.metadata ? 'kept_here'`,
-      [day],
-    );
-  }
-  return tx.all<{ label: string }>(
-    `WITH exercise AS (
-       SELECT *, is_unclaimed(period) AS is_asked FROM period
-       WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
-     ), part AS (
-       SELECT period.id, period.type, period.end_date, period.managed_externally,
-         was_due_before_company(period) AS was_due
-       FROM period JOIN exercise
-         ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
-       WHERE NOT is_asked AND period.type <> 'EXERCICE'
-     ), asked AS (
-       SELECT id, first_value(id) OVER (PARTITION BY type ORDER BY end_date DESC) AS latest
-       FROM part WHERE was_due
-         OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
-     ), told AS (
-       -- "Here" stands in the exercise: its returns are others once its regime changes.
-       SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
-       WHERE NOT $2 OR managed_externally OR NOT EXISTS (SELECT FROM asked)
-     )
-     UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' - 'kept_here'
-       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest)
-          WHEN type = 'EXERCICE' THEN '{"kept_here": true}' ELSE '{}' END
-     FROM told WHERE period.id = told.id
-     RETURNING metadata->>'label' AS label`,
-    [day, isElsewhere],
-  );
-}
 
 interface StoredPeriod {
   readonly id: string;
