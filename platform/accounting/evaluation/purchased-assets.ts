@@ -25,9 +25,12 @@ export const isUnapproved = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
   JOIN journal_entry_header header ON header.id = posted_header_id
   WHERE fixed_asset_id = fixed_asset.id AND decision = 'APPROVED')`;
 
-/** In SQL: what the bill of an asset says, without what credit notes took off since (`credited-assets.ts`). */
-export const billedPrice = `(acquisition_amount + coalesce((
-  SELECT sum(value::numeric) FROM jsonb_each_text(fixed_asset.metadata->'credits')), 0))`;
+/** In SQL: what credit notes took off the price of an asset since its bill (`credited-assets.ts`). */
+const credited = `coalesce((
+  SELECT sum(value::numeric) FROM jsonb_each_text(fixed_asset.metadata->'credits')), 0)`;
+
+/** In SQL: what the bill of an asset says. */
+export const billedPrice = `(acquisition_amount + ${credited})`;
 
 /**
  * Equipment recorded at the price or on the day of its purchase follows when these are corrected, and goes
@@ -141,10 +144,10 @@ export async function correctPurchase(
 ): Promise<void> {
   const corrected = await tx.run(
     `UPDATE fixed_asset SET acquisition_date = $2, account_code = $4, label = $5,
-       acquisition_amount = acquisition_amount + $3 - ${billedPrice}
+       acquisition_amount = $3 - ${credited}
      WHERE id = $1
        AND (acquisition_date, ${billedPrice}, account_code, label) IS DISTINCT FROM ($2, $3, $4, $5)
-       AND residual_value < acquisition_amount + $3 - ${billedPrice}
+       AND residual_value < $3 - ${credited}
        AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
     [id, day, amount, account, label],
   );

@@ -33,7 +33,9 @@ export async function loadRemovals(tx: Reader): Promise<Removal[]> {
        AND jsonb_typeof(coalesce(gone.before->'extract_json', extract_json)) = 'object'`,
   );
   return removed.map(({ id, party, nature, data }) => ({
-    ...{ id, thirdPartyId: party, former: readFacts(nature, data) },
+    id,
+    thirdPartyId: party,
+    former: readFacts(nature, data),
   }));
 }
 

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { cameAlong, isUntouched } from "../core/came-along";
-import type { Transaction } from "../core/database";
+import { asStored, type Transaction } from "../core/database";
 import { plainName } from "../records/names";
 import type { CompanyFacts } from "./company-facts";
 import type { Correction, Removal } from "./corrections";
@@ -114,29 +114,27 @@ async function renewParty(
   await tx.update("third_party", party.id, Object.fromEntries(news));
 }
 
-/** As the database keeps it: without members that have no value. */
 const isSame = (one: unknown, other: unknown) =>
-  isDeepStrictEqual(JSON.parse(JSON.stringify(one)), JSON.parse(JSON.stringify(other)));
+  isDeepStrictEqual(asStored({ one }), asStored({ one: other }));
 
 /** Those whom a misread piece has brought go with its correction. */
-export const clearParties = (tx: Transaction, ids: readonly unknown[]): Promise<number> =>
-  ids.length === 0
-    ? Promise.resolve(0)
-    : tx.run(
-        `DELETE FROM third_party party WHERE id = ANY ($1) AND ${isUntouched("third_party", "party.id")}
+export async function clearParties(tx: Transaction, ids: readonly unknown[]): Promise<number> {
+  if (ids.length === 0) return 0;
+  return tx.run(
+    `DELETE FROM third_party party WHERE id = ANY ($1) AND ${isUntouched("third_party", "party.id")}
        AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id)
        AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
        AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
        AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)`,
-        [ids],
-      );
+    [ids],
+  );
+}
 
 /** Whom a misread piece made a client too is none once it was put right. */
-export const narrowRoles = (tx: Transaction, ids: readonly unknown[]): Promise<number> =>
-  ids.length === 0
-    ? Promise.resolve(0)
-    : tx.run(
-        `UPDATE third_party party SET role = told.role
+export async function narrowRoles(tx: Transaction, ids: readonly unknown[]): Promise<number> {
+  if (ids.length === 0) return 0;
+  return tx.run(
+    `UPDATE third_party party SET role = told.role
      FROM (SELECT third_party_id AS id, min(side) AS role
        FROM document, LATERAL (
          SELECT CASE WHEN nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'SUPPLIER' END AS side) AS told
@@ -144,5 +142,6 @@ export const narrowRoles = (tx: Transaction, ids: readonly unknown[]): Promise<n
      WHERE party.id = told.id AND party.role = 'BOTH' AND ${isUntouched("third_party", "party.id")}
        AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id
          AND account_code LIKE CASE told.role WHEN 'CLIENT' THEN '40%' ELSE '41%' END)`,
-        [ids],
-      );
+    [ids],
+  );
+}

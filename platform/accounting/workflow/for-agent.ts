@@ -47,8 +47,13 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
             pending.some((one) => one.form_code === form_code && one.period_id === period)),
       )
       .map(({ id, form_code, period_id: period, state, payable, left_to_pay, carried }) => ({
-        ...{ declaration_id: id, form_code, period_id: period, state },
-        ...{ payable, left_to_pay, carried },
+        declaration_id: id,
+        form_code,
+        period_id: period,
+        state,
+        payable,
+        left_to_pay,
+        carried,
       })),
   };
 }
