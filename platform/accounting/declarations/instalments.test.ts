@@ -71,9 +71,9 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
 });
 
 test("an instalment of nothing is done with once it is prepared; one on an unknown tax isn't nothing", async () => {
-  const [first] = await desk.books.rows<{ period_id: string }>(
+  const [first, second] = await desk.books.rows<{ period_id: string }>(
     `SELECT period_id FROM fiscal_obligation JOIN period ON period.id = period_id
-     WHERE form_code = '2571' ORDER BY end_date LIMIT 1`,
+     WHERE form_code = '2571' ORDER BY end_date LIMIT 2`,
   );
   const params = { period_id: first?.period_id, form_code: "2571" };
   const outcome = () =>
@@ -84,10 +84,17 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
     );
   await desk.done("fiscal_action", "PREPARE", params);
   expect(await outcome()).toEqual([{ payable: null, status: "LATE" }]);
-  const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({
-    cell_ref,
-    amount: 2400,
-  }));
-  await desk.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs });
+  const tell = (period_id: string | undefined, amount: number | null) => {
+    const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({ cell_ref, amount }));
+    return desk.done("fiscal_action", "UPSERT_INPUTS", { ...params, period_id, inputs });
+  };
+  await tell(first?.period_id, 2400);
   expect(await outcome()).toEqual([{ payable: 0, status: "EXEMPT" }]);
+
+  // What is told for another one counts here too: it is as small, and asks for nothing.
+  await tell(second?.period_id, 2400);
+  await tell(first?.period_id, null);
+  await tell(second?.period_id, 2000);
+  const state = "SELECT state FROM fiscal_declaration WHERE period_id = $1";
+  expect(await desk.books.rows(state, [first?.period_id])).toEqual([{ state: "PREPARED" }]);
 });

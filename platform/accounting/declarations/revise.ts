@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
-import type { DeclarationState } from "../records/declarations";
+import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
 import type { Payload } from "./return";
@@ -14,6 +14,7 @@ interface StoredReturn {
   readonly state: DeclarationState;
   readonly submitted_at: string | null;
   readonly payload_json: Payload;
+  readonly payable?: number | null;
 }
 
 interface PlacedReturn extends StoredReturn {
@@ -186,10 +187,12 @@ async function returnsAfter(tx: Transaction, periodId: string): Promise<StoredRe
 
 async function saysTheSame(
   tx: Transaction,
-  { period_id, form_code, payload_json }: StoredReturn,
+  { period_id, form_code, payload_json, payable }: StoredReturn,
 ): Promise<boolean> {
   const filing = await findFiling(tx, period_id, form_code);
   const { summary } = await loadReturn(tx, filing);
+  // Whatever tax it rests on, an instalment of nothing isn't filed.
+  if (isInstalment(form_code) && payable === 0 && summary.payable === 0) return true;
   return isSameReturn(summary.payload, payload_json);
 }
 
