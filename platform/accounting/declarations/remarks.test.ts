@@ -66,6 +66,7 @@ test("the annual return asks what no paper tells, and who holds the capital only
   expect(told).toMatch(/congés payés/);
   expect(told).toMatch(/avoirs à faire.*900.€/);
   expect(told).toMatch(/Qui sont les associés/);
+  expect(told).toMatch(/pertes des années précédentes/);
 
   const tell = (form_code: string, inputs: object[]) =>
     desk.done("fiscal_action", "UPSERT_INPUTS", { period_id: year, form_code, inputs });
@@ -74,7 +75,8 @@ test("the annual return asks what no paper tells, and who holds the capital only
     { cell_ref: "904", amount: 100 },
   ]);
   await tell("2033G", [{ cell_ref: "905", amount: 0 }]);
-  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/associés|autre société/);
+  await tell("2033D", [{ cell_ref: "982", amount: 0 }]);
+  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/associés|autre société|pertes/);
   const next = await periodOf("EXERCICE", "12", String(Number(desk.year) + 1));
   const kept = await desk.books.rows(
     `SELECT cell_ref, amount FROM form_cell_values($1, '2033F')

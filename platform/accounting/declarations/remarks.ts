@@ -158,7 +158,8 @@ export function remarksOn(facts: ReturnFacts): string[] {
       break;
     case "LIASSE_RSI":
     case "LIASSE_RN": {
-      const losses = amount("982", "2033D") + amount("deficits_anterieurs", "2058A");
+      const [losses, box] =
+        form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A"] : ["982", "2033D"];
       remarks.push(
         facts.income_category !== null && ownReturns[facts.income_category],
         facts.income_category !== null &&
@@ -167,10 +168,10 @@ export function remarksOn(facts: ReturnFacts): string[] {
         facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
         facts.unplaced_accounts.length > 0 &&
           `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
-        losses === 0 &&
+        isUnknown(cells, losses, box) &&
           facts.income_category === null &&
           facts.history_unknown &&
-          "Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici.",
+          `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, ${losses}).`,
         facts.has_vehicles &&
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
         facts.leased_vehicles > 0 &&
