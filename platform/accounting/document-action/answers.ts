@@ -5,6 +5,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
+import { tellBought } from "../evaluation/added-equipment";
 import { evaluatePieces } from "../evaluation/evaluate";
 import { reverseDepreciation } from "../evaluation/outdated-assets";
 import { findQuestion, skipQuestion } from "../open-questions";
@@ -192,7 +193,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   immobilisation_pending: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["expense"])),
   asset_outdated: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["follow", "keep"]);
+    const answer = chosen(resolution, ["follow", "bought", "keep"]);
+    if (answer === "bought") return tellBought(call.tx, id, true);
     if (answer === "follow") await reverseDepreciation(call, id);
     await remember(answer);
   },

@@ -17,6 +17,7 @@ import {
   planDepreciation,
   withdrawExit,
 } from "../entries/depreciation-plan";
+import { followAddedEquipment, remarksOnCharged } from "../evaluation/added-equipment";
 import type { Day } from "../records/days";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
@@ -60,7 +61,9 @@ export const fixedAsset = entityKind({
       depreciation_method: fields.depreciation_method ?? (await usualMethod(tx)),
     });
     await planDepreciation(tx, await findAsset(tx, id));
-    return id;
+    await followAddedEquipment(tx, [fields.source_doc_id]);
+    const to_check = await remarksOnCharged(tx, fields.source_doc_id);
+    return { id, ...(to_check.length > 0 && { to_check }) };
   },
   patch: async (id, { depreciation_method, residual_value, ...fields }, { tx }) => {
     await check(tx, fields);
@@ -76,20 +79,26 @@ export const fixedAsset = entityKind({
         depreciation_method === null ? await usualMethod(tx) : depreciation_method,
       residual_value: residual_value === null ? 0 : residual_value,
     });
+    // Whoever says that it is still there doesn't mean this sale.
+    if (fields.disposal_date === null) {
+      await tx.run("UPDATE fixed_asset SET metadata = metadata - 'sold_by' WHERE id = $1", [id]);
+    }
     const after = await findAsset(tx, id);
     if (JSON.stringify(before) === JSON.stringify(after)) return;
     if (before.posted.length > 0) refuseLocked(before, after);
     await withdrawExit(tx, id);
     await planDepreciation(tx, after);
+    await followAddedEquipment(tx, [before.source_doc_id, after.source_doc_id]);
   },
   remove: async (id, { tx }) => {
-    const { posted } = await findAsset(tx, id);
+    const { posted, source_doc_id } = await findAsset(tx, id);
     if (posted.length > 0) {
       throw new Refusal(
         "Des amortissements de cette immobilisation sont déjà comptabilisés\u00a0: indiquez plutôt sa sortie.",
       );
     }
     await tx.run("DELETE FROM fixed_asset WHERE id = $1", [id]);
+    await followAddedEquipment(tx, [source_doc_id]);
   },
 });
 

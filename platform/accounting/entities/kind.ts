@@ -6,6 +6,12 @@ import type { ChangeCall } from "../core/tool";
 
 type Params = Readonly<Record<string, unknown>>;
 
+type Created = {
+  readonly id: string;
+  /** What is left to look at. */
+  readonly to_check?: readonly string[];
+};
+
 /** What can be done with the records of one kind. */
 export interface EntityKind<
   Create extends z.ZodType = z.ZodType,
@@ -14,7 +20,7 @@ export interface EntityKind<
   /** For agent and pages: the fields at creation and in a patch. */
   readonly createFields?: Create;
   readonly patchFields?: Patch;
-  create?(params: Params, call: ChangeCall): Promise<{ readonly id: string }>;
+  create?(params: Params, call: ChangeCall): Promise<Created>;
   patch?(id: string, patch: Params, call: ChangeCall): Promise<void>;
   remove?(id: string, call: ChangeCall): Promise<void>;
   /** Fields that pages show otherwise than their column has them. */
@@ -24,7 +30,7 @@ export interface EntityKind<
 interface Definition<Create extends z.ZodType, Patch extends z.ZodType> {
   readonly createFields: Create;
   readonly patchFields: Patch;
-  create(fields: z.output<Create>, call: ChangeCall): Promise<string>;
+  create(fields: z.output<Create>, call: ChangeCall): Promise<string | Created>;
   patch(id: string, fields: z.output<Patch>, call: ChangeCall): Promise<void>;
   remove(id: string, call: ChangeCall): Promise<void>;
 }
@@ -36,9 +42,10 @@ export function entityKind<Create extends z.ZodType, Patch extends z.ZodType>(
   return {
     createFields,
     patchFields,
-    create: async (params, call) => ({
-      id: await definition.create(parse(createFields, params), call),
-    }),
+    create: async (params, call) => {
+      const created = await definition.create(parse(createFields, params), call);
+      return typeof created === "string" ? { id: created } : created;
+    },
     patch: (id, patch, call) => definition.patch(id, parse(patchFields, patch), call),
     remove: definition.remove,
   };

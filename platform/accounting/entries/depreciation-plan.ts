@@ -19,6 +19,7 @@ export interface Asset {
   readonly depreciation_method: DepreciationMethod;
   readonly useful_life_months: number;
   readonly account_code: string;
+  readonly source_doc_id: string | null;
   readonly status: string;
   readonly disposal_date: Day | null;
   readonly posted: readonly { readonly period_end: Day; readonly amount: number }[];
@@ -27,7 +28,7 @@ export interface Asset {
 export async function findAsset(tx: Reader, id: string): Promise<Asset> {
   const asset = await tx.first<Asset>(
     `SELECT id, acquisition_date, acquisition_amount, residual_value, depreciation_method,
-       useful_life_months, account_code, status, disposal_date,
+       useful_life_months, account_code, source_doc_id, status, disposal_date,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('period_end', period_end, 'amount', amount)
           ORDER BY period_end), '[]')
         FROM depreciation_schedule

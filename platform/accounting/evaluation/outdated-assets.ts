@@ -13,6 +13,7 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { formatDay, todayIso } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
+import { categoryOn } from "./added-equipment";
 import {
   billedPrice,
   correctPurchase,
@@ -87,6 +88,9 @@ export async function outdatedAssetQuestions(
       details: { targets: [["accounting_category"]] },
       ...choices(
         { value: "follow", label: follow },
+        ...(told || !categoryOn(asset.account, rules)
+          ? []
+          : [{ value: "bought", label: "Non, c’est ce qu’elle achète" }]),
         { value: "keep", label: "Non, le garder ainsi" },
       ),
     }),

@@ -1,5 +1,15 @@
 import { groupBy } from "../records/group";
-import { add, type Cents, negate, noCents, share, subtract, toCents } from "../records/money";
+import {
+  add,
+  type Cents,
+  negate,
+  noCents,
+  share,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
+import type { Data } from "./data";
 import type { AmountLine, InvoiceFacts } from "./facts";
 
 interface PrintedAmounts {
@@ -283,6 +293,21 @@ function absorb(lines: readonly AmountLine[], difference: Cents): readonly Amoun
       ? { ...line, net: add(line.net, difference) }
       : { ...line, vat: add(line.vat, difference) };
   });
+}
+
+/** The lines of an invoice as its data tell them, each with the category of its place. */
+export function withCategories(
+  { lines }: Pick<InvoiceFacts, "lines">,
+  categories: readonly AmountLine["category"][],
+): Data {
+  return {
+    lignes_economiques: lines.map(({ description, net, vatRate }, place) => ({
+      ...(description && { description }),
+      montant_ht: toEuros(net),
+      taux_tva: vatRate.toFixed(2),
+      accounting_category: categories[place],
+    })),
+  };
 }
 
 function sumOf(lines: readonly AmountLine[]): Cents {

@@ -170,6 +170,14 @@ export async function remember(
   );
 }
 
+export async function forget(tx: Transaction, id: string, code: AnswerCode): Promise<void> {
+  await tx.run(
+    `UPDATE document SET metadata = metadata #- ARRAY['answers', $2::text]
+     WHERE id = $1 AND metadata->'answers' ? $2`,
+    [id, code],
+  );
+}
+
 /** Who types a field that an answer had filled in has answered anew. */
 export async function typeOverAnswers(
   tx: Transaction,

@@ -41,8 +41,11 @@ export interface Answer {
   readonly data?: Readonly<Record<string, unknown>>;
 }
 
-/** A purchase of a closed year is asked about by its date, and counted later by this answer. */
-export type AnswerCode = PieceBlockingCode | "counted_later";
+/**
+ * A purchase of a closed year is asked about by its date, and counted later by this answer. Equipment that
+ * somebody added to a bill says, without a question, what that one bought.
+ */
+export type AnswerCode = PieceBlockingCode | "counted_later" | "equipment_added";
 
 export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 

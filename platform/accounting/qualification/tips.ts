@@ -1,10 +1,11 @@
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
+import { withCategories } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data } from "../pieces/data";
 import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
-import { add, formatAmount, toEuros } from "../records/money";
+import { add, formatAmount } from "../records/money";
 
 /** Owed to the staff, in no box of a return. */
 const tips = "salaires_net";
@@ -67,12 +68,8 @@ export const tipsTies: TiesOf = (changed) => [
 /** The lines of a till report, with its tips as what they are. */
 export function withTips(facts: InvoiceFacts): Data {
   const untaxed = untaxedLines(facts);
-  return {
-    lignes_economiques: facts.lines.map((line) => ({
-      ...(line.description && { description: line.description }),
-      montant_ht: toEuros(line.net),
-      taux_tva: line.vatRate.toFixed(2),
-      accounting_category: untaxed.includes(line) ? tips : line.category,
-    })),
-  };
+  return withCategories(
+    facts,
+    facts.lines.map((line) => (untaxed.includes(line) ? tips : line.category)),
+  );
 }

@@ -1,0 +1,95 @@
+import type { Reader, Transaction } from "../core/database";
+import { isReversed } from "../core/reversed";
+import { inWork } from "../core/ties";
+import { withCategories } from "../pieces/amount-lines";
+import { forget, remember } from "../pieces/answers";
+import { type AssetRules, boughtAsset, equipmentOn, loadAssetRules } from "../pieces/assets";
+import { chargedVatOn, loadCompany } from "../pieces/company-facts";
+import type { Data } from "../pieces/data";
+import { loadPieces } from "../pieces/load";
+import { recoverableVat } from "../pieces/qualification";
+import { add, toCents } from "../records/money";
+
+interface Added {
+  readonly account: string;
+  readonly price: number;
+}
+
+type Categories = readonly (string | undefined)[];
+
+/**
+ * Who adds equipment to a bill that was read as a charge has said what it bought, and takes that back with the
+ * equipment. What has its price nowhere on the bill is asked about (`outdated-assets.ts`).
+ */
+export async function followAddedEquipment(
+  tx: Transaction,
+  pieces: readonly (string | null | undefined)[],
+): Promise<void> {
+  const bills = await tx.all<{ id: string }>(
+    `SELECT id FROM document WHERE id = ANY ($1) AND ${inWork}`,
+    [pieces],
+  );
+  for (const { id } of bills) await tellBought(tx, id, false);
+}
+
+/** Books a bill on the accounts of its equipment; `isSure` also where the prices differ. */
+export async function tellBought(tx: Transaction, bill: string, isSure: boolean): Promise<void> {
+  await forget(tx, bill, "equipment_added");
+  const added = await tx.all<Added>(
+    `SELECT account_code AS account, acquisition_amount AS price FROM fixed_asset
+     WHERE source_doc_id = $1 ORDER BY created_at, id`,
+    [bill],
+  );
+  const rules = await loadAssetRules(tx);
+  const [{ facts, qualification, data } = {}] = await loadPieces(tx, [bill], rules);
+  if (facts?.kind !== "invoice" || facts.side !== "purchase") return;
+  if (/^(advance|credit_note)$/.test(facts.variant) || boughtAsset(facts, rules)) return;
+
+  const chargesVat = chargedVatOn(await loadCompany(tx), facts.date);
+  const read: Categories = facts.lines.map(({ category }) => category);
+  const told = added.reduce((categories, { account, price }) => {
+    const category = categoryOn(account, rules);
+    const bought = { ...facts, lines: facts.lines.map((line) => ({ ...line, category })) };
+    const prices = equipmentOn(bought, rules, () =>
+      recoverableVat(facts, qualification, category, chargesVat),
+    ).map((one) => one.price);
+    const isPrice = (one: number) => one === toCents(price);
+    const place = prices.findIndex((one, at) => isPrice(one) && categories[at] === read[at]);
+    if (isPrice(add(...prices)) || (isSure && place < 0)) return read.map(() => category);
+    return categories.map((one, at) => (at === place ? category : one));
+  }, read);
+  if (told.every((category, at) => category === read[at])) return;
+  const isOneKind = new Set(told).size === 1 && !hasOwnCategories(data);
+  await remember(tx, bill, "equipment_added", {
+    answer: "told",
+    // The kind of the whole bill holds whatever its amounts are put right to.
+    data: isOneKind ? { accounting_category: told[0] } : withCategories(facts, told),
+  });
+}
+
+function hasOwnCategories(data: Data | null | undefined): boolean {
+  const lines = data?.lignes_economiques;
+  return Array.isArray(lines) && lines.some((line) => Object(line).accounting_category);
+}
+
+/** What was approved as a charge stays one until it is reversed. */
+export async function remarksOnCharged(tx: Reader, bill: string | undefined): Promise<string[]> {
+  const charged = await tx.first(
+    `SELECT 1 FROM journal_entry_header header
+     WHERE source_doc_id = $1 AND journal_code = 'AC' AND decision = 'APPROVED'
+       AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")} AND NOT EXISTS (
+         SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '2%')`,
+    [bill],
+  );
+  return charged
+    ? [
+        "Cette pièce est validée en charge\u00a0: contrepassez-la et comptabilisez-la à nouveau, sinon son prix compte deux fois.",
+      ]
+    : [];
+}
+
+/** Several kinds of equipment are on one account: the plainest is meant. */
+export function categoryOn(account: string, { accounts }: AssetRules): string | undefined {
+  const alike = [...accounts].flatMap(([code, own]) => (own === account ? code : [])).sort();
+  return alike.find((code) => /^immo_(in)?corporelle_/.test(code)) ?? alike[0];
+}
