@@ -3,10 +3,15 @@ import { choice, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { bankAccount, iban } from "../entities/bank-account";
-import { explainMovement, findMovement, type Movement } from "../reconciliation/groups";
+import {
+  explainMovement,
+  findMovement,
+  type Movement,
+  reopenMovement,
+} from "../reconciliation/groups";
 
-const single = <const Action extends string>(action: Action) =>
-  z.object({ txn_id: text, resolution_action: choice([action]) });
+const single = <const Action extends string>(...actions: [Action, ...Action[]]) =>
+  z.object({ txn_id: text, resolution_action: choice(actions) });
 
 const several = <const Action extends string>(action: Action) =>
   z.object({ items: z.array(single(action).extend({ reason: optional(text) })) });
@@ -35,8 +40,13 @@ export const bankAction = {
     }),
     RESOLVE_UNRECONCILED_INFLOW: changes({
       label: "Encaissement à revoir",
-      params: single("MARK_PENDING"),
-      run: async ({ txn_id }, call) => leaveForReview(call, await findMovement(call.tx, txn_id)),
+      params: single("MARK_PENDING", "REOPEN"),
+      run: async ({ txn_id, resolution_action }, call) => {
+        const movement = await findMovement(call.tx, txn_id);
+        if (resolution_action === "MARK_PENDING") return leaveForReview(call, movement);
+        call.detail("remis à rapprocher");
+        await reopenMovement(call.tx, txn_id);
+      },
     }),
     RESOLVE_UNRECONCILED_INFLOWS: changes({
       label: "Encaissements à revoir",

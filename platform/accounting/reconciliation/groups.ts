@@ -75,6 +75,15 @@ function refuseDropped({ dropped, is_taken_over, label }: Movement): void {
   }
 }
 
+/** A receipt that was left for later is to explain again. */
+export async function reopenMovement(tx: Transaction, id: string): Promise<void> {
+  await tx.run(
+    `UPDATE bank_transaction SET metadata = metadata - 'unreconciled_inflow'
+     WHERE id = $1 AND metadata ? 'unreconciled_inflow'`,
+    [id],
+  );
+}
+
 /** Explains a movement; one that only waited for its piece keeps its group. */
 export async function explainMovement(
   call: Pick<ChangeCall, "tx" | "caller">,
@@ -95,11 +104,7 @@ export async function explainMovement(
     return movement.group_id;
   }
   if (movement.date) await refuseClosed(tx, movement.date, false);
-  await tx.run(
-    `UPDATE bank_transaction SET metadata = metadata - 'unreconciled_inflow'
-     WHERE id = $1 AND metadata ? 'unreconciled_inflow'`,
-    [movement.id],
-  );
+  await reopenMovement(tx, movement.id);
   const id = await tx.insert("reconciliation_group", {
     txn_id: movement.id,
     source_kind: "BANK",

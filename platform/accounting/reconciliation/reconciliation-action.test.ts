@@ -486,6 +486,11 @@ test("a statement is passed over as a whole, what was settled before left as it 
   ]);
   expect(await desk.entriesOf(lost.statement)).toMatchObject([{ lines: ["512 -7", "658 7"] }]);
   expect(await desk.entriesOf(into.statement)).toEqual([]);
+  const asked = () => desk.questionsOf(into.statement);
+  expect(await asked()).toEqual([]);
+  const reopened = { txn_id: into.txn_id, resolution_action: "REOPEN" };
+  await desk.done("bank_action", "RESOLVE_UNRECONCILED_INFLOW", reopened);
+  expect(await asked()).toMatchObject([{ code: "unreconciled_inflow" }]);
 });
 
 test("two bank accounts never share an IBAN", async () => {

@@ -16,7 +16,10 @@ export function MovementMenu(props: {
   readonly movement: BankTransactionRecord;
   readonly group: ReconciliationGroup | undefined;
   readonly isLocked: boolean;
-  readonly waits: boolean;
+  /** Without its piece, on 471. */
+  readonly waiting: ReconciliationGroup | undefined;
+  /** A receipt that was left for later. */
+  readonly isLeft: boolean;
   readonly isEditable: boolean;
   readonly onOpen: () => void;
 }) {
@@ -44,6 +47,24 @@ export function MovementMenu(props: {
             }),
       );
       if (answer) showToast({ variant: "success", title: "Opération mise en attente" });
+    });
+  const isPutAside = () =>
+    props.isLeft ||
+    (props.waiting !== undefined &&
+      props.movement.accounting_workflow_status !== "waiting_471_approved_clearable");
+  const reopen = () =>
+    task.start(async () => {
+      const reason = "Attente levée depuis le relevé bancaire";
+      const group_id = props.waiting?.id;
+      const answer = await tellChange(database, async ({ callAction }) =>
+        group_id
+          ? callAction("reconciliation_action", "CANCEL_GROUP", { group_id, reason })
+          : callAction("bank_action", "RESOLVE_UNRECONCILED_INFLOW", {
+              txn_id,
+              resolution_action: "REOPEN",
+            }),
+      );
+      if (answer) showToast({ variant: "success", title: "Opération à rapprocher" });
     });
   const lose = () =>
     task.start(async () => {
@@ -99,8 +120,13 @@ export function MovementMenu(props: {
                 </DropdownMenu.Item>
               )}
             </Show>
-            <Show when={!props.group && !props.waits && amount !== 0}>
+            <Show when={!props.group && !props.waiting && !props.isLeft && amount !== 0}>
               <DropdownMenu.Item onSelect={() => void wait()}>Mettre en attente</DropdownMenu.Item>
+            </Show>
+            <Show when={isPutAside()}>
+              <DropdownMenu.Item onSelect={() => void reopen()}>
+                Remettre à rapprocher
+              </DropdownMenu.Item>
             </Show>
             <Show when={!props.group && amount < 0}>
               <DropdownMenu.Item onSelect={() => void lose()}>

@@ -45,7 +45,7 @@ export function ReconciliationTable(props: {
       const group = byMovement.get(movement.id);
       const [state, tone] = statementReconciliationState(movement, group);
       const { operation_date: date, label, amount, reference } = movement;
-      const waits = isWaitingForPiece(group);
+      const waiting = isWaitingForPiece(group) ? group : undefined;
       // A movement that is approved on 471, the suspense account, can still be explained otherwise.
       const isLocked =
         movement.accounting_workflow_status !== "waiting_471_approved_clearable" &&
@@ -56,7 +56,7 @@ export function ReconciliationTable(props: {
       const told = counterpart?.label ?? (isLeft ? "Attente bancaire" : "");
       return {
         ...{ date, label, amount, reference, state, tone, told, counterpart },
-        ...{ movement, isLocked, waits, group: waits ? undefined : group },
+        ...{ movement, isLocked, waiting, isLeft, group: waiting ? undefined : group },
       };
     });
   });
