@@ -1140,6 +1140,23 @@ test("equipment that was sold tells when and for how much instead of a value", a
   await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
 });
 
+test("a sale tells what it sold, and takes another answer", async () => {
+  const patches: unknown[] = [];
+  await openPiece({
+    nature: "FACTURE_CLIENT",
+    linked: { sold_assets: [{ id: "a1", label: "Four" }] },
+    tools: {
+      "entity_action PATCH": (params) => {
+        patches.push(params);
+        return { status: "OK" };
+      },
+    },
+  });
+  await button(/^Immobilisation/).click();
+  await button("Ce n'est pas celle-ci").click();
+  await expect.poll(() => patches).toMatchObject([{ id: "a1", patch: { disposal_date: null } }]);
+});
+
 test("corrections of what was read go with it when a piece is to be read anew", async () => {
   await openPiece({
     tools: {

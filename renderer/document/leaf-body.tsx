@@ -36,6 +36,7 @@ import { RecordsList } from "./records-list";
 import type { LeafId } from "./rules/navigation";
 import { documentReconciliation } from "./rules/piece-navigation";
 import { SkipBanner } from "./skip-banner";
+import { SoldEquipment } from "./sold-equipment";
 
 /** Shown in another form by its row: the reading of several VAT treatments at once. */
 const answeredByFields: readonly Blocking["code"][] = ["tva_treatment_undetermined"];
@@ -198,6 +199,11 @@ function LeafContent(props: LeafProps): JSX.Element {
         />
       </Match>
       <Match when={props.leaf === "qualification-immobilisation"}>
+        <SoldEquipment
+          assets={props.detail.sold_assets}
+          isEditable={isEditable()}
+          onSaved={props.desk.refresh}
+        />
         <RecordsList
           desk={props.desk}
           leaf="qualification-immobilisation"

@@ -62,6 +62,7 @@ test("a piece comes with all that hangs on it, in the form that screens read", a
     bank_transactions: [],
     commitments: [{ id: "com_1", schedule: [{ amount: 120, paid_at: null }] }],
     fixed_assets: [],
+    sold_assets: [],
     reconciliation_groups: [
       {
         id: "rg_1",

@@ -62,6 +62,10 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
     bank_transactions: await loadMovements(tx, id),
     commitments: await loadCommitments(tx, id),
     fixed_assets: await loadFixedAssets(tx, id),
+    sold_assets: await tx.all(
+      "SELECT id, label FROM fixed_asset WHERE metadata->>'sold_by' = $1 ORDER BY label, id",
+      [id],
+    ),
     reconciliation_groups: await loadReconciliations(tx, id),
     source_attachments: await tx.all(
       `SELECT original.filename, original.storage_url, 'ATTACHMENT' AS kind, original.type,

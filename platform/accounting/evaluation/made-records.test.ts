@@ -151,6 +151,35 @@ test("of two machines on an invoice, only the one that it didn't sell is there a
   await remove(sale);
 });
 
+test("the sale of the wrong machine leaves nothing on it once the right one is told", async () => {
+  const machine = (label: string) =>
+    entity("fixed_asset", "CREATE", {
+      ...{ label, account_code: "2154", useful_life_months: 60 },
+      ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
+    });
+  const [{ id: wrong }, { id: right }] = [await machine("Four"), await machine("Presse")];
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...{ numero_facture: "V-2", date_facture: `${desk.year}-02-28`, ...priced(2000) },
+    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    receiver: { nom: "Atelier Voisin" },
+  });
+  const tell = (action: unknown) =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: sale, code: "asset_sold_pending", resolution: { action } },
+    });
+  await tell(wrong);
+  await entity("fixed_asset", "PATCH", { id: wrong, patch: { disposal_date: null } });
+  await tell(right);
+  await desk.correct(sale, priced(2500));
+  expect(
+    await desk.books.rows(
+      "SELECT disposal_amount AS price FROM fixed_asset WHERE id IN ($1, $2) ORDER BY label",
+      [wrong, right],
+    ),
+  ).toEqual([{ price: null }, { price: 2500 }]);
+  await remove(sale);
+});
+
 const wholesaler = { nom: "Grossiste", registration_number: "732829320" };
 
 test.each([

@@ -22,6 +22,8 @@ export interface DocumentDetail {
   readonly bank_transactions: readonly BankTransactionRecord[];
   readonly commitments: readonly CommitmentRecord[];
   readonly fixed_assets: readonly FixedAssetRecord[];
+  /** Equipment that left with this invoice. */
+  readonly sold_assets: readonly Pick<FixedAssetRecord, "id" | "label">[];
   /** For a statement those of all its movements. */
   readonly reconciliation_groups: readonly ReconciliationGroup[];
   readonly source_attachments: readonly SourceAttachment[];

@@ -428,6 +428,7 @@ export const detail = {
   bank_transactions: z.array(movement),
   commitments: z.array(commitment),
   fixed_assets: z.array(fixedAsset),
+  sold_assets: z.array(z.object({ id, label: text })),
   reconciliation_groups: z.array(group),
   source_attachments: z.array(attachment),
   linked_ods: z.object({ parents: z.array(linked), children: z.array(linked) }),

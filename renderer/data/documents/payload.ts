@@ -74,6 +74,7 @@ export function normalizeDocumentDetailPayload(payload: unknown): DocumentDetail
     bank_transactions: checkEach(detail.bank_transactions, "bank_transactions", checkMovement),
     commitments: checkEach(detail.commitments, "commitments", checkSchedule),
     fixed_assets: checkEach(detail.fixed_assets, "fixed_assets", checkSchedule),
+    sold_assets: recordsOrNone(detail.sold_assets, "sold_assets"),
     reconciliation_groups: checkEach(
       detail.reconciliation_groups,
       "reconciliation_groups",

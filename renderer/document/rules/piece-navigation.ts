@@ -65,7 +65,8 @@ function accountingProgress({
 const optional: Readonly<Partial<Record<LeafId, (detail: DocumentDetail) => boolean>>> = {
   "annotation-tiers": ({ third_party }) => third_party !== null,
   "annotation-engagements": ({ commitments }) => commitments.length > 0,
-  "qualification-immobilisation": ({ fixed_assets }) => fixed_assets.length > 0,
+  "qualification-immobilisation": ({ fixed_assets, sold_assets }) =>
+    fixed_assets.length + sold_assets.length > 0,
 };
 
 /** The rows of a piece, with all that its movements, entries and questions say of them. */

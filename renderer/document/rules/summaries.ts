@@ -101,7 +101,8 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
       rule && `Règle ${rule}`,
     ];
   },
-  "qualification-immobilisation": ({ document, fixed_assets: assets }) => [
+  "qualification-immobilisation": ({ document, fixed_assets: assets, sold_assets: sold }) => [
+    sold.length > 0 && `Vente\u00a0: ${sold.map(({ label }) => label).join(", ")}`,
     assets.length > 0 && counted(assets.length, "actif"),
     amountOver0(
       sum(assets.map(({ acquisition_amount }) => acquisition_amount)),

@@ -45,6 +45,7 @@ const invoice = {
   bank_transactions: [],
   commitments: [],
   fixed_assets: [],
+  sold_assets: [],
   reconciliation_groups: [],
   source_attachments: [],
   linked_ods: { parents: [], children: [] },
