@@ -44,17 +44,16 @@ const takeEarlierBack = (tx: Transaction, id: string) =>
  * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
  */
 export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean) {
-  // "Elsewhere" after "here" is for the periods that the former answer was for.
-  if (isElsewhere) {
-    await tx.run(
-      `UPDATE period SET metadata = period.metadata - 'kept_here' FROM period exercise
-       WHERE exercise.type = 'EXERCICE' AND $1 BETWEEN exercise.start_date AND exercise.end_date
-         AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
-         AND period.metadata ? 'kept_here'`,
+  // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
+  const tell = (sign: "+" | "-") =>
+    tx.run(
+      `UPDATE fiscal_settings SET metadata = fiscal_settings.metadata || jsonb_build_object(
+         'kept_here', kept_here() ${sign} datemultirange(daterange(start_date, end_date, '[]')))
+       FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
       [day],
     );
-  }
-  return tx.all<{ label: string }>(
+  if (isElsewhere) await tell("-");
+  const told = await tx.all<{ label: string }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
@@ -69,15 +68,15 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
        FROM part WHERE was_due
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      ), told AS (
-       -- "Here" stands in the exercise: its returns are others once its regime changes.
        SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
-       WHERE NOT $2 OR managed_externally OR NOT EXISTS (SELECT FROM asked)
+       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
      )
-     UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' - 'kept_here'
-       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest)
-          WHEN type = 'EXERCICE' THEN '{"kept_here": true}' ELSE '{}' END
+     UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with'
+       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{}' END
      FROM told WHERE period.id = told.id
      RETURNING metadata->>'label' AS label`,
     [day, isElsewhere],
   );
+  if (!isElsewhere) await tell("+");
+  return told;
 }

@@ -331,8 +331,9 @@ test("returns that were due before the company came stay due, also in the next y
   await answer(false);
   expect(await due()).toEqual([true, true]);
   // The answer outlives the returns that it was about.
-  for (const regime_tva of ["TRIMESTRIEL", "MENSUEL"]) {
-    await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva });
+  for (const other of [{ regime_tva: "TRIMESTRIEL" }, { closing_month: 6, closing_day: 30 }]) {
+    await desk.books.done("init_fiscal_config", { ...monthlyRegime, ...other });
+    await desk.books.done("init_fiscal_config", monthlyRegime);
   }
   expect(await plan()).not.toContain(earlier);
   // In the settings, one click takes back what one answer gave away.

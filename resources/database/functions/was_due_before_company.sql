@@ -1,12 +1,11 @@
 -- Its return was due before the company was made here, and none was made here since: another program, or an
 -- accountant, may have filed it. It stays late until its owner says so.
 CREATE FUNCTION was_due_before_company(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
-  SELECT asked.stage = 'open' AND NOT asked.managed_externally AND NOT asked.metadata ? 'kept_here'
-    AND asked.type <> 'EXERCICE' AND EXISTS (
+  SELECT asked.stage = 'open' AND NOT asked.managed_externally AND asked.type <> 'EXERCICE'
+    AND NOT asked.end_date <@ public.kept_here() AND EXISTS (
       SELECT FROM public.company
       JOIN public.period exercise ON exercise.type = 'EXERCICE'
         AND asked.end_date BETWEEN exercise.start_date AND exercise.end_date
-        AND NOT exercise.metadata ? 'kept_here'
       WHERE company.created_at::date > (
           SELECT max(due_date) FROM public.fiscal_obligation
           WHERE period_id = asked.id AND status <> 'EXEMPT')

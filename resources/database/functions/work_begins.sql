@@ -6,7 +6,7 @@ CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
     (SELECT max(end_date) + 1 FROM public.period WHERE type = 'EXERCICE')))
   FROM public.period exercise
   WHERE type = 'EXERCICE' AND NOT managed_externally AND (
-    stage = 'closed' OR end_date >= current_date OR metadata ? 'kept_here'
+    stage = 'closed' OR end_date >= current_date OR end_date <@ public.kept_here()
     OR end_date >= (SELECT created_at::date FROM public.company)
     -- What was booked into a wrong year, and taken back, happened elsewhere.
     OR EXISTS (SELECT 1 FROM public.journal_entry_header header
