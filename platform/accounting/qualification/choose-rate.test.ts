@@ -106,3 +106,29 @@ test.each([
     expect((await desk.entriesOf(doc_id)).map((entry) => entry.lines)).toEqual([lines]);
   },
 );
+
+test("a deposit comes off once, whatever kind of expense its bill is told to be", async () => {
+  const bill = (numero_facture: string, montant_ht: number) => ({
+    ...{ numero_facture, sender: { nom: "Chantier" }, accounting_category: "achat_marchandises" },
+    montants: {
+      ttc: montant_ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht, taux_tva: "20.00" }],
+    },
+    ...{ date_facture: `${desk.year}-10-10`, receiver: { nom: "Atelier Lumen" } },
+  });
+  const deposit = await desk.bring("ACOMPTE_FOURNISSEUR", bill("AC-1", 1000));
+  await desk.skipPayment(deposit);
+  await desk.approve(deposit);
+  const doc_id = await desk.invoice(bill("F-1", 4000));
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    ...{ document_id: doc_id, code: "advance_to_deduct", resolution: { action: "deduct" } },
+  });
+  const owed = async () =>
+    (await desk.entriesOf(doc_id)).flatMap(({ lines }) =>
+      lines.filter((line) => /^401/.test(line)),
+    );
+  expect(await owed()).toEqual(["401 -3600"]);
+  await desk.done("qualification_action", "SET_RATE", { doc_id, rule_key: "debours", rate: 100 });
+  expect(await owed()).toEqual(["401 -3600"]);
+});

@@ -5,7 +5,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { advanceCategory } from "../pieces/amount-lines";
 import { loadCompany } from "../pieces/company-facts";
-import type { Data } from "../pieces/data";
+import { type Data, findPiece } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { thirdPartyName } from "../pieces/third-parties";
 import { applyRule, qualify } from "./qualify";
@@ -83,8 +83,10 @@ export async function chooseRate(
 async function takeKindOf(tx: Transaction, documentId: string, rule: Rule): Promise<void> {
   const [{ field = "expense_category", op = "eq", value: kind } = {}, ...more] = rule.conditions;
   if (field !== "expense_category" || op !== "eq" || more.length > 0) return;
+  // What was answered is no part of the paper: written there, a deposit would come off twice.
+  const { extract_json: data } = await findPiece(tx, documentId);
   const [piece] = await loadPieces(tx, [documentId]);
-  const { data, facts, qualification } = piece ?? {};
+  const { facts, qualification } = piece ?? {};
   if (typeof kind !== "string" || !data || facts?.kind !== "invoice") return;
   // Of a bill with several kinds maybe only one was asked about.
   const asked = qualification?.category_only ? qualification.category : undefined;
