@@ -5,6 +5,7 @@ import { explain } from "../../../renderer/ledger/reconciliation/explain";
 import {
   type PayablePiece,
   payablePiecesSql,
+  unfinishedPiecesSql,
 } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import {
   newLine,
@@ -107,6 +108,23 @@ test("one payment settles two pieces; what was charged twice is told, and settle
   expect(likely).toMatchObject({ lines: [{ choice: one }], isSure: true });
   await choose(back.txn_id, 120, [one]);
   expect(await openOf(one)).toBe(0);
+});
+
+test("a receipt that lacks something is named where its payment is explained, until it can be chosen", async () => {
+  const payment = { id: (await desk.movement("10", -62.4)).txn_id, amount: -62.4 };
+  const fuel = {
+    ...{ date_frais: `${desk.year}-10-11`, emetteur: "Station du Col" },
+    ...{ accounting_category: "carburant_vehicule", settlement_channel: "bank" },
+    montants: { ttc: 62.4, has_taxes: true, detail_ht: [{ montant_ht: 52, taux_tva: "20.00" }] },
+  };
+  const id = await desk.bring("FRAIS", fuel);
+  const found = async () => [
+    (await desk.books.rows(unfinishedPiecesSql(payment))).length,
+    (await desk.books.rows<PayablePiece>(payablePiecesSql(payment))).some((one) => one.id === id),
+  ];
+  expect(await found()).toEqual([1, false]);
+  await desk.correct(id, { fuel_details: { vehicle_type: "vu" } });
+  expect(await found()).toEqual([0, true]);
 });
 
 test("who owed money when the books began is offered with his debt, until it is paid", async () => {

@@ -14,6 +14,7 @@ import {
   MANAGERS_SQL,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
+  unfinishedPiecesSql,
   usualCategorySql,
 } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
@@ -48,6 +49,7 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(MANAGERS_SQL);
+  const unfinished = database.rows(unfinishedPiecesSql(movement));
   const known = (): Known => ({
     pieces: pieces(),
     movements: movements(),
@@ -60,7 +62,7 @@ export function MovementDialog(props: {
     const stored = group();
     return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
   });
-  /** Where the books put what the lines leave open. */
+  /** Where the books put what the lines leave open, and why a piece that is there isn't offered. */
   const Remark = (lines: readonly SettlementLine[]) => {
     const told = lines.filter(({ choice }) => choice);
     const isOpen = told.length > 0 && restOf(kinds(), lines, Math.abs(movement.amount)) > 0;
@@ -71,6 +73,13 @@ export function MovementDialog(props: {
     const left = leftAfter(refunds, pieces() ?? [], group());
     return (
       <>
+        <Show when={told.length === 0 && unfinished.value()?.[0]}>
+          {(piece) => (
+            <small>
+              « {piece().name} » a ce montant. Complétez cette pièce pour la rapprocher.
+            </small>
+          )}
+        </Show>
         <Show when={refunds.length > 0}>{<small>{refundText(left, movement.amount)}</small>}</Show>
         <Show when={isOpen}>{<small>L'écart restera ouvert {place}.</small>}</Show>
       </>

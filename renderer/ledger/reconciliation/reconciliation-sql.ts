@@ -136,6 +136,17 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)
   ORDER BY date DESC NULLS LAST, party`;
 
+export interface UnfinishedPiece {
+  readonly name: string;
+}
+
+/** Pieces of just this amount that can't be paid yet, since something is missing in them. */
+export const unfinishedPiecesSql = ({ amount }: Pick<Movement, "amount">) => sql<UnfinishedPiece>`
+  SELECT coalesce(filename, label) AS name FROM document
+  LEFT JOIN source_file file ON file.id = source_file_id
+  WHERE stage = 'extracted' AND document.amount = ${Math.abs(amount)}
+    AND payment_sign(document) * ${amount} > 0 ORDER BY doc_date, document.id`;
+
 export interface UsualCategory {
   readonly category: string;
   readonly date: string;
