@@ -26,13 +26,14 @@ LANGUAGE sql STABLE AS $$
         SELECT FROM public.journal_entry_header
         WHERE entry_date BETWEEN month.first_day AND month.last_day
           AND journal_code <> 'AN' AND decision <> 'REJECTED')
+  ), told AS MATERIALIZED (
+    SELECT min(day) AS first, max(day) AS last
+    FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
+    WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled') GROUP BY document_id
   ), elsewhere AS MATERIALIZED (
     -- Nothing moved in a quiet month: the statement that covers it tells so. Few companies have to look for one.
     SELECT id, first_day, last_day FROM unbooked
-    WHERE NOT EXISTS (
-        SELECT FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
-        WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
-        GROUP BY document_id HAVING min(day) < first_day + 5 AND max(day) > last_day - 5)
+    WHERE NOT EXISTS (SELECT FROM told WHERE first < first_day + 5 AND last > last_day - 5)
   )
   SELECT id, first_day, last_day, NULL FROM elsewhere
   UNION ALL
