@@ -33,7 +33,11 @@ export async function inTurn(file, work, onWait, silence = SILENCE_LIMIT) {
   let count = 0;
   const signs = setInterval(() => {
     count += 1;
-    writeFileSync(file, `${process.pid} ${count}`);
+    try {
+      writeFileSync(file, `${process.pid} ${count}`);
+    } catch {
+      // Of a folder where nobody may write, or a full disk, the work itself tells best.
+    }
   }, SIGN_INTERVAL);
   const release = () => {
     clearInterval(signs);
@@ -54,7 +58,6 @@ function take(file) {
     writeFileSync(file, `${process.pid} 0`, { flag: "wx" });
     return true;
   } catch (error) {
-    // In a folder where nobody may write, the work itself says so best.
     return /** @type {NodeJS.ErrnoException} */ (error).code !== "EEXIST";
   }
 }

@@ -33,3 +33,13 @@ test("what a killed process left holds nobody back, though its number is that of
   await inTurn(file, work, undefined, 200);
   expect(work).toHaveBeenCalledOnce();
 });
+
+test("where nobody may write, the work itself says so", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const work = async () => {
+    vi.advanceTimersByTime(5_000);
+    throw new Error("EACCES: npm ci");
+  };
+  await expect(inTurn(join(turnFile(), "missing/turn"), work)).rejects.toThrow("npm ci");
+});
