@@ -65,11 +65,11 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
 
   /** What a piece that was taken back may still need. */
   function wayOn(facts: PieceFacts, detail: DocumentDetail) {
-    if (isReplaceable(facts)) {
-      return { actions: [{ label: REPLACE, onClick: () => void replace(detail) }] };
-    }
-    const onClick = () => void task.start(() => bookAgain(detail));
-    return isBookableAgain(facts) && { actions: [{ label: BOOK_AGAIN, onClick }] };
+    const way = (label: string, work: typeof replace) => ({
+      actions: [{ label, onClick: () => void task.start(() => work(detail)) }],
+    });
+    if (isReplaceable(facts)) return way(REPLACE, replace);
+    return isBookableAgain(facts) && way(BOOK_AGAIN, bookAgain);
   }
 
   /** Begins the invoice that stands for the one that was taken back, or opens it. */

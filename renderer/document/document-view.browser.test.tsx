@@ -573,6 +573,32 @@ test("an answer that the books took and ask about again comes back as they read 
   await expect.element(total).toHaveValue("240");
 });
 
+test("an answer outlives its folded question, but not for when the books ask again", async () => {
+  const fields = { montant_ttc: { type: "number", label: "Montant TTC", required: true } };
+  const asked = question("tva_mismatch", "annotation", {
+    resolution_schema: { layout: "fields", fields },
+  });
+  const blockings = [asked];
+  const resolve = () => {
+    blockings.pop();
+    return { status: "OK" };
+  };
+  const { rewrite } = await openPiece({
+    blockings,
+    tools: { "document_action RESOLVE_BLOCKING": resolve },
+  });
+  await button(/Une question/).click();
+  const total = page.getByLabelText("Montant TTC");
+  await total.fill("250");
+  for (const _ of ["folded", "open again"]) await button(/Une question/).click();
+  await expect.element(total).toHaveValue("250");
+  await button("Valider").click();
+  await expect.element(button(/Une question/)).not.toBeInTheDocument();
+  blockings.push(asked);
+  rewrite({ montants: { ttc: 120 } });
+  await expect.element(total).toHaveValue("120");
+});
+
 test("a list of answers stays open while somebody else changes the piece", async () => {
   const extra = { extra_fields: { new_type: { type: "enum", label: "Nature", options: [] } } };
   const schema = { resolution_schema: { ...choices("keep", "reject"), ...extra } };

@@ -1,6 +1,9 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
+import { show } from "../../kit/testing";
+import { Toast } from "../../kit/toast/toast";
 import { openView } from "../mdx/testing/open-view";
 
 const textbox = (name: string) => page.getByRole("dialog").getByLabelText(name);
@@ -147,4 +150,26 @@ test("an invoice is written in the form that ships, whatever a view's file makes
   await button("Ajouter : Facture").click();
   await expect.element(textbox("Notes")).toHaveValue("");
   await expect.element(page.getByText("Devise")).not.toBeInTheDocument();
+});
+
+test("an invoice that can't be read says so, and its form opens once however often one clicks", async () => {
+  show(() => <Toast.Region />);
+  let isRefused = true;
+  const invoice = { id: "d1", client: "Alma", buyer_name: "Alma" };
+  await openView(view.replace("ik_action", "invoice_action"), {
+    async rows(sql) {
+      if (!sql.includes("v_open_invoices")) return [invoice];
+      await pause(100);
+      return isRefused ? "Le disque est plein." : [invoice];
+    },
+  });
+  await page.getByText("Alma").hover();
+  await page.getByTitle("Modifier").click();
+  await expect.element(page.getByText("Le disque est plein.")).toBeVisible();
+  isRefused = false;
+  await page.getByText("Alma").hover();
+  await page.getByTitle("Modifier").dblClick();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  await pause(200);
+  expect(page.getByRole("dialog").elements()).toHaveLength(1);
 });

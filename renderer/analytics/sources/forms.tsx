@@ -1,6 +1,7 @@
 import type { ComponentProps, JSX } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
+import { createTask } from "../../forms/task";
 import { type Fields, textOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import type { MdxCrudContext } from "./contexts";
@@ -33,14 +34,16 @@ export function createCrud(
   const database = useDatabase();
   const config = buildEntityConfig(crud);
   if (form !== "own") {
-    const show = async (load: Promise<(() => JSX.Element) | undefined>) => {
-      const loaded = await load;
-      if (loaded) await dialog.show(loaded);
-    };
+    const opening = createTask();
+    const show = (load: () => Promise<(() => JSX.Element) | undefined>) =>
+      void opening.start(async () => {
+        const loaded = await load();
+        if (loaded) await dialog.show(loaded);
+      });
     return {
       config,
-      openCreate: () => void show(loadProposedForm(form, {}, refresh)),
-      openEdit: ({ id }) => void show(loadRecordForm(form, database, textOf(id), refresh)),
+      openCreate: () => show(() => loadProposedForm(form, {}, refresh)),
+      openEdit: ({ id }) => show(() => loadRecordForm(form, database, textOf(id), refresh)),
       refresh,
     };
   }

@@ -2,6 +2,7 @@ import { onCleanup } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { analyticsTab, viewTab } from "../../data/tabs";
 import type { WorkScope } from "../../data/work-context/work-context";
+import { createTask } from "../../forms/task";
 import type { Fields } from "../../foundation/values";
 import { listen } from "../../foundation/window-events";
 import { useDialog } from "../../kit/dialog/stack";
@@ -49,15 +50,18 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     const action = { type: "workflow-period", periodId } as const;
     if (!handToParent(action)) perform(action);
   };
-  async function showForm(view: "od" | "factures", proposed: Fields) {
-    const { loadProposedForm } = await import("../../analytics/sources/proposed-form");
-    await dialog.show(await loadProposedForm(view, proposed));
-  }
-  async function correctInvoice(id: string) {
-    const { loadRecordForm } = await import("../../analytics/sources/proposed-form");
-    const form = await loadRecordForm("factures", database, id);
-    if (form) await dialog.show(form);
-  }
+  const opening = createTask();
+  const showForm = (view: "od" | "factures", proposed: Fields) =>
+    opening.start(async () => {
+      const { loadProposedForm } = await import("../../analytics/sources/proposed-form");
+      await dialog.show(await loadProposedForm(view, proposed));
+    });
+  const correctInvoice = (id: string) =>
+    opening.start(async () => {
+      const { loadRecordForm } = await import("../../analytics/sources/proposed-form");
+      const form = await loadRecordForm("factures", database, id);
+      if (form) await dialog.show(form);
+    });
 
   const stops = [
     listen("openfile", (asked) => asked?.path && tabs.openTab(file.tab(asked.path))),
