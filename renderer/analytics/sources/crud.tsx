@@ -1,104 +1,62 @@
-import { isReading } from "../../../platform/accounting/records/source-request";
-import type {
-  EntityConfig,
-  EntityFieldConfig,
-  FieldWidget,
-  SelectOption,
-} from "../../forms/entities/entity-config";
-import { COMMITMENT_CONFIG, THIRD_PARTY_CONFIG } from "../../forms/entities/entity-configs";
-import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
-import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
+import type { ComponentProps, JSX } from "solid-js";
+import { useDatabase } from "../../data/context";
+import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
+import { createTask } from "../../forms/task";
+import { type Fields, textOf } from "../../foundation/values";
+import { useDialog } from "../../kit/dialog/stack";
+import type { MdxCrudContext } from "./contexts";
+import { buildEntityConfig, recordOfRow } from "./crud-config";
+import type { createLiveSource } from "./live-source";
+import { loadProposedForm, loadRecordForm } from "./shipped-form";
 
-const widgets: readonly string[] = [
-  "text",
-  "number",
-  "date",
-  "select",
-  "select-dynamic",
-  "boolean",
-  "lines",
-] satisfies readonly FieldWidget[];
+/**
+ * Whose forms a view's file may describe, by tool or kind of record: no other action may hide behind them. The
+ * agent writes such files too, and a choice could say "Euro" and mean another text: what invoices print is
+ * entered in the form of the view that ships.
+ */
+const forms: ReadonlyMap<unknown, "own" | "factures" | "tiers"> = new Map([
+  ["od_manual_action", "own"],
+  ["ik_action", "own"],
+  ["commitment", "own"],
+  ["fixed_asset", "own"],
+  ["invoice_action", "factures"],
+  ["third_party", "tiers"],
+]);
 
-const optionOf = (option: unknown): SelectOption => {
-  const { value, label } = isRecord(option) ? option : { value: option };
-  return { value: textOf(value), label: textOf(label, textOf(value)) };
-};
-
-const isCondition = (
-  condition: unknown,
-): condition is NonNullable<EntityFieldConfig["visibleWhen"]> =>
-  isRecord(condition) && ("equals" in condition || Array.isArray(condition.in));
-
-/** A field as the view's author wrote it. */
-function fieldOf(field: Fields): EntityFieldConfig {
-  const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, multiline, none, partOf, settings, visibleWhen: condition } = field;
-  const suggest = isRecord(field.suggest) ? field.suggest : undefined;
-  const { action = "", method } = suggest ?? {};
-  return {
-    key: textOf(key),
-    label: textOf(label, textOf(key)),
-    type: widgets.includes(String(type)) ? (type as FieldWidget) : "text",
-    required: Boolean(required),
-    mono: Boolean(mono),
-    multiline: Boolean(multiline),
-    ...(placeholder !== undefined && { placeholder: String(placeholder) }),
-    ...(Array.isArray(options) && { options: options.map(optionOf) }),
-    ...(source !== undefined && { source: String(source) }),
-    ...(none !== undefined && { none: String(none) }),
-    ...(settings !== undefined && { settings: String(settings) }),
-    ...(known !== undefined && { known: String(known) }),
-    ...(partOf !== undefined && { partOf: String(partOf) }),
-    ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
-    ...(typeof min === "number" && { min }),
-    ...(isCondition(condition) && { visibleWhen: condition }),
-    // It is asked while one types: nothing that changes the books may answer.
-    ...(isReading(String(action), textOf(method)) && {
-      suggest: suggest as unknown as NonNullable<EntityFieldConfig["suggest"]>,
-    }),
-  };
-}
-
-/** The form of a view's records, from the header of its file; the tools check what it names. */
-export function buildEntityConfig(crud: Fields): EntityConfig {
-  const { entity, action, label, deletable, searchCompany } = crud;
-  const name = textOf(entity ?? action);
-  const existing = [THIRD_PARTY_CONFIG, COMMITMENT_CONFIG].find(
-    ({ entityType }) => entityType === entity,
-  )?.searchExisting;
-  const isAsset = entity === "fixed_asset";
-  const preview = crud.preview ?? (isAsset ? "depreciation" : undefined);
-  const defaults = crud.defaultsQuery ?? (isAsset ? FIXED_ASSET_DEFAULTS_SQL : undefined);
-  const config = {
-    ...(entity !== undefined && { entityType: String(entity) }),
-    ...(action !== undefined && { action: String(action), method: "CREATE" }),
-    label: textOf(
-      label,
-      name.replaceAll("_", " ").replace(/\b\w/g, (letter) => letter.toUpperCase()),
-    ),
-    fields: listOf(crud.fields).filter(isRecord).map(fieldOf),
-    deletable: deletable === true,
-    searchCompany: searchCompany === true,
-    ...(existing && { searchExisting: existing }),
-    ...((preview === "depreciation" || preview === "invoice") && { preview }),
-    ...(defaults !== undefined && { defaultsQuery: String(defaults) }),
-  };
-  return config as EntityConfig;
-}
-
-function linesOf(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
+/** Opens the forms of a source's records, when its view describes them. */
+export function createCrud(
+  crud: Fields | undefined,
+  { data: { refresh }, recordReader }: ReturnType<typeof createLiveSource>,
+): MdxCrudContext | undefined {
+  const form = forms.get(crud?.action ?? crud?.entity);
+  if (!crud || !form) return undefined;
+  const dialog = useDialog();
+  const database = useDatabase();
+  const config = buildEntityConfig(crud);
+  if (form !== "own") {
+    const opening = createTask();
+    const show = (load: () => Promise<(() => JSX.Element) | undefined>) =>
+      void opening.start(async () => {
+        const loaded = await load();
+        if (loaded) await dialog.show(loaded);
+      });
+    return {
+      config,
+      openCreate: () => show(() => loadProposedForm(form, {}, refresh)),
+      openEdit: ({ id }) => show(() => loadRecordForm(form, database, textOf(id), refresh)),
+      refresh,
+    };
   }
-}
-
-/** A row as its form takes it: tables hold lists as their JSON text. */
-export function recordOfRow(row: Fields, fields: readonly EntityFieldConfig[]): Fields {
-  const lists = fields.filter(({ key, type }) => type === "lines" && typeof row[key] === "string");
-  return {
-    ...row,
-    ...Object.fromEntries(lists.map(({ key }) => [key, linesOf(String(row[key]))])),
+  const open = (record?: ComponentProps<typeof EntityCrudDialog>["record"]) =>
+    dialog.show(() => <EntityCrudDialog config={config} record={record} onSuccess={refresh} />);
+  const openEdit = (row: Fields) => {
+    const id = textOf(row.id);
+    const read = recordReader(id);
+    const values = recordOfRow(row, config.fields);
+    return open({
+      ...{ id, values },
+      read: () => read().then((now) => now && recordOfRow(now, config.fields)),
+    });
   };
+  return { config, openCreate: () => open(), openEdit, refresh };
 }

@@ -11,7 +11,7 @@ import {
   useOptionalReportData,
   useOptionalSourceStatus,
 } from "./contexts";
-import { createCrud } from "./forms";
+import { createCrud } from "./crud";
 import { createLiveSource } from "./live-source";
 import { ScopeBanner } from "./scope-banner";
 import type { MdxScopeInfo } from "./scope-registry";

@@ -53,12 +53,12 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
   const opening = createTask();
   const showForm = (view: "od" | "factures", proposed: Fields) =>
     opening.start(async () => {
-      const { loadProposedForm } = await import("../../analytics/sources/proposed-form");
+      const { loadProposedForm } = await import("../../analytics/sources/shipped-form");
       await dialog.show(await loadProposedForm(view, proposed));
     });
   const correctInvoice = (id: string) =>
     opening.start(async () => {
-      const { loadRecordForm } = await import("../../analytics/sources/proposed-form");
+      const { loadRecordForm } = await import("../../analytics/sources/shipped-form");
       const form = await loadRecordForm("factures", database, id);
       if (form) await dialog.show(form);
     });

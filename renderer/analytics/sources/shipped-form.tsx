@@ -9,7 +9,7 @@ import { EntityCrudDialog } from "../../forms/entities/entity-dialog";
 import type { Sql } from "../../foundation/sql";
 import type { Fields } from "../../foundation/values";
 import { loadFactoryRows } from "../factory/factory";
-import { buildEntityConfig, recordOfRow } from "./crud";
+import { buildEntityConfig, recordOfRow } from "./crud-config";
 
 type FormView = "od" | "factures" | "tiers";
 

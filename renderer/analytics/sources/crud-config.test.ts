@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { recordOfRow } from "./crud";
+import { recordOfRow } from "./crud-config";
 
 test("a record keeps its lines when its form opens", () => {
   const fields = [
