@@ -116,7 +116,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       if (steps.get(row.key)?.kind === "running") return;
       let day: string | undefined;
       const isSent = step === "submit_as_sent";
-      if (step === "submit" || isSent) {
+      const isFiling = step === "submit" || isSent;
+      if (isFiling) {
         const { label, periodId, declaration } = row;
         const payable = declaration?.left_to_pay ?? null;
         const isIncomplete = !isSent && row.obstacles !== undefined;
@@ -135,13 +136,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       }
       const { correlationId } = outcome;
       // What was filed is corrected, not taken back.
-      const isFinal = step === "submit" || isSent || step === "file_away";
+      const isFinal = isFiling || step === "file_away";
       const takeBack = correlationId && !isFinal && (() => void undo(correlationId, row));
       // By then one may look at another period.
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const missing = step === "submit" || isSent ? [] : missingStatements(row);
+      const missing = isFiling ? [] : missingStatements(row);
       const notes = [...outcome.toCheck, ...missing];
       if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
       else steps.delete(row.key);

@@ -57,20 +57,20 @@ export class AgentTools implements ToolServers {
   /** Readers of several statements of a new account would all ask the same: one does, the others try again. */
   private async whenAgreed(
     call: AccountingCall & { sessionID: string },
-    { signal, ask, said: tell }: CallScope,
+    { signal, ask, said }: CallScope,
   ): Promise<AccountingAnswer> {
     const first = await this.whenOpen(call, signal);
     if (wantedChanges(first).length === 0) return first;
     const before = this.asked.get(call.directory) ?? Promise.resolve();
     const turn = before.then(async (): Promise<AccountingAnswer> => {
-      const answer = await this.whenOpen({ ...call, said: tell() }, signal);
+      const answer = await this.whenOpen({ ...call, said: said() }, signal);
       const wanted = wantedChanges(answer);
       if (wanted.length === 0) return answer;
-      let said = await ask(printedQuestion(wanted));
-      while (said === "") said = await ask(printedQuestion(wanted, "again"));
-      if (isAgreed(wanted, said)) return this.whenOpen({ ...call, isAgreed: true }, signal);
-      const kept = said
-        ? `L’utilisateur ne veut pas changer ainsi ce que portent ses factures. Rien n’a été modifié. Sa réponse : « ${said} »`
+      let choice = await ask(printedQuestion(wanted));
+      while (choice === "") choice = await ask(printedQuestion(wanted, "again"));
+      if (isAgreed(wanted, choice)) return this.whenOpen({ ...call, isAgreed: true }, signal);
+      const kept = choice
+        ? `L’utilisateur ne veut pas changer ainsi ce que portent ses factures. Rien n’a été modifié. Sa réponse : « ${choice} »`
         : "L’utilisateur a laissé de côté la question sur ses factures. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
       return { kind: "answered", record: refusal(kept) };
     });
