@@ -8,8 +8,9 @@ LANGUAGE sql STABLE AS $$
     SELECT former.*, form.code AS form_code,
       coalesce(newest.state IN ('SUBMITTED', 'RECTIFIED'), false) AS is_filed
     FROM public.period target
-    JOIN public.period former ON former.end_date < CASE WHEN for_instalment THEN
-      date_trunc('month', public.compute_due_date('3514', $1)) - interval '4 months' ELSE target.end_date END
+    JOIN public.period former ON former.end_date < CASE WHEN for_instalment THEN (
+      SELECT date_trunc('month', public.compute_due_date('3514', $1)) - interval '4 months')
+      ELSE target.end_date END
     CROSS JOIN unnest($2) AS form (code)
     LEFT JOIN LATERAL (
       SELECT state FROM public.fiscal_declaration d
