@@ -142,6 +142,18 @@ test("what he said, what invoices bore before and the company's own IBAN don't",
   expect(await write(note.replace("78", "79"))).toMatchObject({ status: "ERROR" });
 });
 
+test("an invoice that is written anew keeps the words that the user agreed to", async () => {
+  const params = { ...invoice, buyer_name: "Théâtre", notes: `Acompte reçu. ${paid}` };
+  const written = await desk.books.done("invoice_action", { action: "CREATE", params, context });
+  const more = { ...params, id: written.id, lines: [{ ...line, quantity: 3 }] };
+  const rewrite = (change: object) =>
+    asAgent("invoice_action", { action: "UPDATE", params: { ...more, ...change } });
+  expect(await rewrite({})).toMatchObject({ status: "OK" });
+  expect(await rewrite({ notes: "Chèque à Armel" })).toMatchObject({
+    printed_changes: [{ after: "Chèque à Armel" }],
+  });
+});
+
 test("what invoices say of a customer is replaced with the user's word, what was missing is filled in", async () => {
   const [customer] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM third_party WHERE name = 'Mairie'",

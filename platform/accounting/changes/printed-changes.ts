@@ -28,8 +28,12 @@ export async function keepPrinted(
   const said = [caller.said, ...Object.entries(before).flat()].join(" ");
   return async (changes) => {
     const after = await readPrinted(tx);
-    const accounts = accountChanges(changes, after.IBAN ?? null);
-    const words = await wordChanges(tx, changes, said);
+    // An invoice that is written anew gets a new file.
+    const rewritten = changes.flatMap((change) =>
+      change.op === "delete" && change.table === "source_file" ? printedBy(change).former : [],
+    );
+    const accounts = accountChanges(changes, after.IBAN ?? null, rewritten);
+    const words = await wordChanges(tx, changes, said, rewritten);
     const printed_changes = [
       ...sellerChanges(before, after, said),
       ...accounts,
@@ -87,11 +91,15 @@ function newAccounts(former: string, text: string): readonly string[] {
 }
 
 /** Other accounts wait for the user even in his own words, which he may have copied from a letter. */
-function accountChanges(changes: readonly RowChange[], own: string | null): PrintedChange[] {
+function accountChanges(
+  changes: readonly RowChange[],
+  own: string | null,
+  rewritten: readonly string[],
+): PrintedChange[] {
   const texts = changes.flatMap((change) => {
     const { former, texts } = printedBy(change);
     const all = texts.map(together);
-    return newAccounts([own, ...former].join(" "), all.join(" ")).map((account) => {
+    return newAccounts([own, ...former, ...rewritten].join(" "), all.join(" ")).map((account) => {
       const text = all.find((one) => accountsIn(one).includes(account)) ?? all.join(" ");
       // However long the text is, and however it writes the number.
       return `${account.replace(/(.{4})(?=.)/g, "$1 ")} (${text})`;
@@ -112,6 +120,7 @@ async function wordChanges(
   tx: Reader,
   changes: readonly RowChange[],
   said: string,
+  rewritten: readonly string[],
 ): Promise<PrintedChange[]> {
   const found = new Map<string, PrintedChange>();
   for (const change of changes) {
@@ -120,7 +129,7 @@ async function wordChanges(
     const replaced = former.filter((text) => !texts.flat().includes(text));
     const isNew = (text: string) => !former.includes(text) && !isTold(text, said);
     if ((isRecord && replaced.length === 0) || !texts.flat().some(isNew)) continue;
-    const known = new Set((await textsBefore(tx, change.id)).map(inWords));
+    const known = new Set([...rewritten, ...(await textsBefore(tx, change.id))].map(inWords));
     if (isRecord && !replaced.some((text) => known.has(inWords(text)))) continue;
     const isUnknown = (text: string) => isNew(text) && !known.has(inWords(text));
     for (const [place, one] of texts.entries()) {
@@ -152,7 +161,7 @@ async function textsBefore(tx: Reader, id: string): Promise<readonly string[]> {
 function printedBy(change: RowChange) {
   const of = (row: Row) => printedTexts(change.table, row).filter((texts) => texts.length > 0);
   return {
-    former: change.op === "update" ? of(change.before).flat() : [],
+    former: change.op === "insert" ? [] : of(change.before).flat(),
     texts: change.op === "delete" ? [] : of(change.after),
   };
 }

@@ -7,6 +7,7 @@ const said =
 test.each([
   ["Pose d’une enseigne, 3 jours, du 01/12 au 15/12/2026", true],
   ["CONSEIL (12/11/2026 - 15/12/2026), mars et août 2026", true],
+  ["Prestation de services\u00a0: 2 heures de travail, Loches SARL", true],
   ["Bon n 45 00 12 34 56", true],
   ["Conseil, chèque à l’ordre de Armel", false],
   ["Conseil 06 12 34 56 78", false],

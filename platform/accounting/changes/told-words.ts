@@ -6,6 +6,11 @@ const joints = new Set([
   ..."a au aux avec ce d dans de des du en et fa l la le les n ou par pour s sans sur un une".split(
     " ",
   ),
+  // What any work is called, and how companies are made.
+  ..."forfait heure heures jour jours prestation prestations service services travail travaux".split(
+    " ",
+  ),
+  ..."eurl sa sarl sas sasu sci snc".split(" "),
   ...monthNames.map(withoutAccents),
 ]);
 
