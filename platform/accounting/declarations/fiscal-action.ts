@@ -31,7 +31,9 @@ export const fiscalAction = {
       params: z.object({
         period_id: text,
         form_code: text,
-        regenerate: optional(boolean).describe("For the correction of a return that was filed."),
+        regenerate: optional(boolean).describe(
+          "For the correction of a return that was filed, or only noted as filed",
+        ),
       }),
       run: ({ period_id, form_code, regenerate }, call) =>
         prepare(call, period_id, form_code, regenerate ?? false),
