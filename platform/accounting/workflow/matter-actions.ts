@@ -161,11 +161,14 @@ export function matterActions(
   );
   return [...groupBy(open, subjectOf)].map(([subject, alike]): Draft => {
     const { one, several, ...action }: MatterAction = actions[subject];
+    // An unpaid piece may have two movements to choose from as well.
+    const count = new Set(alike.map((matter) => (matter.kind === "piece" ? matter.id : matter)))
+      .size;
     return {
       ...action,
       subject,
       period,
-      summary: `${alike.length} ${alike.length > 1 ? several : one}${period ? "" : yearsOf(alike)}.`,
+      summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}.`,
       blocking: alike.some(({ blocking }) => blocking),
       dueDate: period?.due_date ?? year?.due_date,
       issues: () => issuesOf(alike),

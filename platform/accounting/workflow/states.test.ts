@@ -346,6 +346,18 @@ test("returns that were due before the company came stay due, also in the next y
   );
 });
 
+test("a piece with two payments to choose from is one piece that isn't settled", async () => {
+  await desk.invoice({ date_facture: `${desk.year}-03-12` });
+  for (const day of ["18", "20"]) {
+    await desk.movement("03", -120, undefined, `${desk.year}-03-${day}`);
+  }
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const { watch } = (presentation as WorkflowPresentation).action_plan;
+  expect(watch).toEqual([
+    expect.objectContaining({ summary: "1 pièce n’est pas entièrement réglée." }),
+  ]);
+});
+
 test("the VAT to come is told from the first paper of its month on", async () => {
   await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
     ...{ period_id: await periodOf(`Exercice ${desk.year}`), value: false },
