@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
 import { keepEarlyTyping, takeEarlyKeys } from "./early-typing";
@@ -19,4 +19,13 @@ test("keys that something else has taken come up in no later prompt", async () =
   await userEvent.click(page.getByRole("textbox", { name: "Nom" }));
   await userEvent.keyboard("b");
   expect(takeEarlyKeys()).toEqual({ typed: "" });
+});
+
+test("a shortcut that a command has answered isn't pressed once more, and what follows is for the prompt", async () => {
+  const toggle = (event: KeyboardEvent) => event.key === "b" && event.preventDefault();
+  document.addEventListener("keydown", toggle);
+  onTestFinished(() => document.removeEventListener("keydown", toggle));
+  keepEarlyTyping();
+  await userEvent.keyboard("Bon{Control>}b{/Control}jour");
+  expect(takeEarlyKeys()).toEqual({ typed: "Bonjour" });
 });

@@ -43,5 +43,7 @@ export function takeEarlyKeys(): Readonly<EarlyKeys> {
   end.abort();
   const taken = keys;
   keys = { typed: "" };
-  return taken;
+  const { typed, shortcut } = taken;
+  // Commands around the page are there before its prompt: pressed once more, they would undo their work.
+  return shortcut?.press.defaultPrevented ? { typed: typed + shortcut.typed } : taken;
 }
