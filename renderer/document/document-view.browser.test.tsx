@@ -684,6 +684,20 @@ test("a corrected share says whether the next bills follow it", async () => {
   await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ rule_key: "car", memo: false }));
 });
 
+test("a share that is corrected before the rules are read leaves what is remembered to the books", async () => {
+  const { changes } = await openPiece({
+    qualification: { ...qualification, supplier: "Loueur", category: "bail" },
+    tools: { "qualification_action LIST_RULES": () => ({ status: "ERROR", error: "Occupé" }) },
+  });
+  await button(/^Déductibilité/).click();
+  await page.getByRole("textbox", { name: "Taux pro" }).fill("80");
+  await userEvent.tab();
+  const corrected = { name: "qualification_action SET_RATE" };
+  await vi.waitFor(() => expect(changes).toContainEqual(expect.objectContaining(corrected)));
+  const { params } = changes.find(({ name }) => name === corrected.name) ?? {};
+  expect(params).toEqual({ doc_id: "d1", rule_key: "gift", rate: 80 });
+});
+
 test("a deductible rate that the books refuse isn't shown as theirs", async () => {
   const { changes } = await openPiece({
     qualification,

@@ -74,13 +74,16 @@ export function QualificationSection(props: QualificationSectionProps) {
     return told === null ? (rule()?.default_rate ?? 0) : percentOf(told);
   };
   const typedRate = () => chosen().rate ?? withComma(storedRate());
-  const isRemembered = () =>
-    listed().some(({ patterns }) =>
-      patterns.some(
-        ({ supplier, category }) => supplier === known().supplier && category === known().category,
-      ),
-    );
-  /** A rule tells whether its answers are worth remembering; a correction replaces what is remembered. */
+  const isRemembered = () => {
+    const { supplier, category } = known();
+    const isOwn = (one: DeductibilityRule["patterns"][number]) =>
+      one.supplier === supplier && one.category === category;
+    return listed().length > 0 ? listed().some(({ patterns }) => patterns.some(isOwn)) : undefined;
+  };
+  /**
+   * A rule tells whether its answers are worth remembering; a correction replaces what is remembered. Nothing
+   * while the rules can't be read: the books keep what they remember, and would delete it for a "no".
+   */
   const isKept = () =>
     chosen().keep ??
     (props.isPending ? ((chosen().rule ? rule() : known())?.default_memo ?? true) : isRemembered());
@@ -114,10 +117,11 @@ export function QualificationSection(props: QualificationSectionProps) {
     const percent = parseTypedAmount(typedRate() || "0");
     const isWrong = !isBracket() && percent === undefined;
     if (isWrong && props.isPending) return tellFailure("Taux invalide");
+    const memo = canKeep() ? isKept() : false;
     const choice = {
       rule_key: ruleKey(),
       ...(isBracket() ? { deduction_mode: "bracket" as const } : { rate: percent }),
-      memo: Boolean(canKeep() && isKept()),
+      ...(memo !== undefined && { memo }),
     };
     const { id } = props.document;
     const answer = props.isPending
@@ -209,7 +213,7 @@ export function QualificationSection(props: QualificationSectionProps) {
           <Show when={canKeep()}>
             <FieldRow
               field={memo}
-              value={isKept()}
+              value={isKept() ?? false}
               disabled={task.running()}
               onChange={(next) => {
                 change({ keep: Boolean(next) });
