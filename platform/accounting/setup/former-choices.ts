@@ -36,7 +36,7 @@ const closingDay = ({ closing_month, closing_day }: Choices) =>
   dayOf(2024, closing_month, closing_day).slice(5);
 
 /** A choice that lasted no day was only tried. */
-export function formerOf<Choice extends string>(
+function formerOf<Choice extends string>(
   present: Choice,
   former: Former<Choice> | undefined,
   next: Choice,
