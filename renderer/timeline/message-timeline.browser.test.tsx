@@ -19,10 +19,10 @@ const frames = async (count = 2) => {
 const LINE = "Une ligne de plus.";
 
 /** A conversation in a pane of 600 pixels, and what a page does with it. */
-async function openTimeline(count: number) {
+async function openTimeline(count: number, from = 1_000) {
   const host = document.body.appendChild(document.createElement("div"));
   host.style.cssText = "width: 720px; height: 600px;";
-  const made = madeConversation(count, 1_000);
+  const made = madeConversation(count, from);
   const [questions, setQuestions] = createSignal<readonly UserMessage[]>(made.questions);
   const asked: string[] = [];
   let scroll: TimelineScroll | undefined;
@@ -53,9 +53,9 @@ async function openTimeline(count: number) {
     pane,
     scroll,
     made,
-    /** The agent has written so many lines of its last answer. */
-    write: (lines: number) =>
-      set("part", made.messages.at(-1)?.id ?? "", 0, {
+    /** The agent has written so many lines of its last answer, or so long is an earlier message. */
+    write: (lines: number, message = -1) =>
+      set("part", made.messages.at(message)?.id ?? "", 0, {
         text: `${LINE}\n\n`.repeat(lines),
       } as object),
     /** Until these lines are drawn, and the list knows how high its rows are. */
@@ -229,6 +229,56 @@ test.each([2, 40])("what is opened below %i messages is read from its beginning"
     await expect.poll(scroll.userScrolled).toBe(false);
     await shows(80);
   }
+});
+
+test("what is opened stays in its place, wherever the end was before the last answer became short", async () => {
+  // Another one than before, whose rows the list hasn't measured yet.
+  const { pane, write, toGo, scroll } = await openTimeline(40, 1_202);
+  const row = pane.querySelector<HTMLElement>("[data-timeline-row]:last-child");
+  const opener = document.createElement("button");
+  opener.ariaExpanded = "false";
+  opener.onclick = () => {
+    opener.ariaExpanded = "true";
+  };
+  row?.append(opener);
+  const isDrawn = (lines: number) =>
+    expect.poll(() => (row?.textContent ?? "").split(LINE).length - 1).toBe(lines);
+  write(25);
+  await isDrawn(25);
+  // The list measures new rows at once only where nothing has moved for 150 ms.
+  await pause(200);
+  // Questions that come into sight then, and are longer than the list takes them to be.
+  for (const message of [-10, -12, -14, -16]) write(5, message);
+  write(1);
+  await isDrawn(1);
+  await frames(4);
+  await expect.poll(toGo).toBeLessThan(1);
+
+  const top = row?.getBoundingClientRect().top;
+  opener.click();
+  write(60);
+  await isDrawn(60);
+  await frames(4);
+  expect(scroll.userScrolled()).toBe(true);
+  expect(row?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
+});
+
+test("what is read stays in its place when a text above it is drawn late, also on the way up", async () => {
+  const { pane, scroll } = await openTimeline(40);
+  await userEvent.wheel(pane, { delta: { y: -400 } });
+  await expect.poll(scroll.userScrolled).toBe(true);
+  pane.scrollTop -= 10;
+  await frames(1);
+  const edge = pane.getBoundingClientRect().top;
+  const rows = [...pane.querySelectorAll<HTMLElement>("[data-timeline-row]")];
+  const read = rows.find((row) => row.getBoundingClientRect().top > edge);
+  const top = read?.getBoundingClientRect().top;
+  const late = document.createElement("div");
+  late.style.height = "300px";
+  rows.findLast((row) => row.getBoundingClientRect().bottom < edge)?.append(late);
+  await frames(4);
+  expect(late.isConnected).toBe(true);
+  expect(read?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 });
 
 test("what is read stays in its place when older messages come above it", async () => {

@@ -90,6 +90,10 @@ export function RowList(props: RowListProps) {
     scrollMargin: TITLE_PX,
     scrollPaddingStart: TITLE_PX,
   });
+  // What is read stays where it is when something above it gets its height, also on the way up: a slow machine
+  // draws long texts in pieces. A row that was never measured may have been scrolled into.
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start, end }, _, instance) =>
+    (instance.itemSizeCache.has(key) ? end : start + 1) <= (instance.scrollOffset ?? 0);
   onCleanup(() => writeRowSizes(sessionKey, list.takeSnapshot()));
   scrollByKeys(props.pane, {
     toStart() {
@@ -130,16 +134,17 @@ export function RowList(props: RowListProps) {
     }),
   );
 
-  /** The list may still want to go where it took the end to be, as soon as there is room. */
+  /**
+   * The list may still want to go where it took the end to be, before the last answer became short for
+   * instance, as soon as there is room.
+   */
   function stay() {
     const { scrollTop } = props.pane;
     list.scrollOffset = scrollTop;
     list.scrollToOffset(scrollTop);
+    // A frame later this would hold up the wheel.
+    list.cancelScroll();
   }
-  function holdStart(hasLeftEnd: boolean) {
-    if (hasLeftEnd && props.pane.scrollHeight <= props.pane.clientHeight) stay();
-  }
-  createEffect(on(scroll.userScrolled, holdStart, { defer: true }));
 
   createEffect(on(keys, scroll.rowsChanged));
   createEffect(

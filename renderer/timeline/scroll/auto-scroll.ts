@@ -44,8 +44,22 @@ export function createAutoScroll(onHold: () => void) {
   const measureWay = () =>
     setFar(pane ? toGo(pane) > Math.max(FAR_FROM_END_PX, pane.clientHeight) : false);
 
+  /** Where everything is in sight this leads back here, once. */
+  function hold() {
+    if (isHolding) return;
+    isHolding = true;
+    onHold();
+    isHolding = false;
+  }
+
+  function leaveEnd() {
+    if (userScrolled()) return;
+    setUserScrolled(true);
+    hold();
+  }
+
   function pause() {
-    if (pane && room(pane) > 1) setUserScrolled(true);
+    if (pane && room(pane) > 1) leaveEnd();
   }
 
   function look({ scrollTop: top, clientHeight: height, scrollHeight: contents }: HTMLElement) {
@@ -99,7 +113,7 @@ export function createAutoScroll(onHold: () => void) {
     if (isSelecting()) return pause();
     const opener = target instanceof Element && target.closest(CLOSED);
     if (!opener || userScrolled()) return;
-    setUserScrolled(true);
+    leaveEnd();
     // It may stay closed: a call that runs has nothing to show yet.
     setTimeout(() => {
       if (opener.matches(CLOSED)) resume();
@@ -110,14 +124,6 @@ export function createAutoScroll(onHold: () => void) {
   function followIfClosed() {
     if (!pane || !userScrolled()) return;
     if (look(pane).isNearerEnd && isNearEnd(pane) && !isHeld()) setUserScrolled(false);
-  }
-
-  /** Where everything is in sight this leads back here, once. */
-  function hold() {
-    if (isHolding) return;
-    isHolding = true;
-    onHold();
-    isHolding = false;
   }
 
   /** The pane or its contents have another height. Nothing is measured before the page is laid out. */
