@@ -143,10 +143,12 @@ function storedAnswer({ parts }: Entry): AssistantContent {
 }
 
 /** In the same words for good: providers reuse what they were sent before. */
-function toolOutput({ state }: ToolPart) {
-  if (state.status === "completed") return { type: "text" as const, value: forModel(state.output) };
+function toolOutput({ state, tool }: ToolPart) {
+  if (state.status === "completed") {
+    return { type: "text" as const, value: forModel(state.output, tool) };
+  }
   const told = state.status === "error" ? (state.output ?? state.error) : "Pas de réponse.";
-  return { type: "error-text" as const, value: forModel(told) };
+  return { type: "error-text" as const, value: forModel(told, tool) };
 }
 
 /** Files follow the results as a message of the user, which every provider takes. */

@@ -1,3 +1,5 @@
+import { ownTools } from "../client/own-tools";
+
 /** What only pages have a use for, such as every row that an accounting action touched. */
 const forPages = new Set([
   "_db_mutations",
@@ -9,9 +11,15 @@ const forPages = new Set([
   "transitions",
 ]);
 
-/** A tool's answer as the model gets it: without what only pages need, and never endless. */
-export function forModel(output: string, limit = 100_000): string {
-  const record = readRecord(output);
+/** The agent's own tools bring other texts, and so do those of other servers. */
+const isOfBooks = (tool: string) => !Object.hasOwn(ownTools, tool) && !tool.startsWith("mcp-");
+
+/**
+ * A tool's answer as the model gets it: never endless, and from the books without what only pages need. Files
+ * and pages of the web keep their own text.
+ */
+export function forModel(output: string, tool: string, limit = 100_000): string {
+  const record = isOfBooks(tool) ? readRecord(output) : undefined;
   const text = record ? JSON.stringify(record) : output;
   if (text.length <= limit) return text;
   if (record && Array.isArray(record.rows)) {
@@ -23,8 +31,7 @@ export function forModel(output: string, limit = 100_000): string {
 }
 
 function readRecord(output: string): Record<string, unknown> | undefined {
-  // Accounting tools begin or end with it; a file or a page keeps its own text.
-  if (!output.startsWith("{") || !/"status":"(OK|ERROR)"/.test(output)) return undefined;
+  if (!output.startsWith("{")) return undefined;
   try {
     // What is unknown is left out: tables of the books are half empty.
     const record = JSON.parse(output, (key, value: unknown) =>

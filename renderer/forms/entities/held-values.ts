@@ -3,7 +3,7 @@ import type { EntityFieldConfig } from "./entity-config";
 import { hasEntityFieldValue } from "./form-values";
 
 /** What came along with the record that a field names: a customer's address, the name of a type of entry. */
-export interface Companions {
+interface Companions {
   /** The field, and what it said. */
   readonly by: string;
   readonly name: unknown;
