@@ -329,3 +329,12 @@ test("a row that was settled leaves the focus to the next one", async () => {
   await vi.waitFor(() => expect(document.activeElement).toBe(rows[2]));
   for (const row of rows) row.remove();
 });
+
+test("a key that is held presses a button once", async () => {
+  const press = vi.fn();
+  const opener = document.querySelector("button");
+  opener?.addEventListener("click", press);
+  opener?.focus();
+  await userEvent.keyboard("{Enter>3/}");
+  expect(press).toHaveBeenCalledOnce();
+});

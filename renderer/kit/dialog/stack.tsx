@@ -225,8 +225,14 @@ function createDialogStack() {
   function dropStray(event: KeyboardEvent) {
     const front = entries.at(-1);
     if (!event.repeat) pressedIn = front?.id;
+    // A button that asks once more, or the next one that has the focus, would be answered by the same press.
+    const pressesAgain =
+      event.repeat &&
+      event.key === "Enter" &&
+      event.target instanceof Element &&
+      event.target.closest("button") !== null;
     // What is typed while a dialog loads is meant for it, and never for the page behind.
-    if (pressedIn !== front?.id || front?.isAwaited()) {
+    if (pressesAgain || pressedIn !== front?.id || front?.isAwaited()) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
