@@ -35,9 +35,13 @@ export function followIntoPanel(): () => void {
     for (const press of ["keydown", "pointerdown"]) {
       addEventListener(press, () => stop.abort(), { capture: true, signal: stop.signal });
     }
+    let isFree = false;
     for (let waited = 0; waited < PATIENCE_MS && !stop.signal.aborted; waited += STEP_MS) {
       await pause(STEP_MS);
-      const panel = hasDialog() ? undefined : shownPanel();
+      // A dialog that has just gone still gives the focus back to what opened it.
+      const wasFree = isFree;
+      isFree = !hasDialog();
+      const panel = isFree && wasFree ? shownPanel() : undefined;
       if (!panel || stop.signal.aborted) continue;
       stop.abort();
       // What opened may have led the keys to its own control by now.

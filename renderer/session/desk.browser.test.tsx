@@ -9,6 +9,7 @@ import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
 import { madeConversation } from "../timeline/testing/made-conversation";
+import { useSessionDesk } from "./desk";
 import { addressOf, directory, openDesk } from "./testing/open-desk";
 
 test("what a sub-agent's session is asked to show opens in its parent, and only once", async () => {
@@ -27,6 +28,21 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
   await vi.waitFor(() => expect(shown.isChild()).toBe(false));
   await Promise.resolve();
   expect(shown.tabs().all()).toEqual([]);
+});
+
+test("who asks by a key for what there is to do goes on there", async () => {
+  const Screens = (props: ParentProps) => (
+    <>
+      <button type="button" onClick={useSessionDesk().openWorkflow} />
+      <div id="review-panel">
+        <div role="tabpanel">Revue</div>
+      </div>
+      {props.children}
+    </>
+  );
+  await openDesk("ses_1", { screens: Screens });
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(page.getByRole("tabpanel")).toHaveFocus();
 });
 
 test("an entry that the plan proposes is looked over in its form, and written as it stands there", async () => {

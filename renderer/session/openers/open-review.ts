@@ -1,4 +1,5 @@
 import type { WorkScope } from "../../data/work-context/work-context";
+import { followIntoPanel } from "../../layout/panel-focus";
 import type { Panes } from "../panes";
 import type { ReviewState } from "../review/review-state";
 import { parseReviewTarget, type ReviewTarget } from "../review/target";
@@ -17,9 +18,11 @@ interface ReviewPlace {
 /** Opens the review area on what other screens and the user ask for. */
 export function createReviewOpeners({ shown, panes, review, scope, handToParent }: ReviewPlace) {
   function show(target: ReviewTarget) {
+    const follow = followIntoPanel();
     panes.openPanel();
     shown.tabs().setActive("review");
     review.show(target);
+    follow();
   }
 
   function openReview(target: string) {
