@@ -27,7 +27,7 @@ test("a title counts nothing too, and adds only where one can", async () => {
   expect(add).toHaveBeenCalledOnce();
 });
 
-test("rows are taken out down to the least number, and typing survives a change", async () => {
+test("rows are taken out down to the least number; typing survives a change, and keys stay near", async () => {
   const [rows, setRows] = createSignal(["a", "b", "c"]);
   show(() => (
     <SectionFlexTable
@@ -47,9 +47,10 @@ test("rows are taken out down to the least number, and typing survives a change"
   const first = page.getByRole("textbox", { name: "Nom 0" });
   await userEvent.type(first, "bc");
   await expect.element(first).toHaveFocus();
-  await userEvent.click(page.getByRole("button", { name: "Supprimer la ligne 2" }));
-  expect(rows()).toEqual(["abc", "c"]);
+  await userEvent.keyboard("{Tab>5/}{Enter}");
+  expect(rows()).toEqual(["abc", "b"]);
   await expect.element(page.getByRole("button")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox", { name: "Nom 1" })).toHaveFocus();
 });
 
 test("a plain list knows its choice as text, and tells the empty one", async () => {

@@ -225,6 +225,21 @@ test("a row that opens doesn't do what others do, and keys reach them all", asyn
   expect(onRowClick).toHaveBeenCalledExactlyOnceWith(rows[1]);
 });
 
+test("who comes to a row by keys, past the last head of a wide table, reads it from its beginning", async () => {
+  const wide = ["Échéance", "Montant", "Reste", "Retard"].map((label) => ({ key: label, label }));
+  const host = show(() => (
+    <div style={{ width: "150px" }}>
+      <TolvoDataTable columns={wide} rows={rows} onSort={vi.fn()} onRowClick={vi.fn()} />
+    </div>
+  ));
+  const scroller = host.querySelector(".tolvo-table-scroll");
+  await userEvent.keyboard("{Tab>4/}");
+  expect(scroller?.scrollLeft).toBeGreaterThan(0);
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.localName).toBe("tr");
+  expect(scroller?.scrollLeft).toBe(0);
+});
+
 test("the wheel over a table that has nothing to scroll moves what is around it", async () => {
   show(() => (
     <div data-testid="view" style={{ height: "200px", overflow: "auto" }}>

@@ -175,6 +175,9 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
               onFocusIn={(event) => {
                 const row = event.target.closest<HTMLElement>("[data-index]");
                 if (row) setActive(Number(row.dataset.index));
+                // The way by Tab leads past the last head: a row is read from its beginning again.
+                const isReached = !event.currentTarget.contains(event.relatedTarget as Node | null);
+                if (isReached && row?.matches(":focus-visible")) scroller()?.scrollTo({ left: 0 });
               }}
             >
               <For each={drawn()}>
