@@ -1,3 +1,4 @@
+import { createSignal, Show } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { TolvoButton } from "../button/tolvo-button";
@@ -73,6 +74,24 @@ test("works by keyboard: arrows, letters, submenus, Escape", async () => {
   await userEvent.keyboard("{Escape}");
   await expect.element(trigger).toHaveFocus();
   await expect.element(item("Exporter")).not.toBeInTheDocument();
+});
+
+test("a menu that is made when a key asks for it begins on its first row", async () => {
+  const [isMade, make] = createSignal(false);
+  show(() => (
+    <Show when={isMade()} fallback={<button type="button" onClick={() => make(true)} />}>
+      <DropdownMenu defaultOpen>
+        <DropdownMenu.Trigger>Actions</DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content>
+            <DropdownMenu.Item>Rapprocher</DropdownMenu.Item>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu>
+    </Show>
+  ));
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(item("Rapprocher")).toHaveFocus();
 });
 
 test("carries the classes and attributes that the styles select on", async () => {

@@ -99,13 +99,20 @@ const endPress = (event: KeyboardEvent) => {
   if (isItem && (event.key === "Enter" || event.key === " ")) event.preventDefault();
 };
 
+const rowsOf = (menu: HTMLElement) => [
+  ...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not([aria-disabled=true])"),
+];
+
+/** A menu that is made open doesn't know that a key asked for it, and would keep the focus to itself. */
+const goToFirstRow = ({ currentTarget: menu }: Event) => {
+  if (menu instanceof HTMLElement && menu.matches(":focus-visible")) rowsOf(menu)[0]?.focus();
+};
+
 /** Letters lead to the row with that name; in the midst of one, the space bar chooses nothing. */
 function followLetters(menu: HTMLElement) {
   const word = createTypedWord();
   return (event: KeyboardEvent) => {
-    const rows = [
-      ...menu.querySelectorAll<HTMLElement>("[role^=menuitem]:not([aria-disabled=true])"),
-    ];
+    const rows = rowsOf(menu);
     const from = rows.indexOf(event.target as HTMLElement);
     const isWord = isLetter(event) && (event.key !== " " || word.isGoingOn(event.timeStamp));
     if (!isWord || (from < 0 && event.target !== menu)) return;
@@ -141,6 +148,7 @@ function surface<Part>(part: Part, component: string): Part {
           }
           element.addEventListener("keydown", followLetters(element), true);
           element.addEventListener("keydown", endPress);
+          element.addEventListener("focus", goToFirstRow, { once: true });
           callRef(local.ref, element);
         }}
         data-component={component}
