@@ -96,14 +96,14 @@ test("a search has its first find in sight, wherever the choice was", async () =
   await expect.element(option("600 Client 0")).toBeInViewport();
 });
 
-test("a typed number means the account that begins with it, not one above that holds it", async () => {
+test("a typed number means the account that begins with it, which then comes before one that holds it", async () => {
   const onSelect = vi.fn();
   const accounts = ["1512 — Provisions", "512 — Banques", "5121 — Banque du Port"];
   show(() => <Select search options={accounts} onSelect={onSelect} />);
   await userEvent.click(page.getByRole("button"));
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("512");
-  await expect.poll(rows).toEqual(accounts);
+  await expect.poll(rows).toEqual([accounts[1], accounts[2], accounts[0]]);
   await userEvent.keyboard("{Enter}");
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(accounts[1]);
 });
@@ -122,7 +122,7 @@ test("where it may be cleared, choosing the choice again does so, unless it was 
   await expect.element(page.getByRole("combobox")).toHaveValue("");
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("juil");
-  await expect.poll(rows).toEqual(["Février", "Juillet"]);
+  await expect.poll(rows).toEqual(["Juillet", "Février"]);
   await expect.poll(highlighted).toBe("Juillet");
   await userEvent.keyboard("{Escape}");
   await isClosed();

@@ -113,17 +113,18 @@ export function Select<Option>(props: SelectProps<Option>) {
     local.foundBy?.(option) ?? "",
   ];
   const isFound = createMemo(() => searchFor(query(), textsOf));
-  /** Whoever types 512 means this account, not 1512 above it. */
-  const isMeant = () => {
+  /** Whoever types 512 means this account, not 1512. */
+  const isMeant = createMemo(() => {
     const begins = searchFor(query(), textsOf, "startsWith");
     return begins && local.options.some(begins) ? begins : isFound();
-  };
+  });
   const sections = createMemo(() => {
-    const found = isFound();
-    const options = found
-      ? local.options.filter((option) => found(option) || isChosen(option))
-      : local.options;
-    return groupItems(options, { groupBy: local.groupBy });
+    const [found, meant] = [isFound(), isMeant()];
+    if (!found || !meant) return groupItems(local.options, { groupBy: local.groupBy });
+    const options = local.options.filter((option) => found(option) || isChosen(option));
+    // Enter takes the first that one sees.
+    const sorted = options.toSorted((one, other) => Number(meant(other)) - Number(meant(one)));
+    return groupItems(local.groupBy ? options : sorted, { groupBy: local.groupBy });
   });
 
   const search = createMemo(() =>
