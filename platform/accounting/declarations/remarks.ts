@@ -171,7 +171,7 @@ export function remarksOn(facts: ReturnFacts): string[] {
         isUnknown(cells, losses, box) &&
           facts.income_category === null &&
           facts.history_unknown &&
-          `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, ${losses}).`,
+          `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
         facts.has_vehicles &&
           "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
         facts.leased_vehicles > 0 &&
