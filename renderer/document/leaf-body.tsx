@@ -204,12 +204,15 @@ function LeafContent(props: LeafProps): JSX.Element {
           isEditable={isEditable()}
           onSaved={props.desk.refresh}
         />
-        <RecordsList
-          desk={props.desk}
-          leaf="qualification-immobilisation"
-          records={props.detail.fixed_assets}
-          renderSchedule={(record) => <AssetSchedule asset={record} />}
-        />
+        {/* What is sold isn't bought by the same piece. */}
+        <Show when={props.detail.sold_assets.length === 0}>
+          <RecordsList
+            desk={props.desk}
+            leaf="qualification-immobilisation"
+            records={props.detail.fixed_assets}
+            renderSchedule={(record) => <AssetSchedule asset={record} />}
+          />
+        </Show>
       </Match>
       <Match when={props.leaf === "qualification-deductibilite"}>
         <Show

@@ -33,7 +33,8 @@ export async function loadStates(
          CASE WHEN EXISTS (SELECT 1 FROM commitment WHERE source_doc_id = document.id)
            THEN 'commitment' END,
          CASE WHEN document.metadata ? 'qualification' THEN 'qualification' END,
-         CASE WHEN EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id)
+         CASE WHEN EXISTS (SELECT 1 FROM fixed_asset
+           WHERE source_doc_id = document.id OR fixed_asset.metadata->>'sold_by' = document.id)
            THEN 'immobilisation' END,
          CASE WHEN EXISTS (SELECT 1 FROM reconciliation_item WHERE doc_id = document.id)
            OR EXISTS (SELECT 1 FROM bank_transaction txn JOIN reconciliation_group ON txn_id = txn.id
