@@ -5,6 +5,10 @@ import { type PaperName, papers } from "./testing/monthly-papers";
 
 let detours: Detours;
 let leftBy: Awaited<ReturnType<Detours["fromHere"]>>;
+let clio: string;
+let claim: string;
+let invoice: string;
+let opening: string;
 beforeAll(async () => {
   detours = await openDetours();
   const { books, done, year } = detours.desk;
@@ -23,12 +27,29 @@ beforeAll(async () => {
     await detours.bring(papers[name as PaperName]);
     await detours.settle({ ...told });
   }
-  const clio = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };
-  const { id: vehicle_id } = await done("ik_action", "ADD_VEHICLE", clio);
-  await done("ik_action", "CREATE", { vehicle_id, km: 1200, period: `${year}-04` });
+  const car = { label: "Clio", vehicle_type: "auto", puissance_cv: 5, is_electric: false };
+  clio = String((await done("ik_action", "ADD_VEHICLE", car)).id);
+  claim = String((await done("ik_action", "CREATE", claimed(1200))).id);
+  invoice = String((await done("invoice_action", "CREATE", billed(900))).id);
+  opening = await detours.desk.bring("OPENING_BALANCES", {
+    ...{ date_piece: `${year}-01-01`, ...owedTo("Grossiste") },
+  });
+  await detours.settle();
   leftBy = await detours.fromHere();
 });
 afterAll(() => detours.close());
+
+const claimed = (km: number) => ({ vehicle_id: clio, km, period: `${detours.desk.year}-04` });
+const billed = (unit_price: number) => ({
+  ...{ buyer_name: "Mairie", issue_date: `${detours.desk.year}-05-10`, numbering_prefix: "L" },
+  lines: [{ description: "Lampe", unit_price }],
+});
+const owedTo = (tiers_name: string) => ({
+  lignes: [
+    { compte: "512", debit: 1200 },
+    { compte: "401", credit: 1200, tiers_name },
+  ],
+});
 
 test.each([
   { regime_tva: "TRIMESTRIEL" },
@@ -84,5 +105,35 @@ test.each([
       })),
     );
   }
+  expect(left).toEqual([]);
+});
+
+test.each([
+  [
+    "a car's power",
+    (isRight: boolean) =>
+      detours.desk.done("ik_action", "UPDATE_VEHICLE", {
+        ...{ vehicle_id: clio, puissance_cv: isRight ? 5 : 7 },
+      }),
+  ],
+  [
+    "its distance",
+    (isRight: boolean) =>
+      detours.desk.done("ik_action", "UPDATE", { ...claimed(isRight ? 1200 : 9000), id: claim }),
+  ],
+  [
+    "an own invoice",
+    (isRight: boolean) =>
+      detours.desk.done("invoice_action", "UPDATE", { ...billed(isRight ? 900 : 90), id: invoice }),
+  ],
+  [
+    "whom the company owed before",
+    (isRight: boolean) => detours.desk.correct(opening, owedTo(isRight ? "Grossiste" : "Grosiste")),
+  ],
+])("what the company wrote itself, there and back: %s", async (_, write) => {
+  const left = await leftBy(async () => {
+    await write(false);
+    await write(true);
+  });
   expect(left).toEqual([]);
 });

@@ -48,7 +48,9 @@ export async function subjectsOf(
       op === "insert" || asked.includes(id) || asked.includes(String(row?.source_file_id)),
   );
   const main = meant.length > 0 ? meant : touched;
-  const named = main.length > 0 ? main : entities.filter((entity) => entity.type in describers);
+  const corrected = main.length > 0 ? main : await piecesRead(tx, entities);
+  const named =
+    corrected.length > 0 ? corrected : entities.filter((entity) => entity.type in describers);
   const chosen = await withRows(tx, named.slice(0, mostSubjects));
   const names = await namesBehind(tx, chosen);
   return chosen.flatMap((entity) => {
@@ -56,6 +58,15 @@ export async function subjectsOf(
     if (!description) return [];
     return [{ entity_type: entity.type, entity_id: entity.id, ...description }];
   });
+}
+
+/** Data may be put right without a change to what is stored of their piece. */
+async function piecesRead(tx: Reader, entities: readonly Entity[]): Promise<Entity[]> {
+  const files = entities.flatMap(({ type, id }) => (type === "source_file" ? id : []));
+  if (files.length === 0) return [];
+  const sql = "SELECT to_jsonb(document) AS row FROM document WHERE source_file_id = ANY ($1)";
+  const pieces = await tx.all<{ row: Row }>(sql, [files]);
+  return pieces.map(({ row }) => ({ type: "document", id: String(row.id), op: "update", row }));
 }
 
 /** A statement only has its bank's name, month after month. */

@@ -57,7 +57,14 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   }
   // What was taken back and then corrected is booked anew.
   const stage = former.stage === "reversed" ? "extracted" : undefined;
-  await tx.update("document", former.id, { ...columns, stage });
+  // What was answered, or left aside, counts as long as it is about the same.
+  const told = await tx.first(
+    `SELECT metadata->'answers' AS answers, metadata->'skipped_blockings' AS skipped_blockings
+     FROM document WHERE id = $1`,
+    [former.id],
+  );
+  const metadata = { ...told, ...columns.metadata };
+  await tx.update("document", former.id, { ...columns, metadata, stage });
   if (former.source_file_id) await discardFile(call, former.source_file_id);
   return { id: former.id, relative_path };
 }
