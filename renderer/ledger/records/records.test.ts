@@ -24,6 +24,7 @@ import {
   statementAnnotationLockedOperationIndices,
   statementOpenTransactions,
   statementReconciliationProgress,
+  statementReconciliationState,
 } from "./statement";
 
 const group = (more: Partial<ReconciliationGroup>) =>
@@ -178,6 +179,18 @@ test("only movements that nobody decided on are passed over", () => {
     movement(5, "unposted", { amount: 0 }),
   ];
   expect(statementOpenTransactions(movements, [], []).map(({ id }) => id)).toEqual(["t1"]);
+});
+
+test("a difference without its piece leaves the rest of its movement open", () => {
+  const paid = movement(1, "direct_posted_pending_approval", { amount: -168.41 });
+  const items = [
+    { role: "PAYMENT", amount: 167.07 },
+    { role: "FX_DIFF", amount: 1.34 },
+  ] as ReconciliationItem[];
+  const state = (some: typeof items) =>
+    statementReconciliationState(paid, group({ items: some }))[0];
+  expect(state(items)).toBe("Rapproché");
+  expect(state(items.slice(1))).toBe("Reste 167,07");
 });
 
 test("lines of a statement are read however they were written", () => {

@@ -3,6 +3,7 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { LinkedPiece } from "../../../platform/accounting/records/pieces";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { formatAmount } from "../../tables/amount";
 import { amountCents } from "./amounts";
 
 type AccountingStatus = "unposted" | "pending" | "approved" | "rejected";
@@ -136,6 +137,15 @@ export function statementAnnotationLockedOperationIndices(
 export const isWaitingForPiece = (group: ReconciliationGroup | undefined) =>
   group?.metadata.mode === "WAITING_471";
 
+const besides = new Set(["FEE", "ROUNDING", "FX_DIFF"]);
+
+/** What is left on 471, the suspense account: a fee or a difference alone explains its own amount, no more. */
+function leftOver({ amount }: BankTransactionRecord, { items }: ReconciliationGroup): number {
+  if (items.length === 0 || !items.every(({ role }) => besides.has(role))) return 0;
+  const explained = items.reduce((sum, item) => sum + amountCents(item.amount), 0);
+  return (Math.abs(amountCents(amount)) - explained) / 100;
+}
+
 const takenOver = "Compris dans les soldes de départ";
 
 /** How far a movement is explained. */
@@ -148,6 +158,8 @@ export function statementReconciliationState(
     return ["Pièce perdue", "critical"];
   }
   if (isWaitingForPiece(group)) return ["En attente"];
+  const left = group ? leftOver(transaction, group) : 0;
+  if (left > 0) return [`Reste ${formatAmount(left)}`, "warning"];
   if (group || transaction.group_id) return ["Rapproché"];
   if (statementTransactionPendingReconciliation(transaction)) return ["En attente"];
   return ["À rapprocher", "warning"];
