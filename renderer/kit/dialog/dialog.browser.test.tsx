@@ -1,5 +1,5 @@
 import { createSignal, type JSX, Show } from "solid-js";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { List } from "../list/list";
 import { Popover } from "../popover/popover";
@@ -141,6 +141,26 @@ test("keys stay with a dialog whose focused control goes away or is disabled", a
     setStep(next);
     await expect.element(dialog).toHaveFocus();
   }
+});
+
+test("Tab stays in a dialog whose focused control has just gone, before anything is drawn again", async () => {
+  const [isThere, setThere] = createSignal(true);
+  show(() => <button type="button">Derrière</button>);
+  await open(() => (
+    <Dialog title="Rapprocher">
+      <Show when={isThere()}>
+        <button type="button" autofocus onClick={() => setThere(false)}>
+          Supprimer
+        </button>
+      </Show>
+      <input aria-label="Justification" />
+    </Dialog>
+  ));
+  await expect.element(page.getByRole("button", { name: "Supprimer" })).toHaveFocus();
+  const frames = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
+  onTestFinished(() => frames.mockRestore());
+  await userEvent.keyboard("{Enter}{Tab}");
+  expect(page.getByRole("dialog").element().contains(document.activeElement)).toBe(true);
 });
 
 test("a question that comes after some work takes the focus from the dialog beneath", async () => {

@@ -9,6 +9,7 @@ import {
   useContext,
 } from "solid-js";
 import { focusables } from "../focusable";
+import { tolvoPopoverLayers } from "../popover/layers";
 import { noteTyping } from "./entered";
 import "./layer.css";
 
@@ -139,9 +140,22 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
     frame = requestAnimationFrame(check);
   });
   observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
+  let last: Element | undefined;
+  /** Tab may come before that frame and lead behind the dialog: the control kit leads back to what has gone. */
+  const leadBack = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element)) return;
+    if (layer.contains(target)) last = target;
+    const isLost = isOpen() && last?.isConnected === false;
+    const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
+    const isPopup = [...tolvoPopoverLayers].some((popup) => popup.content()?.contains(target));
+    if (!isLost || !isInFront || isPopup || target.closest("[data-kb-top-layer]")) return;
+    layer.querySelector<HTMLElement>("[role=dialog]")?.focus({ preventScroll: true });
+  };
+  document.addEventListener("focusin", leadBack);
   onCleanup(() => {
     observer.disconnect();
     cancelAnimationFrame(frame);
+    document.removeEventListener("focusin", leadBack);
   });
 }
 
