@@ -22,4 +22,8 @@ test("letters lead to the next text that begins with them", () => {
   expect(findByLetters(months, "juil", 1)).toBe(2);
   expect(findByLetters(months, "aout", 0)).toBe(3);
   expect(findByLetters(months, "x", 0)).toBe(-1);
+  // Typed one by one from the start of the list: S, SA, SAS.
+  const forms = ["SARL", "SASU", "SAS", "SA"];
+  expect(findByLetters(forms, "sas", 3)).toBe(2);
+  expect(findByLetters(forms, "sasu", 2)).toBe(1);
 });

@@ -19,6 +19,9 @@ export function findByLetters(texts: string[], letters: string, from: number): n
   const needle = plainText(letters);
   const [first = ""] = needle;
   const isRepeated = needle.length > 1 && [...needle].every((letter) => letter === first);
+  const whole = texts.findIndex((text) => plainText(text) === needle);
+  // SAS means itself, also where SASU stands before it.
+  if (needle.length > 1 && whole >= 0) return whole;
   const wanted = isRepeated ? first : needle;
   const start = wanted.length === 1 ? from + 1 : Math.max(from, 0);
   for (let step = 0; step < texts.length; step++) {
