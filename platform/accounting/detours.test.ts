@@ -125,6 +125,12 @@ test.each(inRows(deleted))(
   },
 );
 
+test("nothing is left of a supplier's misread number once his bill is read again", async () => {
+  const wrong = { sender: { registration_number: "732829320" } };
+  const left = await detours.leftBy(["rent before the first goods", wrong], "by another reading");
+  expect(left).toEqual([]);
+});
+
 const approved: readonly Misreading[] = [
   ["rent", { montants: taxed(5000) }],
   ["sale", { accounting_category: "vente_immobilisation" }],

@@ -10,10 +10,11 @@ import { type MonthlyPaper, type PaperName, papers, printed, type Told } from ".
 export type Misreading = readonly [paper: PaperName, wrong: Data, answered?: Told];
 
 /**
- * When it is put right: before the next paper of the same party comes, or after it; then maybe by deleting
- * the paper and bringing it in anew.
+ * When it is put right: before the next paper of the same party comes, or after it; then maybe by another
+ * reading, or by deleting the paper and bringing it in anew.
  */
-type Moment = "at once" | "later" | "by a new paper" | "once it was approved";
+type Moment =
+  "at once" | "later" | "by another reading" | "by a new paper" | "once it was approved";
 
 /** "deposit, read with ttc 1200, answered advance_to_deduct deduct" */
 export function inWords([name, wrong, answered = {}]: Misreading): string {
@@ -105,6 +106,13 @@ export async function openDetours() {
     return done("qualification_action", "SET_RATE", { doc_id: id, ...share });
   }
 
+  /** Another reading of a paper that is in the books already. */
+  async function read(document_id: string, { nature, data, told }: MonthlyPaper) {
+    const annotation = { document_id, nature, extract_json: printed(data, desk.year) };
+    await done("document_action", "ANNOTATE", annotation, "LLM");
+    await settle(told);
+  }
+
   async function begin({ before, told }: MonthlyPaper) {
     await restart();
     if (before) await bring(before);
@@ -133,12 +141,7 @@ export async function openDetours() {
     settle,
     bring,
     restart,
-    /** Another reading of a paper that is in the books already. */
-    async read(document_id: string, { nature, data, told }: MonthlyPaper) {
-      const annotation = { document_id, nature, extract_json: printed(data, desk.year) };
-      await done("document_action", "ANNOTATE", annotation, "LLM");
-      await settle(told);
-    },
+    read,
     /** Ways from these books and back. They go on in the same ones as long as nothing differs. */
     async fromHere() {
       const before = await linesOf(books);
@@ -163,7 +166,7 @@ export async function openDetours() {
       await begin(paper);
       const id = await bring(paper, 0, wrong);
       await settle(told);
-      const isLate = when === "later" || when === "by a new paper";
+      const isLate = when !== "at once" && when !== "once it was approved";
       if (isLate) {
         await bring(next, 1);
         await settle(told);
@@ -176,7 +179,8 @@ export async function openDetours() {
       if (when === "by a new paper") {
         await books.done("entity_action", { entity: "document", action: "DELETE", params: { id } });
         await bring(paper);
-      } else await putRight(id, paper, wrong);
+      } else if (when === "by another reading") await read(id, paper);
+      else await putRight(id, paper, wrong);
       await settle(paper.told);
       if (!isLate) {
         await bring(next, 1);
