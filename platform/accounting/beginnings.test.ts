@@ -152,6 +152,21 @@ test("what another program had booked covers the days until its last payment", a
   expect(await missing(desk)).toEqual([]);
 });
 
+test("months after another program's file ask for a newer one, not for balances that it brought", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await takeOver(desk, [
+    ["0101 AN", "512 8000", "101 -8000"],
+    ["0420 BQ", "512 -100", "627 100"],
+  ]);
+  await declaredElsewhere(desk);
+  expect(await missing(desk)).toEqual(["05-01", "06-01"]);
+  const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
+  const told = JSON.stringify(answer.presentation);
+  expect(told).toContain("opening_balances.import_fec");
+  expect(told).not.toContain("opening_balances.manual");
+  expect(told).not.toContain("contrepassez");
+});
+
 test("what another program held in two banks is theirs, however it fills up its accounts", async () => {
   const desk = await openInJuly("2015-05-04");
   await takeOver(desk, [["0101 AN", "512100 8000", "512200 500", "101 -8500"]]);

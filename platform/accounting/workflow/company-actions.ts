@@ -134,17 +134,21 @@ function openingBalances(facts: WorkFacts): Draft[] {
 function missingMonths(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
   const months = facts.matters.filter(({ kind, id }) => kind === "month" && id === exercise.id);
   const last = months.at(-1)?.last_day ?? exercise.end_date;
-  const replaced = facts.opening.there
+  const { there, from_file } = facts.opening;
+  const replaced = there
     ? " Ils remplacent les soldes de départ qui y sont\u00a0: contrepassez d’abord ceux-ci."
     : "";
-  return takeOver(facts, addDays(last, 1), {
+  const added = " Un nouveau fichier de l’ancien logiciel ajoute les écritures qui manquent.";
+  const ways = takeOver(facts, addDays(last, 1), {
     period: exercise,
-    summary: `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${replaced}`,
+    summary: `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${from_file ? added : replaced}`,
     impact:
       "Les déclarations de l’exercice comptent toute l’année\u00a0: elles attendent ces mois. Importer leurs pièces et leurs relevés convient aussi.",
     matters: months,
     blocking: true,
   });
+  // Balances would count twice what the first file brought.
+  return from_file ? ways.filter(({ family }) => family === "opening_balances.import_fec") : ways;
 }
 
 /** Both ways: the file of the former program, or its balance on the day before. */

@@ -140,6 +140,8 @@ export interface WorkFacts {
   readonly opening: {
     /** The first exercise that is kept here begins with the balances of the one before. */
     readonly there: boolean;
+    /** Another program's entries came as a whole, and newer ones can follow them. */
+    readonly from_file: boolean;
     /** Debts and claims in it that no payment settled yet. */
     readonly unsettled: number;
   };

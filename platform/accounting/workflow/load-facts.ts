@@ -57,7 +57,11 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
-    opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? { there: false, unsettled: 0 },
+    opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
+      there: false,
+      from_file: false,
+      unsettled: 0,
+    },
     // An index holds all that this asks for.
     pieces: await tx.all(
       `SELECT doc_date AS day, count(*)::int AS count FROM document
@@ -261,6 +265,7 @@ const opening = `
                    AND NOT ${isReversed("journal_entry_header.id")})
       OR EXISTS (SELECT 1 FROM document
                  WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
+    former_file() IS NOT NULL AS from_file,
     (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
      WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}

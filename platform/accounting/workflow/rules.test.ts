@@ -69,7 +69,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   manualEntries: [],
   settledVat: [],
   loans: [],
-  opening: { there: true, unsettled: 0 },
+  opening: { there: true, from_file: false, unsettled: 0 },
   pieces: [],
   hasOwnPieces: false,
   movements: [],
