@@ -14,7 +14,7 @@ import { toCents, toEuros, total } from "../records/money";
 import { type SourceContext, sourceRequest } from "../records/source-request";
 import { attributesOf, isElement, type MdxNode, parseMdx } from "../records/view-file";
 import { openTestBooks, type TestBooks } from "../testing/books";
-import { book } from "./testing/ledger";
+import { book, enter } from "./testing/ledger";
 
 // Each company gets these files. No type check sees their SQL, nor the columns that their tables,
 // figures and charts name.
@@ -346,5 +346,22 @@ describe("in books of ten years", () => {
     // Of the years before, what was closed is no result any more.
     const results = answers.at(-1)?.rows.filter(({ code }) => /^1[12]$/.test(String(code)));
     expect(results?.map(({ solde }) => Number(solde))).toEqual(year === now ? [50, 50] : [50]);
+  });
+
+  test("a customer also owes what he did before the books came here", async () => {
+    const database = new Database(books.address);
+    await database.write(async (tx) => {
+      const party = await tx.insert("third_party", { name: "Halles", role: "CLIENT" });
+      const document = await tx.insert("document", { nature: "OPENING_BALANCES", stage: "done" });
+      const place = { day: `${now}-01-01`, exercise: `per_${now}`, document };
+      const entry = await enter(tx, { ...place, lines: "411 30, 101 -30" });
+      await tx.run(
+        "UPDATE journal_entry_line SET third_party_id = $1 WHERE account_code = '411' AND header_id = $2",
+        [party, entry],
+      );
+    });
+    await database.close();
+    const told = await figures("tiers", "to_receive", everything);
+    expect(told).toMatchObject({ name: "Halles", to_receive: 30, to_pay: null });
   });
 });
