@@ -49,8 +49,7 @@ export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, metadata->>
   start_date, end_date, stage FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
 
 export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iban, bic,
-  fec_account, is_active, id = (SELECT id FROM bank_account WHERE is_active AND iban IS NOT NULL
-    ORDER BY created_at, id LIMIT 1) AS is_printed
+  fec_account, is_active, id = printed_account() AS is_printed
   FROM bank_account ORDER BY is_active DESC, label`;
 
 /** A period with how much there is to say of it. */

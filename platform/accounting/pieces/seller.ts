@@ -38,8 +38,7 @@ export const findSeller = (tx: Reader, issued: Day) =>
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
        coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
          AS charges_vat,
-       (SELECT iban FROM bank_account WHERE is_active AND iban IS NOT NULL
-        ORDER BY created_at, id LIMIT 1) AS iban
+       (SELECT iban FROM bank_account WHERE id = printed_account()) AS iban
      FROM company`,
     [issued],
   );
