@@ -3,12 +3,12 @@ import { isReversed } from "../core/reversed";
 import { inWork } from "../core/ties";
 import { withCategories } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
-import { type AssetRules, boughtAsset, equipmentOn, loadAssetRules } from "../pieces/assets";
-import { chargedVatOn, loadCompany } from "../pieces/company-facts";
+import { type AssetRules, boughtAsset, loadAssetRules } from "../pieces/assets";
+import { loadCompany } from "../pieces/company-facts";
 import type { Data } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
-import { recoverableVat } from "../pieces/qualification";
 import { add, toCents } from "../records/money";
+import { equipmentOf } from "./purchased-assets";
 
 interface Added {
   readonly account: string;
@@ -45,14 +45,14 @@ export async function tellBought(tx: Transaction, bill: string, isSure: boolean)
   if (facts?.kind !== "invoice" || facts.side !== "purchase") return;
   if (/^(advance|credit_note)$/.test(facts.variant) || boughtAsset(facts, rules)) return;
 
-  const chargesVat = chargedVatOn(await loadCompany(tx), facts.date);
+  const company = await loadCompany(tx);
   const read: Categories = facts.lines.map(({ category }) => category);
   const told = added.reduce((categories, { account, price }) => {
     const category = categoryOn(account, rules);
     const bought = { ...facts, lines: facts.lines.map((line) => ({ ...line, category })) };
-    const prices = equipmentOn(bought, rules, () =>
-      recoverableVat(facts, qualification, category, chargesVat),
-    ).map((one) => one.price);
+    const prices = equipmentOf({ facts: bought, qualification }, rules, company).map(
+      (one) => one.price,
+    );
     const isPrice = (one: number) => one === toCents(price);
     const place = prices.findIndex((one, at) => isPrice(one) && categories[at] === read[at]);
     if (isPrice(add(...prices)) || (isSure && place < 0)) return read.map(() => category);

@@ -77,8 +77,9 @@ export async function followPurchases(
   }
 }
 
-function equipmentOf(
-  { facts, qualification }: Piece,
+/** The equipment on a purchase, at the price that its VAT leaves. */
+export function equipmentOf(
+  { facts, qualification }: Pick<Piece, "facts" | "qualification">,
   rules: AssetRules,
   company: CompanyFacts | undefined,
 ): Equipment[] {

@@ -301,14 +301,19 @@ export function withCategories(
   categories: readonly AmountLine["category"][],
 ): Data {
   return {
-    lignes_economiques: lines.map(({ description, net, vatRate }, place) => ({
-      ...(description && { description }),
-      montant_ht: toEuros(net),
-      taux_tva: vatRate.toFixed(2),
-      accounting_category: categories[place],
-    })),
+    lignes_economiques: lines.map((line, place) =>
+      lineData({ ...line, category: categories[place] }),
+    ),
   };
 }
+
+/** A line as the data of an invoice tell it. */
+export const lineData = ({ description, category, net, vatRate }: AmountLine) => ({
+  ...(description && { description }),
+  montant_ht: toEuros(net),
+  taux_tva: vatRate.toFixed(2),
+  accounting_category: category,
+});
 
 function sumOf(lines: readonly AmountLine[]): Cents {
   return add(...lines.flatMap(({ net, vat }) => [net, vat]));

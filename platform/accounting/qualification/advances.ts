@@ -3,15 +3,15 @@ import { accounts } from "../core/accounts";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
-import { advanceCategory, convert } from "../pieces/amount-lines";
+import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
 import { answeredAbout, remember, withAnswers } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type Data, findPiece } from "../pieces/data";
-import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
-import { formatAmount, subtract, toCents, toEuros, total } from "../records/money";
+import { formatAmount, negate, subtract, toCents, total } from "../records/money";
 import { isEnded, uncountedStages } from "../records/stages";
 
 interface Advance {
@@ -141,21 +141,12 @@ function withDeposits(
     lignes_economiques: [
       // A total after deduction hides what was sold for the deposit.
       ...(isDeducted
-        ? [...lines, ...taken.map((line) => ({ ...line, category }))].map((line) =>
-            written(line, 1),
-          )
+        ? [...lines, ...taken.map((line) => ({ ...line, category }))].map(lineData)
         : own),
-      ...taken.map((line) => written({ ...line, category: advanceCategory }, -1)),
+      ...taken.map(({ description = "Acompte", net, ...line }) =>
+        lineData({ ...line, description, net: negate(net), category: advanceCategory }),
+      ),
     ],
-  };
-}
-
-function written({ description, category, net, vatRate }: AmountLine, sign: 1 | -1) {
-  return {
-    description: description ?? (sign < 0 ? "Acompte" : undefined),
-    montant_ht: sign * toEuros(net),
-    taux_tva: vatRate.toFixed(2),
-    accounting_category: category,
   };
 }
 
