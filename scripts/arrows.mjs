@@ -34,6 +34,7 @@ const houses = {
     ["document-action"],
     ["changes"],
     ["evaluation"],
+    ["made-records"],
     ["vehicles"],
     ["manual-entries"],
     ["declarations"],

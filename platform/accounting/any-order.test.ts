@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { Database } from "./core/database";
 import { netChanges, recordedChanges } from "./core/recorded";
 import type { Answer } from "./core/tool";
-import { evaluatePieces } from "./evaluation/evaluate";
+import { evaluatePieces } from "./evaluation/evaluate-pieces";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { correlationOf, snapshot, undo } from "./testing/recorder";
 

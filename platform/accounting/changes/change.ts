@@ -5,7 +5,7 @@ import { netChanges, recordedChanges } from "../core/recorded";
 import { outdated, Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
-import { followReadings } from "../evaluation/made-records";
+import { followReadings } from "../made-records/made-records";
 import { loadPeriods } from "../periods/load";
 import { lastChangeSql } from "../records/changes";
 import { renewClaims } from "../vehicles/claim";

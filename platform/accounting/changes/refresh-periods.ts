@@ -2,7 +2,7 @@ import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
-import { evaluatePieces } from "../evaluation/evaluate";
+import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
 import { todayIso } from "../records/days";

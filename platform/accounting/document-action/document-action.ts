@@ -2,7 +2,7 @@ import { z } from "zod";
 import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
-import { evaluatePieces } from "../evaluation/evaluate";
+import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { askAgain, skipQuestion } from "../open-questions";
 import { loadCompany } from "../pieces/company-facts";
 import { loadCorrections } from "../pieces/corrections";

@@ -17,7 +17,7 @@ import {
   planDepreciation,
   withdrawExit,
 } from "../entries/depreciation-plan";
-import { followAddedEquipment, remarksOnCharged } from "../evaluation/added-equipment";
+import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
 import type { Day } from "../records/days";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";

@@ -1,12 +1,12 @@
 import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { reviseDeclarations } from "../declarations/revise";
+import { clearLeftovers, leftovers } from "../made-records/made-records";
 import { evaluatePeriods } from "../periods/evaluate";
 import { changesMovement } from "../pieces/movements";
 import { changesAdvance } from "../qualification/advances";
 import { settleInstalments } from "../reconciliation/instalments";
-import { evaluatePieces } from "./evaluate";
-import { clearLeftovers, leftovers } from "./made-records";
+import { evaluatePieces } from "./evaluate-pieces";
 import { touchedPieces } from "./touched-pieces";
 
 /**

@@ -1,6 +1,10 @@
 import type { Transaction } from "../core/database";
 import { unsplitLoanPayments } from "../entries/loan-payments";
 import type { CompanyRules } from "../entries/work";
+import { recordContract } from "../made-records/contracts";
+import { outdatedAssetQuestions } from "../made-records/outdated-equipment";
+import { settleOutsideBank } from "../made-records/outside-bank";
+import { type FiledStatement, fileStatement } from "../made-records/statement-movements";
 import { covers, isSkipped, subjectOf } from "../pieces/answers";
 import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
@@ -26,9 +30,6 @@ import {
 import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
-import { recordContract } from "./contracts";
-import { outdatedAssetQuestions } from "./outdated-assets";
-import { settleOutsideBank } from "./outside-bank";
 import { unexplainedPay } from "./pay-advances";
 import {
   bookedListQuestion,
@@ -39,7 +40,6 @@ import {
   listQuestion,
   otherTotalQuestion,
 } from "./questions";
-import { type FiledStatement, fileStatement } from "./statement";
 import type { StatementPlace } from "./statement-questions";
 import {
   classificationOf,

@@ -1,3 +1,4 @@
+import { toldTwice } from "../made-records/doubled-movements";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
@@ -19,9 +20,6 @@ export interface StatementPlace {
   /** Movements that another one tells too. */
   readonly doubled: readonly Operation[];
 }
-
-/** What an answer about a movement of two statements holds for. */
-export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${label} ${printed}`;
 
 /** Open questions on what was read from a statement. */
 export function statementDataQuestions(facts: StatementFacts, place: StatementPlace): Raised[] {

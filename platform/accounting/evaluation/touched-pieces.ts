@@ -5,6 +5,8 @@ import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
+import { doubledTies } from "../made-records/doubled-movements";
+import { accountTies } from "../made-records/statement-account";
 import { beginningTies, lockTies } from "../periods/locks";
 import { answerTies } from "../pieces/answers";
 import { companyTies } from "../pieces/company-facts";
@@ -18,9 +20,7 @@ import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { penaltyTies } from "../reconciliation/vat-penalties";
-import { doubledTies } from "./doubled-movements";
 import { payAdvanceTies } from "./pay-advances";
-import { accountTies } from "./statement-account";
 import { twinTies } from "./twins";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];

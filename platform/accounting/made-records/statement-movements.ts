@@ -5,9 +5,8 @@ import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, removeMovements } from "../pieces/movements";
 import { toCents, toEuros } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
-import { findDoubled } from "./doubled-movements";
+import { findDoubled, toldTwice } from "./doubled-movements";
 import { accountOf } from "./statement-account";
-import { toldTwice } from "./statement-questions";
 
 export interface FiledStatement {
   readonly accountId: string | undefined;

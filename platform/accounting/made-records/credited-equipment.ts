@@ -5,7 +5,7 @@ import { isReversed } from "../core/reversed";
 import { Changed } from "../core/ties";
 import { groupBy } from "../records/group";
 import { toCents, total } from "../records/money";
-import { billedPrice, correctPurchase, isUnapproved, type Purchase } from "./purchased-assets";
+import { billedPrice, correctPurchase, isUnapproved, type Purchase } from "./purchased-equipment";
 
 interface Bought extends Purchase {
   readonly id: string;

@@ -10,9 +10,9 @@ import { followDeposits } from "../qualification/advances";
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
-import { followCreditNotes } from "./credited-assets";
-import { followAnswers } from "./outdated-assets";
-import { followPurchases } from "./purchased-assets";
+import { followCreditNotes } from "./credited-equipment";
+import { followAnswers } from "./outdated-equipment";
+import { followPurchases } from "./purchased-equipment";
 import { followSales } from "./sold-equipment";
 import { clearAccounts, followAccounts } from "./statement-account";
 

@@ -9,7 +9,7 @@ import { loadPieces } from "../pieces/load";
 import { type EntryCounts, sectionsOf, stageOf } from "../pieces/progress";
 import { loadRules } from "../qualification/rules";
 import type { Day } from "../records/days";
-import { entryQuestions } from "./entries";
+import { entryQuestions } from "./entry-questions";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
 import { loadStates, type PieceState } from "./states";
 import { overtakenLists } from "./twins";

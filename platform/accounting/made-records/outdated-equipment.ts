@@ -21,7 +21,7 @@ import {
   type Purchase,
   removeUnsold,
   toldPurchase,
-} from "./purchased-assets";
+} from "./purchased-equipment";
 
 interface Recorded extends Purchase {
   readonly id: string;

@@ -8,7 +8,7 @@ import { loadCompany } from "../pieces/company-facts";
 import type { Data } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { add, toCents } from "../records/money";
-import { equipmentOf } from "./purchased-assets";
+import { equipmentOf } from "./purchased-equipment";
 
 interface Added {
   readonly account: string;
@@ -19,7 +19,7 @@ type Categories = readonly (string | undefined)[];
 
 /**
  * Who adds equipment to a bill that was read as a charge has said what it bought, and takes that back with the
- * equipment. What has its price nowhere on the bill is asked about (`outdated-assets.ts`).
+ * equipment. What has its price nowhere on the bill is asked about (`outdated-equipment.ts`).
  */
 export async function followAddedEquipment(
   tx: Transaction,

@@ -25,7 +25,7 @@ export const isUnapproved = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
   JOIN journal_entry_header header ON header.id = posted_header_id
   WHERE fixed_asset_id = fixed_asset.id AND decision = 'APPROVED')`;
 
-/** In SQL: what credit notes took off the price of an asset since its bill (`credited-assets.ts`). */
+/** In SQL: what credit notes took off the price of an asset since its bill (`credited-equipment.ts`). */
 const credited = `coalesce((
   SELECT sum(value::numeric) FROM jsonb_each_text(fixed_asset.metadata->'credits')), 0)`;
 
@@ -35,7 +35,7 @@ export const billedPrice = `(acquisition_amount + ${credited})`;
 /**
  * Equipment recorded at the price or on the day of its purchase follows when these are corrected, and goes
  * when none was bought. What someone typed otherwise stays; once its depreciation is approved, the bill asks
- * (`outdated-assets.ts`).
+ * (`outdated-equipment.ts`).
  */
 export async function followPurchases(
   tx: Transaction,

@@ -34,6 +34,9 @@ function doubledOperations(
   });
 }
 
+/** What an answer about a movement of two statements holds for. */
+export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${label} ${printed}`;
+
 /** Movements of a statement that an older one of the same account holds already. */
 export async function findDoubled(
   tx: Transaction,
