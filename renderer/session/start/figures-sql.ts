@@ -11,6 +11,8 @@ interface CompanyFigures {
   readonly bank_balance: number | null;
   readonly tva_payable: number | null;
   readonly tva_form_code: string | null;
+  /** Only its filing is left. */
+  readonly tva_is_prepared: boolean | null;
   readonly next_due_date: string | null;
 }
 
@@ -55,7 +57,7 @@ open_declarations AS (
     AND period_id IN (SELECT id FROM period WHERE stage = 'closed' OR NOT is_unclaimed(period))
 ),
 tva_slot AS (
-  SELECT form_code, COALESCE(payable,
+  SELECT form_code, is_prepared, COALESCE(CASE WHEN is_prepared THEN payable END,
     -- Before its first paper, and while entries of its days wait to be approved, nobody knows it: 0 would be a promise.
     CASE WHEN EXISTS (
       SELECT FROM period p
@@ -67,7 +69,8 @@ tva_slot AS (
       JOIN journal_entry_line l ON l.header_id = h.id
       WHERE p.id = next.period_id AND h.decision = 'PENDING' AND l.account_code LIKE '445%'
     ) THEN form_payable_amount(period_id, form_code) END) AS payable
-  FROM (SELECT * FROM open_declarations WHERE form_type = 'TVA'
+  FROM (SELECT *, declaration_state IS NOT DISTINCT FROM 'PREPARED' AS is_prepared
+        FROM open_declarations WHERE form_type = 'TVA'
         ORDER BY due_date NULLS LAST LIMIT 1) next
 ),
 due_slot AS (
@@ -79,6 +82,7 @@ SELECT f.year, f.revenue, f.expenses, f.result, EXISTS (
     JOIN journal_entry_line l ON l.header_id = h.id
     WHERE h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
   ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
+  t.is_prepared AS tva_is_prepared,
   d.due_date AS next_due_date
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true

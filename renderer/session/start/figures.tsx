@@ -23,7 +23,7 @@ export function CompanyFigures(props: { today: string }) {
     [amount("expenses"), ofYear("Charges")],
     [amount("result"), "Résultat provisoire"],
     [amount("bank_balance"), "En banque"],
-    [tva(), "TVA à préparer"],
+    [tva(), figures()?.tva_is_prepared ? "TVA à déposer" : "TVA à préparer"],
     [
       formatDueDistance(due(), props.today, reading.isWaiting()),
       dueDistanceLabel(due(), props.today),

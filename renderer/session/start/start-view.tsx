@@ -17,7 +17,7 @@ import "./start-view.css";
 /** What a company's new session begins with: what is new, what is due, and what to do about it. */
 export function TolvoNewSessionView() {
   const { directory } = useSDK();
-  const { requests } = useSessionDesk();
+  const { requests, openDeclarations } = useSessionDesk();
   const { t } = useLanguage();
   const tellMissingModel = useMissingModelNotice();
   const siren = getSirenFromWorktree(directory);
@@ -25,12 +25,11 @@ export function TolvoNewSessionView() {
   const [sending, setSending] = createSignal<string>();
 
   /** One request at a time: each opens a session of its own. */
-  async function send(prompt: string, periodId?: string) {
+  async function send(prompt: string, periodId: string | undefined, withoutModel: () => void) {
     if (sending()) return;
     setSending(prompt);
     try {
-      if (await requests.inNewSession(prompt, periodId)) return;
-      tellMissingModel();
+      if (!(await requests.inNewSession(prompt, periodId))) withoutModel();
     } catch (error) {
       tellFailure(errorMessage(error, "Impossible de créer la session", t));
     } finally {
@@ -49,11 +48,17 @@ export function TolvoNewSessionView() {
           {(company) => (
             <>
               <CompanyFigures today={today()} />
-              <PiecesImport siren={company()} onImport={(prompt) => void send(prompt)} />
+              <PiecesImport
+                siren={company()}
+                onImport={(prompt) => void send(prompt, undefined, tellMissingModel)}
+              />
               <FiscalDeadlines
                 today={today()}
                 sending={sending()}
-                onAction={({ prompt, periodId }) => void send(prompt, periodId)}
+                onAction={({ prompt, periodId, formCode }) => {
+                  // A return can be prepared by hand, too.
+                  void send(prompt, periodId, () => void openDeclarations(periodId, formCode));
+                }}
               />
             </>
           )}

@@ -52,7 +52,7 @@ test.each([
 ])("a deadline %o is %s", (given, tone, prompt) => {
   const [first] = barsOf([given]);
   expect(first).toMatchObject({ label: "octobre 2026", tone, dueDate: given.due_date });
-  expect(first?.action).toEqual(prompt && { prompt, periodId: "p 2026-10" });
+  expect(first?.action).toEqual(prompt && { prompt, periodId: "p 2026-10", formCode: "CA3" });
 });
 
 test("what the regimes ask for is planned until it is due, and the real deadlines take its place", () => {

@@ -22,7 +22,11 @@ export interface GanttBar {
   readonly dueDate: string;
   readonly tone: BarTone;
   /** Only when it is time to act. */
-  readonly action?: { readonly prompt: string; readonly periodId: string };
+  readonly action?: {
+    readonly prompt: string;
+    readonly periodId: string;
+    readonly formCode: string;
+  };
 }
 
 export interface GanttRow {
@@ -51,14 +55,14 @@ function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string):
 }
 
 function actionOf(deadline: FiscalDeadline, today: string): GanttBar["action"] {
-  const { due_date, prep_date, form_code, period_id: periodId } = deadline;
+  const { due_date, prep_date, form_code: formCode, period_id: periodId } = deadline;
   if (toneOf(deadline, today) === "done" || (due_date >= today && prep_date > today)) {
     return undefined;
   }
   const todo = due_date < today ? "préparer et déclarer" : "préparer";
-  const target = getFiscalFormActionTargetLabel(form_code);
+  const target = getFiscalFormActionTargetLabel(formCode);
   const period = formatPeriodLabel(deadline);
-  return { prompt: `Aidez-moi à ${todo} ${target} pour la période ${period}`, periodId };
+  return { prompt: `Aidez-moi à ${todo} ${target} pour la période ${period}`, periodId, formCode };
 }
 
 function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): GanttBar {

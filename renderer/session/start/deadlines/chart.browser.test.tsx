@@ -56,7 +56,7 @@ test("the same days stay in sight when the column changes, or leaves the page fo
 
 test("the bars that can be pressed are one stop, and arrow keys lead through them", async () => {
   const late = (group: string, year: number): GanttBar => {
-    const action = { prompt: `${group} ${year}`, periodId: "p" };
+    const action = { prompt: `${group} ${year}`, periodId: "p", formCode: "CA3" };
     return { ...bar(year), group, tone: "critical", action };
   };
   const lanes = [
