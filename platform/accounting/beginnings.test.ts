@@ -4,7 +4,7 @@ import { addDays } from "./records/days";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
-import { takeOver } from "./testing/former-books";
+import { type FormerEntry, takeOver } from "./testing/former-books";
 
 /** A company that came here in July of last year. */
 async function openCompany(created: string, regime: object = {}): Promise<Bookkeeping> {
@@ -165,6 +165,32 @@ test("months after another program's file ask for a newer one, not for balances 
   expect(told).toContain("opening_balances.import_fec");
   expect(told).not.toContain("opening_balances.manual");
   expect(told).not.toContain("contrepassez");
+});
+
+test("a month in which nothing happened isn't missing once somebody tells what came after it", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const begin: FormerEntry = ["0101 AN", "512 8000", "101 -8000"];
+  const spring: FormerEntry = ["0315 BQ", "512 -100", "627 100"];
+  await takeOver(desk, [begin, ["0110 BQ", "512 -50", "627 50"]]);
+  await declaredElsewhere(desk);
+  expect(await missing(desk)).toEqual(["02-01", "03-01", "04-01", "05-01", "06-01"]);
+  await takeOver(desk, [begin, ["0110 BQ", "512 -50", "627 50"], spring], "DIFF");
+  expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+  // The bank's next statement begins with what the books hold.
+  const open = (montant: number) =>
+    desk.bring("RELEVE_BANCAIRE", {
+      iban,
+      operations: [
+        { type: "SOLDE", date_operation: `${desk.year}-07-01`, sens: "CREDIT", montant },
+        { type: "MOUVEMENT", date_operation: `${desk.year}-07-12`, sens: "CREDIT", montant: 600 },
+      ].map((line) => ({ ...line, libelle: line.type })),
+    });
+  const other = await open(9000);
+  expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+  const removal = { entity: "document", action: "DELETE", params: { id: other } };
+  await desk.books.done("entity_action", removal);
+  await open(7850);
+  expect(await missing(desk)).toEqual([]);
 });
 
 test("what another program held in two banks is theirs, however it fills up its accounts", async () => {

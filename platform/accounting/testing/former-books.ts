@@ -9,10 +9,11 @@ export type FormerEntry = readonly [place: string, ...lines: string[]];
 export const entriesHead =
   "JournalCode|JournalLib|EcritureNum|EcritureDate|CompteNum|CompteLib|CompAuxNum|CompAuxLib|PieceRef|PieceDate|EcritureLib|Debit|Credit|EcritureLet|DateLet|ValidDate|Montantdevise|Idevise";
 
-/** Takes over another program's entries of the year. */
+/** Takes over another program's entries of the year; a newer file ("DIFF") adds those that lack. */
 export async function takeOver(
   { books, done, year }: Bookkeeping,
   entries: readonly FormerEntry[],
+  mode: "FULL" | "DIFF" = "FULL",
 ) {
   const rows = entries.flatMap(([place, ...lines], index) => {
     const [day, journal] = place.split(" ");
@@ -29,5 +30,5 @@ export async function takeOver(
   });
   const path = join(books.folder, "..", "former.txt");
   await writeFile(path, [entriesHead, ...rows].join("\r\n"));
-  return done("fec_action", "IMPORT", { path, mode: "FULL" });
+  return done("fec_action", "IMPORT", { path, mode });
 }

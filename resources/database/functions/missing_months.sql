@@ -30,23 +30,27 @@ LANGUAGE sql STABLE AS $$
     SELECT min(day) AS first, max(day) AS last
     FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
     WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled') GROUP BY document_id
+  ), opening AS MATERIALIZED (
+    SELECT account.id, date_trunc('month', first.day) AS month,
+      public.opens_unknown(account, first.id, first.day) AS is_unknown
+    FROM public.bank_account account
+    CROSS JOIN LATERAL (
+      SELECT statement.id, coalesce(operation_date, value_date) AS day
+      FROM public.bank_transaction t JOIN public.document statement ON statement.id = t.document_id
+      WHERE t.bank_account_id = account.id AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+      ORDER BY value_date LIMIT 1) AS first
+    -- What the books held on that day is added up only where months lie before it.
+    WHERE is_active AND date_trunc('month', first.day) > (SELECT min(last_day) FROM month)
   ), elsewhere AS MATERIALIZED (
-    -- Nothing moved in a quiet month: the statement that covers it tells so. Few companies have to look for one.
+    -- Nothing moved in a quiet month: the statement that covers it tells so, or the first one after it, which
+    -- opens with what the books hold. Few companies have to look for one.
     SELECT id, first_day, last_day FROM unbooked
     WHERE NOT EXISTS (SELECT FROM told WHERE first < first_day + 5 AND last > last_day - 5)
+      AND NOT EXISTS (SELECT FROM opening WHERE opening.month > last_day AND NOT is_unknown)
   )
   SELECT id, first_day, last_day, NULL FROM elsewhere
   UNION ALL
-  SELECT month.id, first_day, last_day, account.id
-  FROM public.bank_account account
-  CROSS JOIN LATERAL (
-    SELECT statement.id, coalesce(operation_date, value_date) AS day
-    FROM public.bank_transaction t JOIN public.document statement ON statement.id = t.document_id
-    WHERE t.bank_account_id = account.id AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
-    ORDER BY value_date LIMIT 1) AS first
-  JOIN month ON month.last_day < date_trunc('month', first.day)
-  WHERE is_active AND month.id NOT IN (SELECT id FROM elsewhere)
-    -- What the books held on that day is added up only where months lie before it.
-    AND CASE WHEN date_trunc('month', first.day) > (SELECT min(last_day) FROM month)
-      THEN public.opens_unknown(account, first.id, first.day) END
+  SELECT month.id, first_day, last_day, opening.id
+  FROM opening JOIN month ON month.last_day < opening.month
+  WHERE is_unknown AND month.id NOT IN (SELECT id FROM elsewhere)
 $$;

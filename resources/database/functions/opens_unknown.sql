@@ -1,8 +1,9 @@
 -- An account's first statement, whose movements begin on this day, opens with other money than the books tell:
--- months of the account came before it. One that opens with nothing is new.
+-- months of the account came before it. False where the books tell the same; null for one that opens with
+-- nothing, which is new.
 CREATE FUNCTION opens_unknown(account bank_account, statement_id text, day date) RETURNS boolean
 LANGUAGE sql STABLE AS $$
-  SELECT told <> 0 AND told <> (
+  SELECT nullif(told, 0) <> (
     SELECT coalesce(sum(debit - credit), 0)
     FROM public.journal_entry_header h JOIN public.journal_entry_line l ON header_id = h.id
     LEFT JOIN public.document d ON d.id = source_doc_id
