@@ -35,6 +35,7 @@ test("periods stand in the section of what is to do, the most urgent first", () 
     { period_id: "this year", period_type: "EXERCICE", end_date: "2025-12-31" },
     { period_id: "filed", phase: "declared", end_date: "2025-03-31" },
     { period_id: "instalment", closable: true, end_date: "2022-03-31", exercise_id: "closed" },
+    { period_id: "year", period_type: "EXERCICE", stage: "closed", end_date: "2022-01-31" },
   );
   const sections = partitionWorkScopeSections(options, new Date(2025, 3, 15, 18));
   expect(sections.map(({ title, items }) => [title, ids(items)])).toEqual([
@@ -42,7 +43,7 @@ test("periods stand in the section of what is to do, the most urgent first", () 
     ["À déclarer", ["april", "may", "undated"]],
     ["À clôturer", ["filed", "closable"]],
     ["À venir", ["ends today", "later"]],
-    ["Clôturés", ["closed", "elsewhere", "instalment"]],
+    ["Clôturés", ["closed", "elsewhere", "year", "instalment"]],
   ]);
 });
 

@@ -57,8 +57,14 @@ const compareByUrgency = (left: WorkContextOption, right: WorkContextOption): nu
   compareDays(left.endDate, right.endDate) ||
   compareLabels(left, right);
 
+const yearOf = ({ endDate }: WorkContextOption) => endDate?.slice(0, 4) ?? "";
+
+/** Each exercise stands before the other periods of its year. */
 const compareLatestFirst = (left: WorkContextOption, right: WorkContextOption): number =>
-  compareDays(right.endDate, left.endDate) || compareLabels(right, left);
+  yearOf(right).localeCompare(yearOf(left)) ||
+  Number(right.periodType === "EXERCICE") - Number(left.periodType === "EXERCICE") ||
+  compareDays(right.endDate, left.endDate) ||
+  compareLabels(right, left);
 
 function sectionOf(
   option: WorkContextOption,
