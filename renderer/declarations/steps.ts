@@ -1,4 +1,8 @@
-import { isFormality, isInstalment } from "../../platform/accounting/records/declarations";
+import {
+  type FiscalDeclarationRow,
+  isFormality,
+  isInstalment,
+} from "../../platform/accounting/records/declarations";
 import { balanceOf } from "./badges";
 import type { DeclarationRow } from "./rows";
 
@@ -18,6 +22,27 @@ export type Step =
   /** Nothing of its whole year is expected here. */
   | "kept_elsewhere";
 
+type Prepared = Pick<FiscalDeclarationRow, "form_code" | "submitted_at" | "payable"> & {
+  readonly state: string | undefined;
+};
+
+/** The steps that a prepared return allows, the usual one first. */
+export function stepsWith({ form_code, state, submitted_at, payable }: Prepared): readonly Step[] {
+  switch (state) {
+    case "PREPARED":
+      // What was missing for its amount may be known by now.
+      return isInstalment(form_code) && payable === null ? ["prepare_again", "submit"] : ["submit"];
+    case "NEEDS_REVISION":
+      return submitted_at ? ["correct"] : ["prepare_again", "submit_as_sent"];
+    case "SUBMITTED":
+    case "RECTIFIED":
+      // Also where nothing changed: it may have been noted by mistake.
+      return submitted_at ? ["correct"] : [];
+    default:
+      return [];
+  }
+}
+
 /** The steps that a row allows, the usual one first. */
 export function stepsFor(row: DeclarationRow): readonly Step[] {
   const { code, standing, declaration, obligation } = row;
@@ -28,20 +53,14 @@ export function stepsFor(row: DeclarationRow): readonly Step[] {
       return isFormality(code) ? ["prepare", "tell_filed"] : ["prepare"];
     case "unplanned":
       return ["prepare", "kept_elsewhere"];
-    case "to_revise":
-      return declaration?.submitted_at ? ["correct"] : ["prepare_again", "submit_as_sent"];
-    case "to_file":
-      // What was missing for its amount may be known by now.
-      return isInstalment(code) && declaration?.payable === null
-        ? ["prepare_again", "submit"]
-        : ["submit"];
     case "not_due":
       return declaration?.state === "PREPARED" && obligation?.status !== "EXEMPT"
         ? ["file_away"]
         : [];
+    case "to_revise":
+    case "to_file":
     case "filed":
-      // Also where nothing changed: it may have been noted by mistake.
-      return declaration?.submitted_at ? ["correct"] : [];
+      return declaration ? stepsWith(declaration) : [];
     default:
       return [];
   }

@@ -50,7 +50,7 @@ export const declarationByFile = savedView({
     .refine(({ declaration_id, path }) => declaration_id ?? path, "Valeur obligatoire"),
   statement: ({ declaration_id, path }) => ({
     sql: `SELECT declaration.id AS declaration_id, period_id, form_code, form.label AS form_label,
-            filename, state, submitted_at, storage_url
+            filename, state, submitted_at, payable, storage_url
           FROM fiscal_declaration declaration
           JOIN ref_fiscal_form form ON form.code = form_code
           LEFT JOIN source_file ON source_file.id = source_file_id

@@ -4,7 +4,7 @@ import { useDatabase } from "../../data/context";
 import { plainReason } from "../../data/plain-reason";
 import { tellDeclarationStep } from "../../declarations/declaration-step";
 import { useFilingQuestion } from "../../declarations/filing-question";
-import { stepDone, stepLabel } from "../../declarations/steps";
+import { type Step, stepDone, stepLabel } from "../../declarations/steps";
 import { listen } from "../../foundation/window-events";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
@@ -13,13 +13,7 @@ import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
 import { createShownFile } from "../../state/files/shown-file";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
-import {
-  type Artifact,
-  type ArtifactStep,
-  nextSteps,
-  readArtifact,
-  stateBadge,
-} from "./declaration-artifact";
+import { type Artifact, readArtifact, stateBadge } from "./declaration-artifact";
 import { PrintButton } from "./print-button";
 import "./declaration-artifact-tab.css";
 
@@ -63,10 +57,10 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   const { state, pdf } = createShownFile(() => artifact()?.path);
 
   const askFiling = useFilingQuestion();
-  const prepare = (step: ArtifactStep, { periodId, formCode }: Artifact) =>
+  const prepare = (step: Step, { periodId, formCode }: Artifact) =>
     database.declarationPrepare(periodId ?? "", formCode, step === "correct");
 
-  async function run(step: ArtifactStep) {
+  async function run(step: Step) {
     const current = artifact();
     if (!current || isBusy()) return;
     const { declarationId, periodId, formLabel: label } = current;
@@ -112,7 +106,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
                 {stateBadge(shown().state)[0]}
               </TolvoTag>
               <Show when={shown().path}>{(path) => <PrintButton path={path()} />}</Show>
-              <Show when={nextSteps(shown()).length > 0}>
+              <Show when={shown().steps.length > 0}>
                 <DropdownMenu placement="bottom-end" gutter={4}>
                   <DropdownMenu.Trigger
                     as={TolvoIconButton}
@@ -122,7 +116,7 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
                   />
                   <DropdownMenu.Portal>
                     <DropdownMenu.Content>
-                      <For each={nextSteps(shown())}>
+                      <For each={shown().steps}>
                         {(step) => (
                           <DropdownMenu.Item onSelect={() => void run(step)}>
                             {step === "submit"

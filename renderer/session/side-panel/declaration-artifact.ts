@@ -1,10 +1,9 @@
-import type { Step } from "../../declarations/steps";
+import { stepsWith } from "../../declarations/steps";
 import type { Fields } from "../../foundation/values";
 import type { Tone } from "../../kit/tone";
 
 const states: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
   PREPARED: ["Générée", "warning"],
-  READY: ["À déposer", "warning"],
   SUBMITTED: ["Déposée", "success"],
   NEEDS_REVISION: ["À réviser", "critical"],
   RECTIFIED: ["Rectifiée", "success"],
@@ -14,26 +13,22 @@ const states: Readonly<Record<string, readonly [label: string, tone: Tone]>> = {
 /** The printed return of a declaration. */
 export function readArtifact(row: Fields) {
   const text = (name: string) => (row[name] ? String(row[name]) : undefined);
+  const state = text("state")?.toUpperCase();
+  const form_code = text("form_code") ?? "";
+  const submitted_at = text("submitted_at") ?? null;
+  const payable = typeof row.payable === "number" ? row.payable : null;
   return {
     declarationId: String(row.declaration_id),
     periodId: text("period_id") ?? null,
-    formCode: text("form_code") ?? "",
-    formLabel: text("form_label") ?? text("form_code") ?? "Déclaration",
+    formCode: form_code,
+    formLabel: text("form_label") ?? (form_code || "Déclaration"),
     filename: text("filename") ?? "PDF déclaration",
-    state: text("state")?.toUpperCase(),
-    isSubmitted: text("submitted_at") !== undefined,
+    state,
+    steps: stepsWith({ form_code, state, submitted_at, payable }),
     path: text("storage_url"),
   };
 }
 export type Artifact = ReturnType<typeof readArtifact>;
-export type ArtifactStep = Extract<Step, "submit" | "submit_as_sent" | "correct" | "prepare_again">;
 
 export const stateBadge = (state: string | undefined): readonly [label: string, tone: Tone] =>
   state === undefined ? ["Inconnue", "neutral"] : (states[state] ?? [state, "neutral"]);
-
-/** The steps that the declaration's state allows. */
-export function nextSteps({ state, isSubmitted }: Artifact): readonly ArtifactStep[] {
-  if (state === "PREPARED" || state === "READY") return ["submit"];
-  if (state !== "NEEDS_REVISION") return [];
-  return isSubmitted ? ["correct"] : ["prepare_again", "submit_as_sent"];
-}
