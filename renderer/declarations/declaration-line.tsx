@@ -12,7 +12,7 @@ import type { DeclarationDesk } from "./desk";
 import { nameWithoutForm, partOfPeriod } from "./full-name";
 import { canBeShown, type DeclarationRow, findForm, formsOf } from "./rows";
 import { StepNotes } from "./step-notes";
-import { nextStep, stepLabel, stepsFor } from "./steps";
+import { nextStep, type Step, stepLabel, stepsFor } from "./steps";
 
 export interface LineProps {
   readonly row: DeclarationRow;
@@ -33,6 +33,10 @@ function documentTab({ declaration }: DeclarationRow): string | undefined {
     ? declarationArtifactTab(id, artifact_filename)
     : undefined;
 }
+
+/** What comes next stands behind the document that there is. */
+const nextIn = (place: Element | null | undefined) =>
+  place?.querySelector<HTMLElement>(".declaration-document > button:last-of-type");
 
 /** One form to file, and below it what its last step said. */
 export function DeclarationLine(props: LineProps) {
@@ -61,6 +65,13 @@ export function DeclarationLine(props: LineProps) {
   createEffect(() => {
     if (isAskedFor()) line?.scrollIntoView({ block: "nearest" });
   });
+  async function take(step: Step) {
+    const summary = line?.closest(".declaration-summary");
+    await props.desk.take(props.row, step);
+    // The button of that step is gone; with what was filed goes its line, and one goes on with the first return left.
+    if (document.activeElement !== document.body) return;
+    leadKeysTo(nextIn(line?.isConnected ? line : summary));
+  }
   return (
     <>
       <tr ref={line} data-selected={isAskedFor() ? "true" : undefined}>
@@ -85,10 +96,31 @@ export function DeclarationLine(props: LineProps) {
         </td>
         <Show when={spans().document > 0}>
           <td class="declaration-document" colSpan={spans().document}>
-            <Show when={documentTab(props.row)} fallback={<FirstStep {...props} />}>
+            <Show when={documentTab(props.row)}>
               {(tab) => (
-                <button type="button" class="tolvo-canon-link" onClick={() => props.openTab(tab())}>
-                  PDF
+                <>
+                  <button
+                    type="button"
+                    class="tolvo-canon-link"
+                    onClick={() => props.openTab(tab())}
+                  >
+                    PDF
+                  </button>{" "}
+                </>
+              )}
+            </Show>
+            <Show
+              when={nextStep(props.row)}
+              fallback={!documentTab(props.row) && missingDocument(props.row)}
+            >
+              {(step) => (
+                <button
+                  type="button"
+                  class="tolvo-canon-link"
+                  disabled={props.desk.stepOf(props.row)?.kind === "running"}
+                  onClick={() => void take(step())}
+                >
+                  {stepLabel(step(), props.row)}
                 </button>
               )}
             </Show>
@@ -106,33 +138,11 @@ export function DeclarationLine(props: LineProps) {
           </td>
         </Show>
         <td class="declaration-menu">
-          <Menu {...props} />
+          <Menu {...props} take={take} />
         </td>
       </tr>
-      <StepNotes
-        row={props.row}
-        desk={props.desk}
-        onReady={() => leadKeysTo(line?.querySelector(".declaration-document button"))}
-      />
+      <StepNotes row={props.row} desk={props.desk} onReady={() => leadKeysTo(nextIn(line))} />
     </>
-  );
-}
-
-/** What makes the document, where it is missing. */
-function FirstStep(props: LineProps) {
-  return (
-    <Show when={nextStep(props.row)} fallback={missingDocument(props.row)}>
-      {(step) => (
-        <button
-          type="button"
-          class="tolvo-canon-link"
-          disabled={props.desk.stepOf(props.row)?.kind === "running"}
-          onClick={() => void props.desk.take(props.row, step())}
-        >
-          {stepLabel(step(), props.row)}
-        </button>
-      )}
-    </Show>
   );
 }
 
@@ -165,7 +175,7 @@ function Forms(props: LineProps) {
   );
 }
 
-function Menu(props: LineProps) {
+function Menu(props: LineProps & { readonly take: (step: Step) => Promise<void> }) {
   const steps = () => stepsFor(props.row);
   const isEmpty = () => steps().length === 0 && !documentTab(props.row);
   const label = () => (isEmpty() ? "Aucune action disponible" : "Actions déclaratives");
@@ -182,7 +192,7 @@ function Menu(props: LineProps) {
         <DropdownMenu.Content>
           <For each={steps()}>
             {(step) => (
-              <DropdownMenu.Item onSelect={() => void props.desk.take(props.row, step)}>
+              <DropdownMenu.Item onSelect={() => void props.take(step)}>
                 {stepLabel(step, props.row)}
               </DropdownMenu.Item>
             )}

@@ -92,8 +92,9 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
     const told = props.desk.stepOf(row);
     // What is left to read stands beside the return in the summary.
     if (told && told !== before) props.desk.show(props.periodId);
-    // The button of a step that was the last one is gone.
-    if (document.activeElement === document.body) leadKeysTo(firstFocusable(surface));
+    if (document.activeElement !== document.body) return;
+    const next = surface?.querySelector<HTMLElement>(".declaration-step");
+    leadKeysTo(next ?? firstFocusable(surface));
   }
 
   const failure = () =>

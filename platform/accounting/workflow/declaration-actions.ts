@@ -89,8 +89,15 @@ function filing(
           ...common,
           family: "declaration.revise",
           subject: `declaration.revise:${form_code}`,
-          title: `Corriger ${formTarget(form_code)}`,
-          summary: "Les comptes ont changé depuis cette déclaration.",
+          ...(declaration.submitted_at
+            ? {
+                title: `Corriger ${formTarget(form_code)}`,
+                summary: "Les comptes ont changé depuis son dépôt.",
+              }
+            : {
+                title: `Préparer à nouveau ${formTarget(form_code)}`,
+                summary: "Les comptes ont changé depuis sa préparation.",
+              }),
           waitsFor: (other) =>
             holdsUp(other, form, period) ||
             (restsOnBalances(form_code) && closesBefore(other, period, facts)),
