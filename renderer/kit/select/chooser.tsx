@@ -160,7 +160,9 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
       () => props.search?.text,
       () => {
         if (!isOpen()) return;
-        highlight.startAt(props.search?.isMeant ?? props.isChosen);
+        const isMeant = props.search?.isMeant;
+        if (isMeant) highlight.find(isMeant);
+        else highlight.startAt(props.isChosen);
         document
           .getElementById(highlight.activeRowId() ?? "")
           ?.scrollIntoView({ block: "nearest" });

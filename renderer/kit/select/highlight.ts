@@ -32,6 +32,10 @@ export function createHighlight<Option>(
     props.onPoint?.(option);
   }
 
+  /** Without one, Enter takes nothing. */
+  const mark = (option: Option | undefined) =>
+    setKey(option === undefined ? undefined : props.keyOf(option));
+
   function moveTo(place: number) {
     point(options()[place], true);
     document.getElementById(rowId(place))?.scrollIntoView({ block: "nearest" });
@@ -47,12 +51,14 @@ export function createHighlight<Option>(
     point: (option: Option | undefined) => point(option),
     moveTo,
     /** Starts anew on the first option that passes, or on the first of all, without pointing at it. */
-    startAt(isWanted: (option: Option) => boolean) {
-      const first = options().find(isWanted) ?? options()[0];
-      setKey(first === undefined ? undefined : props.keyOf(first));
-    },
+    startAt: (isWanted: (option: Option) => boolean) =>
+      mark(options().find(isWanted) ?? options()[0]),
+    /** Marks what a search found, if anything. */
+    find: (isMeant: (option: Option) => boolean) => mark(options().find(isMeant)),
     moveByLetter(letter: string, at: number) {
-      moveTo(findByLetters(options().map(props.textOf), word.add(letter, at), index()));
+      const found = findByLetters(options().map(props.textOf), word.add(letter, at), index());
+      if (found < 0) mark(undefined);
+      else moveTo(found);
     },
     isWithinWord: word.isGoingOn,
     forgetLetters: word.forget,

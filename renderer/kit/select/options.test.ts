@@ -14,7 +14,7 @@ test("a search finds texts in any case and without accents", () => {
   expect(search("zzz")).toEqual([]);
 });
 
-test("letters lead to the next text that begins with them", () => {
+test("letters lead to the next text that begins with them, or has a word that does", () => {
   const months = ["Janvier", "Juin", "Juillet", "Août"];
   expect(findByLetters(months, "j", -1)).toBe(0);
   expect(findByLetters(months, "j", 0)).toBe(1);
@@ -26,4 +26,8 @@ test("letters lead to the next text that begins with them", () => {
   const forms = ["SARL", "SASU", "SAS", "SA"];
   expect(findByLetters(forms, "sas", 3)).toBe(2);
   expect(findByLetters(forms, "sasu", 2)).toBe(1);
+  const vehicles = ["Véhicule de tourisme", "Véhicule utilitaire léger", "Urbain"];
+  expect(findByLetters(vehicles, "utilitaire l", 0)).toBe(1);
+  expect(findByLetters(vehicles, "u", 0)).toBe(2);
+  expect(findByLetters(vehicles, "tilitaire", 0)).toBe(-1);
 });

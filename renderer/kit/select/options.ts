@@ -11,9 +11,12 @@ export function searchFor<Option>(
   return (option: Option) => texts(option).some((text) => searchedText(text)[place](needle));
 }
 
+/** Each word stands behind a space. */
+const wordsIn = (text: string) => ` ${text.replace(/[^\p{L}\d]/gu, " ")}`;
+
 /**
- * Where letters typed in a list lead: to the next text that begins with them. One letter typed
- * again and again walks through the texts with that letter.
+ * Where letters typed in a list lead: to the next text that begins with them, else to one with a word that
+ * does. One letter typed again and again walks through the texts with that letter.
  */
 export function findByLetters(texts: string[], letters: string, from: number): number {
   const needle = plainText(letters);
@@ -24,9 +27,12 @@ export function findByLetters(texts: string[], letters: string, from: number): n
   if (needle.length > 1 && whole >= 0) return whole;
   const wanted = isRepeated ? first : needle;
   const start = wanted.length === 1 ? from + 1 : Math.max(from, 0);
-  for (let step = 0; step < texts.length; step++) {
-    const index = (start + step) % texts.length;
-    if (plainText(texts[index] ?? "").startsWith(wanted)) return index;
-  }
-  return -1;
+  const places = texts.map((_, step) => (start + step) % texts.length);
+  const findText = (isFound: (text: string) => boolean) =>
+    places.find((place) => isFound(plainText(texts[place] ?? "")));
+  return (
+    findText((text) => text.startsWith(wanted)) ??
+    findText((text) => wordsIn(text).includes(wordsIn(wanted))) ??
+    -1
+  );
 }

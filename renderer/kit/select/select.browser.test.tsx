@@ -63,6 +63,35 @@ test("by keyboard: opens on the choice, follows arrows and letters, gives the fo
   expect(onSelect).toHaveBeenCalledOnce();
 });
 
+test("Enter takes nothing that differs from what was typed", async () => {
+  const onSelect = vi.fn();
+  const onSelectMultiple = vi.fn();
+  const [first, ...others] = months;
+  const chosen = first ? [first] : [];
+  show(() => (
+    <>
+      <Select options={others} placeholder="Un" onSelect={onSelect} />
+      <Select
+        {...{ search: true, multiple: true, options: months }}
+        currentMultiple={chosen}
+        onSelectMultiple={onSelectMultiple}
+      />
+    </>
+  ));
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("listbox")).toHaveFocus();
+  await userEvent.keyboard("x{Enter}{Escape}");
+  await isClosed();
+  await userEvent.click(page.getByRole("button", { name: first }));
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("mai");
+  await expect.poll(rows).toEqual(chosen);
+  await userEvent.keyboard("{Enter}");
+  expect(onSelect).not.toHaveBeenCalled();
+  expect(onSelectMultiple).not.toHaveBeenCalled();
+});
+
 test("choosing the choice again closes the list", async () => {
   const onSelect = vi.fn();
   show(() => <Month onSelect={onSelect} />);
