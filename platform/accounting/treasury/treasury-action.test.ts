@@ -15,7 +15,8 @@ test("money on its way into the books is in the bank or expected, never neither"
       accounting_category: "vente_marchandises",
       lines: [{ description: "Lampe", unit_price: 1000 }],
     });
-    expect(await ahead()).toEqual([0, 1200]);
+    // What the client pays less its VAT, which no return tells yet.
+    expect(await ahead()).toEqual([0, 1000]);
     const note = await keeper.bring("AVOIR_CLIENT", {
       numero_facture: "AV-1",
       date_facture: `${keeper.year}-03-12`,
@@ -29,7 +30,7 @@ test("money on its way into the books is in the bank or expected, never neither"
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Hôtel Bellevue" },
     });
-    expect(await ahead()).toEqual([0, 960]);
+    expect(await ahead()).toEqual([0, 800]);
     const { txn_id } = await keeper.movement("04", 960);
     await keeper.done("reconciliation_action", "CREATE_GROUP", {
       txn_id,
@@ -39,9 +40,9 @@ test("money on its way into the books is in the bank or expected, never neither"
         { role: "CREDIT_NOTE", amount_eur: 240, document_id: note },
       ],
     });
-    expect(await ahead()).toEqual([960, 960]);
+    expect(await ahead()).toEqual([960, 800]);
     await keeper.approveAll();
-    expect(await ahead()).toEqual([960, 960]);
+    expect(await ahead()).toEqual([960, 800]);
 
     // VAT that another program's books still owed, and what was paid of it since.
     await keeper.books.prepare(
@@ -56,7 +57,7 @@ test("money on its way into the books is in the bank or expected, never neither"
         { compte: "445510", credit: 300 },
       ],
     });
-    expect(await ahead()).toEqual([960, 760]);
+    expect(await ahead()).toEqual([960, 600]);
 
     await keeper.done("od_manual_action", "CREATE", {
       ...{ type_od: "autre", libelle: "Paie", justification: "Essai" },
@@ -71,6 +72,31 @@ test("money on its way into the books is in the bank or expected, never neither"
         owed: expect.arrayContaining([{ label: "Cotisations sociales dues", amount: 408 }]),
       },
     });
+  } finally {
+    await keeper.books.close();
+  }
+});
+
+test("VAT goes out when its return is due, less the credit of the return before", async () => {
+  const keeper = await openBookkeeping();
+  try {
+    const today = new Date().toISOString().slice(0, 7);
+    const entry = (date_piece: string, debited: string, credited: string, amount: number) =>
+      keeper.done("od_manual_action", "CREATE", {
+        ...{ type_od: "autre", libelle: "TVA", justification: "Essai", date_piece },
+        lignes: [
+          { compte: debited, debit: amount },
+          { compte: credited, credit: amount },
+        ],
+      });
+    await entry(`${keeper.year}-11-01`, "44566", "455", 40);
+    await entry(`${today}-01`, "455", "44571", 100);
+    const { buckets } = await keeper.done("treasury_action", "PROJECT", { horizon_months: 3 });
+    expect(buckets).toMatchObject([
+      { total_outflows: 0 },
+      { total_outflows: 60 },
+      { total_outflows: 0 },
+    ]);
   } finally {
     await keeper.books.close();
   }

@@ -38,7 +38,11 @@ async function loadProspects(tx: Reader): Promise<Prospects> {
   return {
     today: now?.today ?? "",
     balance: now?.balance ?? 0,
-    expected: [...(await tx.all<Expected>(expected)), ...(await tx.all<Expected>(declaredTaxes))],
+    expected: [
+      ...(await tx.all<Expected>(expected)),
+      ...(await tx.all<Expected>(declaredTaxes)),
+      ...(await tx.all<Expected>(undeclaredVat)),
+    ],
     instalments: await tx.all<Instalment>(instalments),
   };
 }
@@ -68,20 +72,37 @@ const declaredTaxes = `
     GROUP BY left(account_code, 3)) AS tax
   WHERE owed > 0`;
 
+/**
+ * VAT of returns that nobody has prepared yet, the running one too, as far as the books know it. What one
+ * return leaves as a credit comes off the next.
+ */
+const undeclaredVat = `
+  WITH due AS (
+    SELECT due_date, end_date, payable, dashboard.start_date
+    FROM v_declaration_dashboard dashboard JOIN period ON period.id = period_id
+    WHERE form_code LIKE 'CA%' AND obligation_status IN ('PENDING', 'LATE')
+  ), until AS (
+    SELECT due_date, end_date, max(greatest(held - prepared, 0)) OVER (ORDER BY end_date) AS owed
+    FROM due
+    CROSS JOIN LATERAL (
+      SELECT coalesce(sum(credit - debit), 0) AS held
+      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+      WHERE account_code ~ '^445(2|6|7|81)' AND entry_date <= due.end_date AND ${counts}) AS vat
+    CROSS JOIN LATERAL (
+      SELECT coalesce(sum(payable), 0) AS prepared
+      FROM due before WHERE payable > 0 AND before.end_date <= due.end_date) AS told
+    WHERE payable IS NULL AND start_date <= current_date
+  )
+  SELECT due_date, 'out' AS direction, owed - lag(owed, 1, 0.0) OVER (ORDER BY end_date) AS amount
+  FROM until`;
+
 /** What the books owe already, without a day on which it goes out. */
 const owedWithoutDate = `
-  SELECT label, sum(owed) AS amount
-  FROM (
-    SELECT CASE WHEN account_code LIKE '42%' THEN 'Salaires dus'
-        WHEN account_code LIKE '43%' THEN 'Cotisations sociales dues'
-        ELSE 'TVA pas encore déclarée' END AS label, credit - debit AS owed
-    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-    WHERE account_code ~ '^(42|43|445[267])' AND ${counts}
-    UNION ALL
-    SELECT 'TVA pas encore déclarée', -payable FROM v_declaration_dashboard
-    WHERE form_code LIKE 'CA%' AND obligation_status IN ('PENDING', 'LATE') AND payable > 0
-  ) AS open
-  GROUP BY label HAVING sum(owed) > 0 ORDER BY label`;
+  SELECT CASE WHEN account_code LIKE '42%' THEN 'Salaires dus' ELSE 'Cotisations sociales dues' END
+    AS label, sum(credit - debit) AS amount
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  WHERE account_code ~ '^4[23]' AND ${counts}
+  GROUP BY 1 HAVING sum(credit - debit) > 0 ORDER BY 1`;
 
 /**
  * The rent of a month whose invoice came is among the open invoices. Only the few that fit are looked

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { List } from "../list/list";
 import { Popover } from "../popover/popover";
+import { Select } from "../select/select";
 import { show } from "../testing";
 import { Tooltip } from "../tooltip/tooltip";
 import { Dialog } from "./dialog";
@@ -67,6 +68,16 @@ test("the focus begins on a field to fill in, else on the dialog itself", async 
     </TolvoDialog>
   ));
   await expect.element(page.getByRole("textbox", { name: "Nom" })).toHaveFocus();
+});
+
+test("a choice to be made comes before the text below it", async () => {
+  await open(() => (
+    <TolvoDialog title="Opération">
+      <Select options={["Paie"]} triggerProps={{ "aria-label": "Type" }} />
+      <input aria-label="Libellé" />
+    </TolvoDialog>
+  ));
+  await expect.element(page.getByRole("button", { name: "Type" })).toHaveFocus();
 });
 
 test("a question alone has the focus as a whole: no key answers it by chance, or leads behind it", async () => {

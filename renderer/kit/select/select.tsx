@@ -104,6 +104,7 @@ export function Select<Option>(props: SelectProps<Option>) {
     const single = local.current === undefined || local.current === null ? [] : [local.current];
     return local.multiple ? (local.currentMultiple ?? []) : single;
   });
+  const isEmpty = () => (chosen().length === 0 ? "true" : undefined);
   const chosenKeys = createMemo(() => new Set(chosen().map(keyOf)));
   const isChosen = (option: Option) => chosenKeys().has(keyOf(option));
 
@@ -248,6 +249,7 @@ export function Select<Option>(props: SelectProps<Option>) {
                   {...trigger}
                   aria-labelledby={labelledBy()}
                   data-slot="select-select-trigger"
+                  data-empty={isEmpty()}
                   type="button"
                   size={local.size}
                   variant={local.variant}
@@ -266,7 +268,7 @@ export function Select<Option>(props: SelectProps<Option>) {
                 {...trigger}
                 aria-labelledby={labelledBy()}
                 data-slot="select-select-trigger"
-                data-empty={chosen().length === 0 ? "true" : undefined}
+                data-empty={isEmpty()}
                 type="button"
                 style={local.triggerStyle}
                 disabled={local.disabled}
