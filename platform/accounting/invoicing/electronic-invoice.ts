@@ -72,7 +72,7 @@ export function electronicInvoice(invoice: SalesInvoice): string {
     ]),
     tag("rsm:ExchangedDocument", [
       tag("ram:ID", number),
-      tag("ram:TypeCode", "380"),
+      tag("ram:TypeCode", invoice.is_deposit ? "386" : "380"),
       date("ram:IssueDateTime", issue_date),
       tag("ram:IncludedNote", [tag("ram:Content", notes)]),
     ]),

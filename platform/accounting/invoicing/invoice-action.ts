@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { fiscalCategories } from "../annotation/categories";
 import { countryCode } from "../core/country";
-import { day, number, optional, percentage, text } from "../core/fields";
+import { boolean, day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { vatNumberIn } from "../records/names";
 import { bringInvoicesBack } from "./lost-invoices";
@@ -34,6 +34,7 @@ const order = z.object({
   ),
   notes: optional(text),
   accounting_category: optional(text),
+  is_deposit: optional(boolean),
   lines: z
     .array(
       z.object({
@@ -77,6 +78,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
       issue_date,
       due_date,
       notes,
+      is_deposit: given.is_deposit,
       category: given.accounting_category,
       prefix: given.numbering_prefix ?? "FA",
       buyer: {

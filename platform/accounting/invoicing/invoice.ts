@@ -17,6 +17,8 @@ export interface Buyer {
 
 export interface SalesInvoice {
   readonly number: string;
+  /** Bills an advance on an order. */
+  readonly is_deposit?: boolean;
   readonly issue_date: Day;
   readonly due_date: Day;
   readonly seller: Seller;

@@ -239,16 +239,11 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
 });
 
 test("a final invoice turns its deposit into turnover, and what was booked is never rewritten", async () => {
-  const { books, call, done, year } = keeper;
+  const { call, done, year } = keeper;
   const lamp = { description: "Lampe", unit_price: 1000 };
   const own = { numbering_prefix: "D", issue_date: `${year}-07-01` };
-  const deposit = await write("CREATE", { ...own, lines: [{ ...lamp, unit_price: 300 }] });
-  await books.done("entity_action", {
-    entity: "document",
-    action: "RECLASSIFY_DOCUMENT",
-    params: { document_id: deposit.id, segments: [{ type: "ACOMPTE_CLIENT" }] },
-    context: { reason: "Essai" },
-  });
+  const lines = [{ ...lamp, unit_price: 300 }];
+  const deposit = await write("CREATE", { ...own, lines, is_deposit: true });
   const larger = { ...own, id: deposit.id, lines: [{ ...lamp, unit_price: 400 }] };
   await write("UPDATE", larger);
   expect(await keeper.entriesOf(String(deposit.id))).toMatchObject([

@@ -21,6 +21,7 @@ export function invoicePaper(
 ): PrintedDocument {
   const { seller, buyer, lines, notes, issue_date, due_date } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
+  const title = `Facture ${invoice.is_deposit ? "d’acompte " : ""}${invoice.number}`;
   const lineOf = (...texts: readonly (string | null | undefined | false)[]) =>
     texts.filter(Boolean).join(" · ");
   const place = (at: typeof seller | typeof buyer) =>
@@ -43,10 +44,10 @@ export function invoicePaper(
     ...head,
     // The seller's years say nothing to a customer.
     period: "",
-    title: `Facture ${invoice.number}`,
+    title,
     parts: [
       [
-        { kind: "heading", level: 1, text: `Facture ${invoice.number}` },
+        { kind: "heading", level: 1, text: title },
         {
           kind: "figures",
           items: [

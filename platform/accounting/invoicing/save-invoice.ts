@@ -17,6 +17,8 @@ import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
+  /** Left out, an invoice stays what it is. */
+  readonly is_deposit?: boolean | undefined;
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
   readonly buyer: ChosenBuyer;
@@ -34,8 +36,9 @@ const usualDays = 30;
 export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?: string) {
   const { tx } = call;
   const seller = await loadSeller(tx, order.issue_date);
-  // It may have become a deposit since.
-  const nature = known ? (await findPiece(tx, known)).nature : "FACTURE_CLIENT";
+  const before = known && (await findPiece(tx, known)).nature;
+  const is_deposit = order.is_deposit ?? before === "ACOMPTE_CLIENT";
+  const nature = is_deposit ? "ACOMPTE_CLIENT" : "FACTURE_CLIENT";
   if (known) await refuseBooked(tx, known);
   const sequence = known
     ? await keptInSeries(tx, known, order.issue_date)
@@ -52,6 +55,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   };
   const invoice: SalesInvoice = {
     ...order,
+    is_deposit,
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,

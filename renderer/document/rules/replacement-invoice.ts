@@ -5,7 +5,10 @@ import { type Fields, listOf, recordOf } from "../../foundation/values";
 export const REPLACES = "Annule et remplace la facture";
 
 /** What the form of a new invoice begins with when it stands for one that was taken back. */
-export function replacementInvoice({ source_file }: Pick<DocumentDetail, "source_file">): Fields {
+export function replacementInvoice({
+  document,
+  source_file,
+}: Pick<DocumentDetail, "document" | "source_file">): Fields {
   const { numero_facture, accounting_category, facture } = recordOf(source_file?.extract_json);
   const { client, lignes, metadata, sequence } = recordOf(facture);
   const buyer = recordOf(client);
@@ -21,6 +24,7 @@ export function replacementInvoice({ source_file }: Pick<DocumentDetail, "source
     buyer_city: address.city,
     buyer_country_code: buyer.country_code,
     accounting_category,
+    is_deposit: document.nature === "ACOMPTE_CLIENT",
     numbering_prefix: recordOf(sequence).prefix,
     notes: [replaces, recordOf(metadata).notes].filter(Boolean).join("\n"),
     lines: listOf(lignes)

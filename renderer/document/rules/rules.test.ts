@@ -184,7 +184,8 @@ test("an invoice that was taken back leads to the one that says it replaces it",
     lignes: [{ description: "Lampe", quantite: 3, prix_unitaire: 149.9, tva: 20 }],
   };
   const extract_json = { numero_facture: "FA-2026-0221", facture };
-  expect(replacementInvoice({ source_file: { extract_json } as never })).toMatchObject({
+  const document = { nature: "FACTURE_CLIENT" } as never;
+  expect(replacementInvoice({ document, source_file: { extract_json } as never })).toMatchObject({
     ...{ buyer_name: "Mairie", buyer_city: "Nantes" },
     notes: "Annule et remplace la facture FA-2026-0221\nLivré le 22",
     lines: [{ description: "Lampe", quantity: 3, unit_price: 149.9, vat_rate: 20 }],

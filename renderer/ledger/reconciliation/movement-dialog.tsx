@@ -1,4 +1,4 @@
-import { createMemo, Show } from "solid-js";
+import { createMemo } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
@@ -8,18 +8,18 @@ import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
-import { counterpartKinds, counterpartLines, type Known, leftAfter } from "./counterparts";
+import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
 import { explain } from "./explain";
+import { MovementRemarks } from "./movement-remarks";
 import {
   MANAGERS_SQL,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
-  unfinishedPiecesSql,
   usualCategorySql,
 } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
-import { refundsIn, refundText, restOf, type SettlementLine } from "./settlement-lines";
+import type { SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
 /** Says what a movement of a statement was for, or says it anew. */
@@ -49,7 +49,6 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(MANAGERS_SQL);
-  const unfinished = database.rows(unfinishedPiecesSql(movement));
   const known = (): Known => ({
     pieces: pieces(),
     movements: movements(),
@@ -62,32 +61,11 @@ export function MovementDialog(props: {
     const stored = group();
     return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
   });
-  /** Where the books put what the lines leave open, and why a piece that is there isn't offered. */
-  const Remark = (lines: readonly SettlementLine[]) => {
-    const told = lines.filter(({ choice }) => choice);
-    const isOpen = told.length > 0 && restOf(kinds(), lines, Math.abs(movement.amount)) > 0;
-    const place = told.some(({ kind }) => kind === "PIECE")
-      ? "au compte du tiers"
-      : "sur le compte d'attente 471";
-    const refunds = refundsIn(kinds(), lines);
-    const left = leftAfter(refunds, pieces() ?? [], group());
-    return (
-      <>
-        <Show when={told.length === 0 && unfinished.value()?.[0]}>
-          {(piece) => (
-            <small>
-              « {piece().name} » a ce montant. Complétez cette pièce pour la rapprocher.
-            </small>
-          )}
-        </Show>
-        <Show when={refunds.length > 0}>{<small>{refundText(left, movement.amount)}</small>}</Show>
-        <Show when={isOpen}>{<small>L'écart restera ouvert {place}.</small>}</Show>
-      </>
-    );
-  };
   /** All at once, or the likeliest would come last and push the others away. */
   const suggestions = () =>
-    group() || Object.values(known()).includes(undefined) ? [] : suggestionsFor(known(), movement);
+    group() || Object.values(known()).includes(undefined)
+      ? undefined
+      : suggestionsFor(known(), movement);
 
   const settle = createSettling({
     onOutdated() {
@@ -130,7 +108,15 @@ export function MovementDialog(props: {
           isLimited
           suggestions={suggestions()}
           readings={[payable, open, categories]}
-          remark={Remark}
+          remark={(lines) => (
+            <MovementRemarks
+              {...{ movement, lines }}
+              kinds={kinds()}
+              pieces={pieces()}
+              group={group()}
+              isUnexplained={suggestions()?.length === 0}
+            />
+          )}
           onSubmit={submit}
           onBack={dialog.close}
         />

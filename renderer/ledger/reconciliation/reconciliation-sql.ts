@@ -169,3 +169,12 @@ export interface Manager {
 export const MANAGERS_SQL = sql<Manager>`SELECT person->>'full_name' AS name FROM company,
     jsonb_path_query(metadata, '$.company.representatives[*]') AS person
   WHERE person->>'full_name' <> ''`;
+
+/** What remarks on a movement go by. */
+export const BOOKS_SQL = sql<{
+  /** The usual one of today's sales. */
+  readonly vat_rate: number;
+  readonly has_loan_table: boolean;
+}>`SELECT CASE WHEN coalesce((SELECT assujetti_tva <> coalesce(current_date < tva_depuis, false)
+      FROM fiscal_settings), true) THEN 20 ELSE 0 END AS vat_rate,
+    EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table`;

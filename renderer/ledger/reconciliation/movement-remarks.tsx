@@ -1,0 +1,85 @@
+import { Match, Show, Switch } from "solid-js";
+import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { useDatabase } from "../../data/context";
+import { announce } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { advanceInvoice, saysAdvance } from "./advance";
+import { leftAfter, type Movement } from "./counterparts";
+import { BOOKS_SQL, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
+import {
+  refundsIn,
+  refundText,
+  restOf,
+  type SettlementKind,
+  type SettlementLine,
+} from "./settlement-lines";
+
+/** What follows from the lines; before there are any, what to do where no choice is right. */
+export function MovementRemarks(props: {
+  readonly movement: Movement;
+  readonly lines: readonly SettlementLine[];
+  readonly kinds: readonly SettlementKind[];
+  readonly pieces: readonly PayablePiece[] | undefined;
+  readonly group: ReconciliationGroup | undefined;
+  /** Nothing that is known explains the movement. */
+  readonly isUnexplained: boolean;
+}) {
+  const database = useDatabase();
+  const dialog = useDialog();
+  const { movement } = props;
+  const unfinished = database.rows(unfinishedPiecesSql(movement));
+  const books = database.rows(BOOKS_SQL);
+  const told = () => props.lines.filter(({ choice }) => choice);
+  const refunds = () => refundsIn(props.kinds, props.lines);
+  const isLoan = () =>
+    movement.amount < 0 && told().length === 1 && told()[0]?.choice === "emprunt_versement";
+  const isOpen = () =>
+    told().length > 0 && restOf(props.kinds, props.lines, Math.abs(movement.amount)) > 0;
+  const place = () =>
+    told().some(({ kind }) => kind === "PIECE")
+      ? "au compte du tiers"
+      : "sur le compte d'attente 471";
+  const isAdvance = () =>
+    movement.amount > 0 && !props.group && (props.isUnexplained || saysAdvance(movement.label));
+  function billAdvance() {
+    dialog.close();
+    announce("tolvo-write-invoice", advanceInvoice(movement, books.value()?.[0]?.vat_rate ?? 0));
+  }
+  return (
+    <>
+      <Switch>
+        <Match when={told().length === 0 && unfinished.value()?.[0]}>
+          {(piece) => (
+            <small>
+              « {piece().name} » a ce montant. Complétez cette pièce pour la rapprocher.
+            </small>
+          )}
+        </Match>
+        <Match when={told().length === 0 && isAdvance()}>
+          <div class="settlement-suggestion">
+            <span>Acompte d'un client ?</span>
+            <small>Il demande une facture d'acompte, à rapprocher ensuite.</small>
+            <TolvoButton size="small" disabled={!books.value()} onClick={billAdvance}>
+              Établir la facture
+            </TolvoButton>
+          </div>
+        </Match>
+      </Switch>
+      <Show when={isLoan() && books.value()?.[0]?.has_loan_table === false}>
+        <small>
+          Aucun tableau de prêt n'est dans les comptes : tout réduirait le capital dû. Ajoutez le
+          tableau, ou séparez ici les intérêts (« Sans pièce », « Intérêts »).
+        </small>
+      </Show>
+      <Show when={refunds().length > 0}>
+        <small>
+          {refundText(leftAfter(refunds(), props.pieces ?? [], props.group), movement.amount)}
+        </small>
+      </Show>
+      <Show when={isOpen()}>
+        <small>L'écart restera ouvert {place()}.</small>
+      </Show>
+    </>
+  );
+}
