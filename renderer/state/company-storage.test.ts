@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { base64Encode } from "../foundation/base64";
 import { Persist } from "../foundation/storage/targets";
-import { sessionTextTarget } from "./company-storage";
+import { sessionTextTarget, textKey } from "./company-storage";
 
 const [company, workspace] = ["/books/552081317", "/workspaces/a1b2/552081317"];
 
@@ -12,6 +12,6 @@ test("a prompt half written in a workspace is found in the company's folder, and
   expect([left.storage, left.key]).toEqual([own.storage, own.key]);
   const former = Persist.session(base64Encode(company), "ses_1", "prompt");
   expect(own.legacyStorageNames).toContain(former.storage);
-  // Each folder begins conversations of its own.
-  expect(targetOf(workspace).storage).not.toBe(targetOf(company).storage);
+  // One that is still to begin has no session that could take its text along.
+  expect(textKey(targetOf(workspace))).toBe(textKey(targetOf(company)));
 });

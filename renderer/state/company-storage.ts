@@ -19,7 +19,7 @@ export function companyTarget(
   return { ...target, storage, legacyStorageNames: [former, ...legacyStorageNames] };
 }
 
-/** Where the user's own text in a session is kept, or in a folder's new-session view. */
+/** Where the user's own text in a session is kept, or what begins the company's next one. */
 export function sessionTextTarget(
   scope: string,
   { dir, id }: { readonly dir: string; readonly id?: string | undefined },
@@ -28,5 +28,8 @@ export function sessionTextTarget(
 ): PersistTarget {
   const legacy = legacySessionKey(dir, name, id, version);
   const target = Persist.serverScoped(scope, dir, id, name, [legacy]);
-  return id ? companyTarget(scope, decode64(dir) ?? "", target) : target;
+  return companyTarget(scope, decode64(dir) ?? "", target);
 }
+
+/** One text has one state in a window, by whichever folder the route leads to it. */
+export const textKey = ({ storage, key }: PersistTarget) => `${storage}\n${key}`;

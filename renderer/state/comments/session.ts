@@ -30,10 +30,19 @@ const copySelection = ({ start, end, side, endSide }: SelectedLineRange): Select
   ...(endSide && { endSide }),
 });
 
+export interface CommentPlace {
+  /** As the route has it. */
+  readonly dir: string;
+  readonly id?: string | undefined;
+}
+
+export const commentsTarget = (scope: string, place: CommentPlace) =>
+  sessionTextTarget(scope, place, "comments", "v1");
+
 /** The line comments of one session. */
-export function createCommentSession(scope: string, dir: string, sessionID?: string) {
+export function createCommentSession(scope: string, place: CommentPlace) {
   const [store, setStore, , ready] = persisted(
-    sessionTextTarget(scope, { dir, id: sessionID }, "comments", "v1"),
+    commentsTarget(scope, place),
     createStore<{ comments: Record<string, readonly LineCommentRecord[]> }>({ comments: {} }),
   );
   const [focus, setFocus] = createSignal<CommentReference | null>(null);

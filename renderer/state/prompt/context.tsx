@@ -1,21 +1,23 @@
 import { useLocation, useParams } from "@solidjs/router";
-import { createMemo } from "solid-js";
+import { createMemo, onCleanup } from "solid-js";
 import { createSimpleContext } from "../../kit/context";
 import { useServerSDK } from "../../sync/bundles/contexts";
+import { textKey } from "../company-storage";
 import { createLiveState, following } from "../live-state";
-import { createPromptSession, type PromptScope, scopeKey } from "./draft";
-import type { Prompt } from "./parts";
+import { createPromptSession, type PromptScope, promptTarget } from "./draft";
+import { type Prompt, promptText, withText } from "./parts";
 
 /** The prompt of the place that the route shows, and by name those of other places. */
 export const { provider: PromptProvider, use: usePrompt } = createSimpleContext({
   name: "Prompt",
   gate: false,
   init: () => {
-    const { scope: serverScope } = useServerSDK();
+    const { scope: serverScope, event } = useServerSDK();
     const params = useParams<{ dir: string; id?: string }>();
     const location = useLocation();
-    const load = createLiveState(scopeKey, (scope: PromptScope) =>
-      createPromptSession(serverScope, scope),
+    const load = createLiveState(
+      (scope: PromptScope) => textKey(promptTarget(serverScope, scope)),
+      (scope) => createPromptSession(serverScope, scope),
     );
     const current = createMemo(() => {
       const { draftId } = location.query;
@@ -26,6 +28,22 @@ export const { provider: PromptProvider, use: usePrompt } = createSimpleContext(
       );
     });
     const draftOf = (scope: PromptScope | undefined) => (scope ? load(scope) : current());
+
+    /** What was half written in a conversation that is deleted begins the next one. */
+    async function takeOver(sessionID: string) {
+      const { dir } = params;
+      const [left, next] = [load({ dir, id: sessionID }), load({ dir })];
+      await Promise.all([left.ready.promise, next.ready.promise]);
+      if (!left.dirty()) return;
+      const prompt = left.current();
+      left.reset();
+      next.set(next.dirty() ? withText(next.current(), `\n\n${promptText(prompt)}`) : prompt);
+    }
+    onCleanup(
+      event.listen(({ details }) => {
+        if (details.type === "session.deleted") void takeOver(details.properties.info.id);
+      }),
+    );
 
     return {
       /** The prompt of one place, whatever the route shows meanwhile. */

@@ -3,7 +3,6 @@ import { createStore } from "solid-js/store";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist, type PersistTarget } from "../../foundation/storage/targets";
 import { sessionTextTarget } from "../company-storage";
-import { WORKSPACE_KEY } from "../live-state";
 import { createArrivals } from "./arrivals";
 import {
   type ContextItemInput,
@@ -23,10 +22,7 @@ export type PromptScope =
       readonly id?: string;
     };
 
-export const scopeKey = (scope: PromptScope): string =>
-  "draftID" in scope ? `draft:${scope.draftID}` : `${scope.dir}:${scope.id ?? WORKSPACE_KEY}`;
-
-function promptTarget(serverScope: string, scope: PromptScope): PersistTarget {
+export function promptTarget(serverScope: string, scope: PromptScope): PersistTarget {
   if ("draftID" in scope) return Persist.draft(scope.draftID, "prompt");
   return sessionTextTarget(serverScope, scope, "prompt", "v2");
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { Session } from "../../../platform/agent-server/client";
 import { openState } from "../testing/open-state";
 import { PromptProvider, usePrompt } from "./context";
 import type { PromptPart } from "./parts";
@@ -38,4 +39,17 @@ test("each place keeps its prompt, also over a restart", async () => {
   next.go("/YQ/session/ses_1");
   await vi.waitFor(() => expect(next.state.cursor()).toBe(7));
   next.close();
+});
+
+test("what is half written in a conversation that is deleted begins the next one", async () => {
+  const { state: prompt, go, emit, connected } = await open({}, "/YQ/session/ses_1");
+  await prompt.ready().promise;
+  prompt.set(text("Et le loyer ?"));
+  await vi.waitFor(() => expect(connected()).toBe(true));
+  emit({
+    directory: "a",
+    payload: { type: "session.deleted", properties: { info: { id: "ses_1" } as Session } },
+  });
+  go("/YQ/session");
+  await vi.waitFor(() => expect(prompt.current()).toEqual(text("Et le loyer ?")));
 });
