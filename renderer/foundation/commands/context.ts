@@ -26,6 +26,8 @@ interface Registration {
   readonly options: () => readonly CommandOption[];
 }
 
+const SEARCH_ID = "file.open";
+
 function isTyping(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   const field = "[contenteditable=true], input, textarea, select";
@@ -91,14 +93,15 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
         .find((option) => option.id === id || baseId(option.id) === id)
         ?.onSelect?.(source);
 
-    const show = () => trigger("file.open", "palette");
+    const show = () => trigger(SEARCH_ID, "palette");
+    const actionOf = (event: KeyboardEvent, typing: boolean) =>
+      resolveKeyPress(event, keymap(), paletteSignatures(), typing);
 
     const onKeyDown = (event: KeyboardEvent) => {
       // The browser would load the page anew, and what was typed into the dialog would be gone.
       if (dialog.active && isReload(event)) event.preventDefault();
       if (suspensions() > 0 || dialog.active) return;
-      const typing = isTyping(event.target);
-      const action = resolveKeyPress(event, keymap(), paletteSignatures(), typing);
+      const action = actionOf(event, isTyping(event.target));
       if (!action) return;
       event.preventDefault();
       if (action.type === "palette") show();
@@ -119,6 +122,11 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
       register,
       trigger,
       show,
+      /** Whether a key press asks for the search, also for whoever is in it already. */
+      asksForSearch(event: KeyboardEvent): boolean {
+        const action = actionOf(event, false);
+        return action?.type === "palette" || action?.option.id === SEARCH_ID;
+      },
       /** The shortcut as keyboards label it, or an empty text. */
       keybind: (id: string) => formatKeybind(keybindOf(id), language.t),
       /** False holds the keyboard back until a matching true. */

@@ -1,6 +1,7 @@
 import { useNavigate, useParams } from "@solidjs/router";
 import { Match, Show, Switch } from "solid-js";
 import { analyticsTab } from "../../data/tabs";
+import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { relativeTime } from "../../history/relative-time";
 import { CutName } from "../../kit/cut-name/cut-name";
@@ -37,6 +38,7 @@ export function useQuickOpen(panelTabs: PanelTabs, openTab: (tab: string) => voi
 function QuickOpen(props: QuickOpenProps) {
   const { t } = useLanguage();
   const dialog = useDialog();
+  const command = useCommand();
   const file = useFile();
   const navigate = useNavigate();
   const params = useParams<{ dir: string }>();
@@ -52,6 +54,13 @@ function QuickOpen(props: QuickOpenProps) {
     else props.openTab(kind === "analytics" ? analyticsTab(id, title, icon) : file.tab(id));
   }
 
+  /** The next search takes the place of this one. */
+  function beginAnew(event: KeyboardEvent) {
+    if (!command.asksForSearch(event)) return;
+    event.preventDefault();
+    if (event.target instanceof HTMLInputElement) event.target.select();
+  }
+
   return (
     <TolvoDialog variant="picker" label={placeholder()}>
       <TolvoDialogMenu>
@@ -64,6 +73,7 @@ function QuickOpen(props: QuickOpenProps) {
           search={{ placeholder: placeholder(), autofocus: true, hideIcon: true }}
           emptyMessage={t("palette.empty")}
           loadingMessage={t("common.loading")}
+          onKeyEvent={beginAnew}
           onSelect={open}
         >
           {(entry) => <Row entry={entry} />}
