@@ -69,6 +69,8 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   trackPopoverLayer(layer, isOpen);
   watchOutside(layer, isOpen, () => changeOpen(false));
 
+  const goInside = () => (field() ?? list())?.focus({ preventScroll: true });
+
   // Not when the popup is mounted: one that opens again during its exit is still there.
   createEffect(() => {
     if (!isOpen()) return;
@@ -76,7 +78,7 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
       const surface = popup();
       // A popup that shrank with each find would jump to the other side of its trigger.
       if (surface && props.search) surface.style.minHeight = `${surface.offsetHeight}px`;
-      (field() ?? list())?.focus({ preventScroll: true });
+      goInside();
       document.getElementById(highlight.activeRowId() ?? "")?.scrollIntoView({ block: "center" });
     });
     onCleanup(() => cancelAnimationFrame(frame));
@@ -111,7 +113,12 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
   }
 
   function onTriggerKeyDown(event: KeyboardEvent) {
-    if (isOpen()) return;
+    if (isOpen()) {
+      // A busy machine hasn't drawn the list yet: what is typed for it goes there.
+      goInside();
+      if (!event.repeat) onListKeyDown(event);
+      return;
+    }
     const opens = event.key === "ArrowDown" || event.key === "ArrowUp";
     // The space bar presses the button, as Enter does.
     const isWord = isLetter(event) && event.key !== " " && !props.search;
@@ -195,8 +202,10 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
         onMouseDown(event) {
           if (event.button !== 0) return;
           event.preventDefault();
-          if (isOpen()) close();
-          else changeOpen(true);
+          if (isOpen()) return close();
+          // The keys come here until the list can take them.
+          trigger()?.focus({ preventScroll: true });
+          changeOpen(true);
         },
         onClick(event) {
           // Pressed by key or by assistive technology: a mouse has opened it already.

@@ -92,6 +92,15 @@ test("Enter takes nothing that differs from what was typed", async () => {
   expect(onSelectMultiple).not.toHaveBeenCalled();
 });
 
+test("a letter that comes before the list is drawn counts", async () => {
+  show(() => <Month />);
+  const press = { bubbles: true, cancelable: true };
+  trigger().element().dispatchEvent(new MouseEvent("mousedown", press));
+  document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key: "j", ...press }));
+  await expect.element(page.getByRole("listbox")).toHaveFocus();
+  expect(highlighted()).toBe("Juin");
+});
+
 test("choosing the choice again closes the list", async () => {
   const onSelect = vi.fn();
   show(() => <Month onSelect={onSelect} />);
