@@ -161,7 +161,7 @@ function RowField(props: RowFieldProps) {
         value={props.editor.value}
         onInput={(event) => props.editor.onInput(event.currentTarget.value)}
         onKeyDown={onKeyDown}
-        onBlur={(event) => isWindowLeft(event) || props.row.editor?.onCancel()}
+        onBlur={(event) => isWindowLeft(event) || props.row.editor?.onSave()}
       />
     </div>
   );

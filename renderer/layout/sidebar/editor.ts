@@ -3,13 +3,13 @@ import type { TreeEditor } from "../../kit/tree/rows";
 
 /** One name of the sidebar is changed at a time. */
 export function createNameEditor() {
-  const [edited, setEdited] = createSignal<{ id: string; text: string }>();
+  const [edited, setEdited] = createSignal<{ id: string; text: string; former: string }>();
   const close = () => setEdited(undefined);
 
   return {
     edited: () => edited()?.id,
-    open: (id: string, text = "") => setEdited({ id, text }),
-    /** The row's field while the row is the edited one; an empty name changes nothing. */
+    open: (id: string, text = "") => setEdited({ id, text, former: text }),
+    /** The row's field while the row is the edited one; neither an empty name nor the former one changes anything. */
     fieldOf(
       id: string,
       onSave: (text: string) => void,
@@ -20,11 +20,11 @@ export function createNameEditor() {
       return {
         value: current.text,
         placeholder,
-        onInput: (text) => setEdited({ id, text }),
+        onInput: (text) => setEdited({ ...current, text }),
         onSave() {
-          const text = edited()?.text.trim();
+          const { text = "", former } = edited() ?? {};
           close();
-          if (text) onSave(text);
+          if (text.trim() && text !== former) onSave(text.trim());
         },
         onCancel: close,
       };

@@ -68,6 +68,11 @@ test("a session is renamed where its title stands", async () => {
   await userEvent.keyboard("Autre{Escape}");
   await expect.element(title).toHaveTextContent("TVA de novembre");
   expect(callsOf("session.update")).toHaveLength(2);
+
+  await userEvent.dblClick(title);
+  await userEvent.keyboard("TVA de décembre");
+  await userEvent.tab();
+  await expect.element(title).toHaveTextContent("TVA de décembre");
 });
 
 test("a name that one types stays when the agent names the session meanwhile", async () => {

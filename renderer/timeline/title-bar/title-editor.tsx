@@ -14,12 +14,13 @@ interface TitleEditorProps {
   onClose: () => void;
 }
 
-/** Renames a session where its title stands: Enter keeps the new name, everything else the old one. */
+/** Renames a session where its title stands: only Escape drops the new name. */
 export function TitleEditor(props: TitleEditorProps) {
   const { t } = useLanguage();
   const { client } = useSDK();
   const sync = useSync();
   const [isSaving, setSaving] = createSignal(false);
+  const { id: sessionID } = props.session;
   // The agent may name the session meanwhile: what one types stays.
   const shown = props.title;
   let field: HTMLInputElement | undefined;
@@ -28,21 +29,27 @@ export function TitleEditor(props: TitleEditorProps) {
     field?.select();
   });
 
-  async function save(title: string) {
-    if (!title || title === props.title) {
-      props.onClose();
-      return;
-    }
+  let isOver = false;
+  function close() {
+    // The field loses the focus once more as it goes.
+    isOver = true;
+    props.onClose();
+  }
+
+  async function save(text: string) {
+    const title = text.trim();
+    if (isOver || isSaving()) return;
+    if (!title || title === shown) return close();
     setSaving(true);
     try {
-      const { data } = await client.session.update({ sessionID: props.session.id, title });
+      const { data } = await client.session.update({ sessionID, title });
       mergeSession({ store: sync.data, setStore: sync.set }, data);
-      props.onClose();
+      close();
     } catch (error) {
       const description = errorMessage(error, t("common.requestFailed"), t);
       tellFailure(description, t("common.requestFailed"));
       setSaving(false);
-      field?.focus();
+      if (document.activeElement === document.body) field?.focus();
     }
   }
 
@@ -50,8 +57,8 @@ export function TitleEditor(props: TitleEditorProps) {
     event.stopPropagation();
     if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.preventDefault();
-    if (event.key === "Enter") void save(event.currentTarget.value.trim());
-    else props.onClose();
+    if (event.key === "Enter") void save(event.currentTarget.value);
+    else close();
   }
 
   return (
@@ -62,7 +69,7 @@ export function TitleEditor(props: TitleEditorProps) {
       value={shown}
       disabled={isSaving()}
       onKeyDown={onKeyDown}
-      onBlur={(event) => isWindowLeft(event) || isSaving() || props.onClose()}
+      onBlur={(event) => isWindowLeft(event) || void save(event.currentTarget.value)}
     />
   );
 }
