@@ -177,7 +177,8 @@ function createPromptFocus(sessionID: () => string | undefined, isBlocked: () =>
       if (document.activeElement === document.body) focus();
     });
   createEffect(() => {
-    if (sessionID()) return;
+    // Who opened a conversation from a list may go on in that.
+    if (sessionID()) return void goOn();
     requestAnimationFrame(() => {
       // On a busy machine a menu may have been opened before the page was there.
       if (!document.activeElement?.closest("[role=menu]:not([data-closed])")) focus();
