@@ -171,6 +171,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
             showsHistory={showsHistory()}
             way={way()}
             onBookAgain={actions.bookAgain}
+            isBusy={actions.isRunning()}
           />
           <Show when={desk.draft()}>{(draft) => <DraftBar controller={draft()} />}</Show>
         </div>
@@ -185,6 +186,7 @@ function Detail(props: {
   /** Leads on from what can't be changed. */
   readonly way: { readonly label: string; readonly start: () => void } | undefined;
   readonly onBookAgain: () => void;
+  readonly isBusy: boolean;
 }) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
@@ -246,6 +248,8 @@ function Detail(props: {
             </>
           )}
         </Match>
+        {/* Whoever deletes it sees it go, not that it is missing. */}
+        <Match when={state()?.errorStatus === 404 && props.isBusy}>{null}</Match>
         <Match when={state()?.errorStatus === 404}>
           <PlaceState state="empty" message="Document introuvable." />
         </Match>

@@ -202,6 +202,15 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       return "Les écritures ont changé entre-temps : vérifiez-les avant de valider.";
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
+    /** From an answered question to the next one, whose row takes the place of a long form. */
+    goOnFrom(leaf: LeafId) {
+      const leaves = navigation().flatMap(({ children }) => children);
+      const at = leaves.findIndex(({ id }) => id === leaf);
+      const next = [...leaves.slice(at), ...leaves].find(({ tone }) => tone);
+      if (!next || isStatement(detail()?.document.nature) || draft()) return;
+      setOpened((now) => change(now, leaf, false));
+      focus(next.id);
+    },
     /** Opens the row that somebody else names by its step. */
     focusSection(section: string, movement?: string) {
       setAskedMovement(movement);

@@ -1,4 +1,5 @@
 import type { DocumentStage, SourceFileRecord } from "../../platform/accounting/records/pieces";
+import { frenchDays } from "../foundation/french-days";
 import type { Tone } from "../kit/tone";
 
 /** How far a piece is, as its own screens say it. */
@@ -29,7 +30,7 @@ export function numberOrNull(value: unknown): number | null {
 export const resolveDocumentTotalPages = (file: SourceFileRecord | null) =>
   file?.metadata.segmentation_plan?.total_pages || file?.page_count || 1;
 
-const french = new Intl.DateTimeFormat("fr-FR", {
+const french = frenchDays({
   day: "numeric",
   month: "short",
   year: "numeric",
@@ -39,5 +40,5 @@ const french = new Intl.DateTimeFormat("fr-FR", {
 export function formatDate(value: string | null | undefined): string {
   if (!value) return "—";
   const day = new Date(/^\d{4}-\d{2}-\d{2}$/.test(value) ? `${value}T00:00` : value);
-  return Number.isNaN(day.getTime()) ? value : french.format(day);
+  return Number.isNaN(day.getTime()) ? value : french(day);
 }

@@ -1,5 +1,6 @@
 import { Key } from "@solid-primitives/keyed";
 import { Show } from "solid-js";
+import { frenchDays } from "../foundation/french-days";
 import { joined } from "../foundation/values";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { OutlineIconName } from "../kit/icons/outline-icons";
@@ -37,8 +38,8 @@ export interface HistoryRow {
 }
 
 const actors: Readonly<Record<string, string>> = { USER: "Vous", LLM: "Agent", SYSTEM: "Système" };
-const moments = new Intl.DateTimeFormat("fr-FR", { dateStyle: "long", timeStyle: "short" });
-const momentOf = (at: number) => (Number.isNaN(at) ? "" : moments.format(at));
+const moments = frenchDays({ dateStyle: "long", timeStyle: "short" });
+const momentOf = (at: number) => (Number.isNaN(at) ? "" : moments(at));
 const ageOf = (at: number) => (Number.isNaN(at) ? "" : frenchTimeAgo(at, Date.now()));
 
 export function TolvoHistoryCardList(props: { readonly cards: readonly HistoryCard[] }) {

@@ -15,11 +15,12 @@ import {
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
 import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
+import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";
 import { ActionRow } from "./action-row";
-import { WorkflowActionIssueExampleList } from "./issue-list";
+import { openerOf, WorkflowActionIssueExampleList } from "./issue-list";
 import { compareNullableDate } from "./orders";
 import type { PlanDesk } from "./plan-desk";
 import { type ListPlace, PlanRow } from "./plan-row";
@@ -133,14 +134,32 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
         <For each={sections()}>
           {({ label, items }) => (
             <section>
-              <h4>
-                {label} <small class="plan-count">{items.length}</small>
-              </h4>
+              <IssueHead label={label} items={items} />
               <WorkflowActionIssueExampleList examples={items} isHeaded />
             </section>
           )}
         </For>
       </Show>
     </PlanRow>
+  );
+}
+
+/** What is wrong with the pieces below. People click on it as on its first piece; keys find that one itself. */
+function IssueHead(props: {
+  readonly label: string;
+  readonly items: readonly WorkflowIssueExample[];
+}) {
+  const open = () => props.items.map(openerOf).find(Boolean);
+  return (
+    <h4>
+      <Show when={open()} fallback={props.label}>
+        {(open) => (
+          <button type="button" tabindex={-1} onClick={() => open()()}>
+            {props.label}
+          </button>
+        )}
+      </Show>{" "}
+      <small class="plan-count">{props.items.length}</small>
+    </h4>
   );
 }

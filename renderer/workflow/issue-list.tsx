@@ -1,11 +1,12 @@
 import { Index, Show } from "solid-js";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
 import { announce } from "../foundation/window-events";
+import { questionOf } from "../../platform/accounting/records/blockings";
 import { issueText } from "./issue-texts";
 import "./issue-list.css";
 
 /** How to open what an example is about; nothing when there is no such place. */
-function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
+export function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
   const { viewName, filters, entityType, entityId, subject } = example;
   if (viewName) {
     return () => announce("tolvo-open-view", { name: viewName, ...(filters && { filters }) });
@@ -16,8 +17,10 @@ function openerOf(example: WorkflowIssueExample): (() => void) | undefined {
   if (!id) return undefined;
   switch (entityType) {
     case "document": {
-      const isEntry = example.code === "accounting_validation_pending";
-      const section = isMovement ? "reconciliation" : isEntry && "comptabilisation";
+      // What is asked of it is open there.
+      const section = isMovement
+        ? "reconciliation"
+        : example.code && questionOf(example.code)?.section;
       return () =>
         announce("tolvo-open-document", {
           doc_id: id,

@@ -1,8 +1,9 @@
 import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+import { frenchDays } from "../foundation/french-days";
 import { joined } from "../foundation/values";
 
-const months = new Intl.DateTimeFormat("fr-FR", {
+const days = frenchDays({
   day: "numeric",
   month: "long",
   year: "numeric",
@@ -20,7 +21,7 @@ function dateOf({ date_label, date }: IssueSubject): string | undefined {
   if (date_label) return date_label;
   const [day] = /^\d{4}-\d{2}-\d{2}/.exec(date ?? "") ?? [];
   const time = Date.parse(day ?? "");
-  return Number.isNaN(time) ? undefined : months.format(time);
+  return Number.isNaN(time) ? undefined : days(time);
 }
 
 const signs: Readonly<Record<string, string>> = { outflow: "\u2212", inflow: "+" };

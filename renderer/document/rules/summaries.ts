@@ -7,6 +7,7 @@ import { formatDuration } from "../../forms/entities/depreciation-rows";
 import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
 import { blockingDisplayTitle } from "../../forms/schema/blocking-text";
 import { annotationValueLabel } from "../../forms/schema/labels";
+import { frenchDays } from "../../foundation/french-days";
 import { counted } from "../../foundation/plural";
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { formatCurrencyAmount, formatFxRate, truncateIban } from "../../ledger/records/amounts";
@@ -23,8 +24,8 @@ import { documentReconciliation } from "./piece-navigation";
 
 type Line = string | null | undefined | false;
 
-const days = new Intl.DateTimeFormat("fr-FR", { day: "numeric", month: "short" });
-const shortDay = (day: string | null) => day && days.format(new Date(`${day.slice(0, 10)}T00:00`));
+const days = frenchDays({ day: "numeric", month: "short" });
+const shortDay = (day: string | null) => day && days(new Date(`${day.slice(0, 10)}T00:00`));
 
 const sum = (amounts: readonly (number | null)[]) =>
   amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0);

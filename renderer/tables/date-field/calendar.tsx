@@ -1,5 +1,6 @@
 import { createMemo, For, Index } from "solid-js";
 import { addDays, addMonths } from "../../../platform/accounting/records/days";
+import { frenchDays } from "../../foundation/french-days";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import {
@@ -18,7 +19,7 @@ const MONTH_FORMATTER = new Intl.DateTimeFormat("fr-FR", {
   year: "numeric",
   timeZone: "UTC",
 });
-const dayName = new Intl.DateTimeFormat("fr-FR", { dateStyle: "full", timeZone: "UTC" });
+const dayName = frenchDays({ dateStyle: "full", timeZone: "UTC" });
 
 const steps: Readonly<Record<string, (iso: string) => string>> = {
   ArrowLeft: (iso) => addDays(iso, -1),
@@ -113,7 +114,7 @@ export function Calendar(props: CalendarProps) {
               <button
                 type="button"
                 class="tolvo-canon-datefield-day"
-                aria-label={dayName.format(new Date(cell().iso))}
+                aria-label={dayName(new Date(cell().iso))}
                 aria-pressed={isSelected()}
                 aria-current={isToday() ? "date" : undefined}
                 tabIndex={cell().iso === reachable() ? 0 : -1}

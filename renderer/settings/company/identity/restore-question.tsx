@@ -1,6 +1,7 @@
 import { createSignal, Show } from "solid-js";
 import type { BackupManifest, RestoreOutcome } from "../../../../bridge/companies";
 import { createTask } from "../../../forms/task";
+import { frenchDays } from "../../../foundation/french-days";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import {
@@ -10,7 +11,7 @@ import {
 } from "../../../kit/dialog/tolvo-dialog";
 import "./restore-question.css";
 
-const moment = new Intl.DateTimeFormat("fr-FR", { dateStyle: "long", timeStyle: "short" });
+const moment = frenchDays({ dateStyle: "long", timeStyle: "short" });
 
 /** Asks before a backup takes the place of the books, and once more when these can't be copied first. */
 export function RestoreQuestion(props: {
@@ -33,7 +34,7 @@ export function RestoreQuestion(props: {
       <TolvoDialogQuestion>
         <p>
           {props.backup.date
-            ? `Elle date du ${moment.format(new Date(props.backup.date))}. La comptabilité revient à ce moment-là.`
+            ? `Elle date du ${moment(new Date(props.backup.date))}. La comptabilité revient à ce moment-là.`
             : "Sa date n’est pas connue. Elle prend la place de la comptabilité actuelle."}
         </p>
         <Show
