@@ -38,7 +38,7 @@ interface DocumentViewProps extends Pick<PieceSourceProps, "file"> {
 }
 
 const COLUMN = { min: 280, max: 600 };
-/** Up to here a page beside the steps could not be recognised; the style sheet knows it too. */
+/** Up to here a page stands above the steps; the style sheet knows it too. */
 const TOO_NARROW = 600;
 
 /** A piece beside all that the books make of it. */
@@ -134,7 +134,11 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
       />
       <div class="document-view-panes">
         <Show when={isSourceShown() && desk.detail()}>
-          <div class="document-view-source" on:click={onSourceClick}>
+          <div
+            class="document-view-source"
+            data-list={isStatement(desk.detail()?.document.nature) ? "" : undefined}
+            on:click={onSourceClick}
+          >
             <PieceSource
               file={props.file}
               filename={file()?.filename ?? ""}

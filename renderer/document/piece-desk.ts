@@ -19,7 +19,7 @@ import {
   type PieceFacts,
   takesRecords,
 } from "./rules/capabilities";
-import type { LeafId } from "./rules/navigation";
+import type { LeafId, NavigationLeaf } from "./rules/navigation";
 import { pieceNavigation } from "./rules/piece-navigation";
 import { recordOfPiece } from "./rules/record-of-piece";
 
@@ -206,7 +206,11 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     goOnFrom(leaf: LeafId) {
       const leaves = navigation().flatMap(({ children }) => children);
       const at = leaves.findIndex(({ id }) => id === leaf);
-      const next = [...leaves.slice(at), ...leaves].find(({ tone }) => tone);
+      const asking = [...leaves.slice(at), ...leaves].filter(({ tone }) => tone);
+      // A payment may come later, and holds nothing back.
+      const waits = ({ id, tone }: NavigationLeaf) =>
+        id === "reconciliation-overview" && tone === "warning";
+      const next = asking.find((one) => !waits(one)) ?? asking[0];
       if (!next || isStatement(detail()?.document.nature) || draft()) return;
       setOpened((now) => change(now, leaf, false));
       focus(next.id);

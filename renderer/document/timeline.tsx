@@ -1,4 +1,14 @@
-import { createEffect, createMemo, createUniqueId, For, type JSX, on, Show, Suspense, untrack } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createUniqueId,
+  For,
+  type JSX,
+  on,
+  Show,
+  Suspense,
+  untrack,
+} from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { reveal } from "../kit/reveal";
 import type { PieceDesk } from "./piece-desk";

@@ -80,7 +80,6 @@ export function TopBar(props: {
             />
             <TolvoIconButton
               icon={props.isSourceShown ? "eye" : "eye-off"}
-              class="document-view-split"
               aria-pressed={!props.isSourceShown}
               aria-label={source()}
               title={source()}
@@ -94,7 +93,11 @@ export function TopBar(props: {
             title={history()}
             onClick={props.onToggleHistory}
           />
-          <Show when={props.offered.length + attachments().length > 0 || file()}>
+          <Show
+            when={props.offered.length + attachments().length > 0 || file()}
+            // Nothing else moves to where one has just clicked.
+            fallback={<TolvoIconButton icon="ellipsis" aria-label="Actions du document" disabled />}
+          >
             <DropdownMenu>
               <DropdownMenu.Trigger
                 as={TolvoIconButton}

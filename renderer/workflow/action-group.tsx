@@ -14,8 +14,8 @@ import {
   getWorkflowActionPeriodContext,
 } from "../data/workflow/actions";
 import { formatWorkflowPeriodDate } from "../data/workflow/deadlines";
-import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+import { buildWorkflowActionIssueSections } from "../data/workflow/issue-sections";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { summarizeFiscalFormCodes } from "../state/suggestions/fiscal-forms";

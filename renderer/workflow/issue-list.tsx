@@ -1,7 +1,7 @@
 import { Index, Show } from "solid-js";
+import { questionOf } from "../../platform/accounting/records/blockings";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
 import { announce } from "../foundation/window-events";
-import { questionOf } from "../../platform/accounting/records/blockings";
 import { issueText } from "./issue-texts";
 import "./issue-list.css";
 

@@ -8,6 +8,7 @@ import type {
   EffectsSummary,
   PeriodEffects,
   PeriodTransitions,
+  ReturnToCorrect,
 } from "../records/changes";
 import type { AddedBlocking } from "./blocking-changes";
 import type { Action } from "./history";
@@ -80,6 +81,7 @@ export async function effectsOf(
       transitions: transitionsOf(action, former, period),
     };
   });
+  const toCorrect = returnsToCorrect(action, after);
   return {
     periods,
     summary: {
@@ -89,8 +91,24 @@ export async function effectsOf(
       messages,
       resolved_blockings: resolved,
       transitions: (main && periods[0]?.transitions) ?? {},
+      ...(toCorrect.length > 0 && { returns_to_correct: toCorrect }),
     },
   };
+}
+
+/** What was sent before stays sent: only a correction puts it right. */
+function returnsToCorrect(
+  { changes }: Pick<Action, "changes">,
+  periods: readonly PeriodRecord[],
+): ReturnToCorrect[] {
+  return changes.flatMap((change) => {
+    if (change.table !== "fiscal_declaration" || change.op !== "update") return [];
+    const { before, after } = change;
+    if (before.submitted_at === null || before.state === "NEEDS_REVISION") return [];
+    const period = periods.find(({ id }) => id === after.period_id);
+    if (after.state !== "NEEDS_REVISION" || !period) return [];
+    return { period_id: period.id, form_code: String(after.form_code), label: period.label };
+  });
 }
 
 function transitionsOf(

@@ -122,4 +122,8 @@ test("a sale approved since asks for a correction, which settles the difference"
     "44567 -200",
     "44571 680",
   ]);
+  const toCorrect = { period_id: quarters.get("09"), form_code: "CA3" };
+  expect((await sell("08-12", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
+  // Told once.
+  expect((await sell("08-13", 100)).effects).not.toHaveProperty("returns_to_correct");
 });

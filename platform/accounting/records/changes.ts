@@ -32,6 +32,15 @@ export interface EffectsSummary {
   readonly resolved_blockings: readonly BlockingReference[];
   /** Empty when no period was touched. */
   readonly transitions: Partial<PeriodTransitions>;
+  /** Filed returns whose figures are no longer those of the books. */
+  readonly returns_to_correct?: readonly ReturnToCorrect[];
+}
+
+export interface ReturnToCorrect {
+  readonly period_id: string;
+  readonly form_code: string;
+  /** Of its period. */
+  readonly label: string;
 }
 
 /** The same for each period. */

@@ -517,6 +517,13 @@ export const change = {
     messages: z.array(text),
     resolved_blockings: z.array(blockingReference),
     transitions: transitions.partial(),
+    returns_to_correct: some(
+      z.object({
+        period_id: id,
+        form_code: text,
+        label: text,
+      } satisfies Form<changes.ReturnToCorrect>),
+    ).optional(),
   } satisfies Form<changes.EffectsSummary>),
   presentation: z.object({
     label: text,

@@ -9,6 +9,7 @@ import { followOwnChange, leaveOwnChange } from "../../sync/events/own-changes";
 import { forgetAnswers } from "../known";
 import { changeError } from "../plain-reason";
 import type { Queries, QueryKey } from "../queries/queries";
+import { tellReturnsToCorrect } from "./returns-to-correct";
 
 interface MutationOptions<Result> {
   /** Names the change, for screens that show it under way. */
@@ -92,6 +93,7 @@ export function createMutationRunner(
       const refusal = refusalOf(result);
       if (refusal === undefined) tell("success", feedback.success);
       else tell("error", feedback.error, refusal);
+      tellReturnsToCorrect(result);
       forgetAnswers();
       const touched = [...invalidate, ...page.followedKeys()];
       const left = leavesPlan ? touched.filter(([what]) => what === "workflow") : [];

@@ -1,6 +1,7 @@
 import { createMemo, createSignal, For, Show } from "solid-js";
 import type { FilePart, Message as MessageInfo, Part } from "../../../platform/agent-server/client";
 import { capitalise } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
 import { useI18n } from "../../i18n/ui";
 import { IconButton } from "../../kit/button/icon-button";
 import { useDialog } from "../../kit/dialog/stack";
@@ -29,12 +30,40 @@ interface MessageProps {
   actions?: MessageActions | undefined;
 }
 
-function FileTile(props: { name: string; type: "file" | "directory" }) {
-  return (
-    <div data-slot="user-message-file" title={props.name}>
+interface FileTileProps {
+  readonly name: string;
+  readonly type: "file" | "directory";
+  /** Where it lies, if it can be shown. */
+  readonly path?: string | undefined;
+}
+
+function FileTile(props: FileTileProps) {
+  const content = () => (
+    <>
       <FileIcon node={{ path: props.name, type: props.type }} />
       <span>{props.name}</span>
-    </div>
+    </>
+  );
+  return (
+    <Show
+      when={props.path}
+      fallback={
+        <div data-slot="user-message-file" title={props.name}>
+          {content()}
+        </div>
+      }
+    >
+      {(path) => (
+        <button
+          type="button"
+          data-slot="user-message-file"
+          title={props.name}
+          onClick={() => announce("openfile", { path: path() })}
+        >
+          {content()}
+        </button>
+      )}
+    </Show>
   );
 }
 

@@ -16,6 +16,8 @@ const reference =
 interface DroppedFile {
   readonly name: string;
   readonly type: "file" | "directory";
+  /** Of what can be shown as it is: folders and archives can't. */
+  readonly path: string | undefined;
   readonly start: number;
   readonly end: number;
 }
@@ -25,6 +27,7 @@ export const droppedFiles = (text: string): DroppedFile[] =>
     // What is dropped waits under its name and the moment of its drop.
     name: getFilename(path).replace(/^\d{13}-/, ""),
     type: kind === "Dossier" ? "directory" : "file",
+    path: kind === "Fichier" ? path : undefined,
     start: index,
     end: index + whole.length,
   }));

@@ -1,0 +1,23 @@
+import type { ReturnToCorrect } from "../../../platform/accounting/records/changes";
+import { listOf, recordOf } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
+import { showToast } from "../../kit/toast/toast";
+
+/** Whoever changes what a filed return rests on hears it at once, wherever it was done. */
+export function tellReturnsToCorrect(answer: unknown) {
+  const { effects } = recordOf(answer);
+  const returns = listOf<ReturnToCorrect>(recordOf(effects).returns_to_correct);
+  const [first] = returns;
+  if (!first) return;
+  const open = () =>
+    announce("tolvo-open-declarations", { periodId: first.period_id, formCode: first.form_code });
+  const names = [...new Set(returns.map(({ label }) => label))].join(", ");
+  const isOne = returns.length === 1;
+  showToast({
+    icon: "warning",
+    title: `Déjà déposée${isOne ? "" : "s"}, à corriger\u00a0: ${names}`,
+    description: "Ce changement n'y est pas. Préparez une déclaration rectificative.",
+    duration: 12_000,
+    actions: [{ label: isOne ? "Voir la déclaration" : "Voir la première", onClick: open }],
+  });
+}
