@@ -46,6 +46,7 @@ export async function runChange(
       detail: (text) => details.push(text),
       onFailure: (restore) => restores.push(restore),
       onSuccess: (finish) => finishes.push(finish),
+      leaving: new Set(),
       undoes: (id) => {
         undoOf = id;
       },

@@ -17,6 +17,7 @@ async function move(to = "b/facture.pdf") {
   const ends: Record<string, () => Promise<void>> = {};
   const call = {
     company: { folder } as ChangeCall["company"],
+    leaving: new Set<string>(),
     onFailure: (end: () => Promise<void>) => {
       ends.failure = end;
     },

@@ -1,13 +1,13 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { link, rm, stat } from "node:fs/promises";
+import { link, rename, rm, stat } from "node:fs/promises";
 import { basename, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { copyWhole, makeNames, writeWhole } from "../../files";
 import { Refusal } from "./refusal";
 import type { ChangeCall } from "./tool";
 
-type FileCall = Pick<ChangeCall, "company" | "onFailure" | "onSuccess">;
+type FileCall = Pick<ChangeCall, "company" | "onFailure" | "onSuccess" | "leaving">;
 
 interface StoredFile {
   readonly id: string;
@@ -50,16 +50,21 @@ export async function addFile(
  * certain, so that nothing parts the two. A file that is not there any more is no reason to refuse.
  */
 export async function moveFile(
-  { company, onFailure, onSuccess }: FileCall,
+  { company, onFailure, onSuccess, leaving }: FileCall,
   from: string,
   to: string,
 ): Promise<void> {
   const source = placeOf(company.folder, from);
   const target = placeOf(company.folder, to);
   if (from === to || !(await exists(source))) return;
-  const added = await makeNames(target, () => addName(source, target));
-  if (added) onFailure(() => rm(target, { force: true }));
-  onSuccess(() => rm(source, { force: true }));
+  // Until then the file that leaves has the name.
+  if (leaving.delete(to)) onSuccess(() => makeNames(target, () => rename(source, target)));
+  else {
+    const added = await makeNames(target, () => addName(source, target));
+    if (added) onFailure(() => rm(target, { force: true }));
+    onSuccess(() => rm(source, { force: true }));
+  }
+  leaving.add(from);
 }
 
 export async function exists(path: string): Promise<boolean> {

@@ -39,6 +39,8 @@ export interface ChangeCall extends Call {
   onFailure(restore: () => Promise<void>): void;
   /** What may only happen once the books have changed for certain. */
   onSuccess(finish: () => Promise<void>): void;
+  /** Addresses whose file goes elsewhere with this change: another one may take their place. */
+  readonly leaving: Set<string>;
   /** Marks this action as the one that takes back another. */
   undoes(correlationId: string): void;
 }

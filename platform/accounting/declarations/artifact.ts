@@ -12,12 +12,13 @@ const folder = "exports/declarations";
 export async function saveArtifact(
   call: Pick<ChangeCall, "company" | "onFailure"> & { readonly tx: Transaction },
   document: PrintedDocument,
-  name: string,
-): Promise<string> {
+  title: string,
+) {
   const paper = await print(document);
-  const path = await freeAddress(call, folder, `${fileNameOf(name)}.pdf`);
+  const name = `${fileNameOf(title)}.pdf`;
+  const path = await freeAddress(call, folder, name);
   await addFile(call, path, paper);
-  return call.tx.insert("source_file", {
+  const id = await call.tx.insert("source_file", {
     filename: path.slice(folder.length + 1),
     type: "PDF",
     mime_type: "application/pdf",
@@ -25,4 +26,5 @@ export async function saveArtifact(
     size: paper.length,
     metadata: { generated: true, declaration: true },
   });
+  return { id, address: path, name };
 }

@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../periods/missing-work";
-import { discardFile } from "../pieces/written-piece";
+import { replaceFile } from "../pieces/storage";
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
 import { saveArtifact } from "./artifact";
@@ -61,7 +61,7 @@ export async function prepare(
           ),
         );
   const [first = [], ...others] = parts;
-  const source_file_id = await saveArtifact(
+  const paper = await saveArtifact(
     call,
     {
       ...document,
@@ -80,11 +80,11 @@ export async function prepare(
     payable: summary.payable,
     line_count: summary.lineCount,
     entry_count: entryCount,
-    source_file_id,
+    source_file_id: paper.id,
     to_check: remarks,
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
-  if (newest?.source_file_id && !isFiled) await discardFile(call, newest.source_file_id);
+  if (newest?.source_file_id && !isFiled) await replaceFile(call, newest.source_file_id, paper);
   detail(`${filing.label}, ${filing.period_label}`);
   return {
     declaration_id,

@@ -1,7 +1,7 @@
 import { basename, dirname, join } from "node:path";
 import { fileTypeOf } from "../../file-types";
 import type { Reader } from "../core/database";
-import { exists, moveFile } from "../core/files";
+import { exists, moveFile, trashPath } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
@@ -26,10 +26,15 @@ export const placeFor = (call: PlaceCall, day: Day, nature: Nature, name: string
   freeAddress(call, `pieces/${day.slice(0, 4)}/${day.slice(5, 7)}/${nature}`, name);
 
 /** A name that is still free in the folder, and in the books: they may miss a file that they know. */
-export async function freeAddress(
+export const freeAddress = (call: PlaceCall, folder: string, name: string) =>
+  nextAddress(call, folder, name, []);
+
+/** The same for a file that has an address; names that others leave with this change are free too. */
+async function nextAddress(
   { tx, company }: PlaceCall,
   folder: string,
   name: string,
+  free: readonly string[],
 ): Promise<string> {
   const safe = safeName(name);
   const ending = /\.\w{1,9}$/.exec(safe)?.[0] ?? "";
@@ -38,13 +43,38 @@ export async function freeAddress(
   const taken = await tx.first<{ last: number | null }>(
     `SELECT max(CASE WHEN storage_url = $1 THEN 1
        ELSE substring(substr(storage_url, length($2) + 1) FROM '^\\d{1,9}')::integer END) AS last
-     FROM source_file WHERE storage_url = $1 OR storage_url >= $2 AND storage_url < $3`,
-    [`${folder}/${stem}${ending}`, `${folder}/${stem} (`, `${folder}/${stem} )`],
+     FROM source_file
+     WHERE (storage_url = $1 OR storage_url >= $2 AND storage_url < $3) AND storage_url <> ALL ($4)`,
+    [`${folder}/${stem}${ending}`, `${folder}/${stem} (`, `${folder}/${stem} )`, free],
   );
   for (let number = (taken?.last ?? 0) + 1; ; number += 1) {
     const path = `${folder}/${stem}${number > 1 ? ` (${number})` : ""}${ending}`;
-    if (!(await exists(join(company.folder, path)))) return path;
+    if (free.includes(path) || !(await exists(join(company.folder, path)))) return path;
   }
+}
+
+/** A paper that was written anew waits in the trash for an undo, and the next one takes its name. */
+export async function replaceFile(
+  call: ChangeCall,
+  former: string,
+  next: { readonly id: string; readonly address: string; readonly name: string },
+): Promise<string> {
+  await discardFile(call, former);
+  const { id, address, name } = next;
+  const path = await nextAddress(call, dirname(address), name, [address, ...call.leaving]);
+  await moveFile(call, address, path);
+  await call.tx.update("source_file", id, { storage_url: path, filename: basename(path) });
+  return path;
+}
+
+async function discardFile(call: ChangeCall, id: string): Promise<void> {
+  const file = await call.tx.first<{ storage_url: string | null }>(
+    `DELETE FROM source_file WHERE id = $1 AND NOT EXISTS (
+       SELECT 1 FROM document WHERE source_file_id = $1) RETURNING storage_url`,
+    [id],
+  );
+  const path = file?.storage_url;
+  if (path) await moveFile(call, path, trashPath({ id, storage_url: path }));
 }
 
 /** Without what some systems refuse in a file's name. */

@@ -1,13 +1,13 @@
 import { createHash } from "node:crypto";
 import { basename } from "node:path";
 import type { Columns, Transaction } from "../core/database";
-import { addFile, moveFile, trashPath } from "../core/files";
+import { addFile } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import type { PrintedDocument } from "../printing/document";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { type Data, findPiece, refuseLocked } from "./data";
-import { placeFor } from "./storage";
+import { placeFor, replaceFile } from "./storage";
 
 /** A piece that comes from the company itself instead of from a file. */
 interface WrittenPiece {
@@ -30,12 +30,11 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   const { tx } = call;
   const former = known ? await findPiece(tx, known) : undefined;
   if (known) await refuseLocked(tx, known);
-  const relative_path = await placeFor(call, piece.date, piece.nature, piece.filename);
-  await addFile(call, relative_path, piece.paper);
+  const address = await placeFor(call, piece.date, piece.nature, piece.filename);
+  await addFile(call, address, piece.paper);
   const source_file_id = await tx.insert("source_file", {
-    storage_url: relative_path,
-    // The former paper has its name in the folder until the change is certain; to people it is still this one.
-    filename: former ? piece.filename : basename(relative_path),
+    storage_url: address,
+    filename: basename(address),
     type: "PDF",
     mime_type: "application/pdf",
     sha256: createHash("sha256").update(piece.paper).digest("hex"),
@@ -53,7 +52,7 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   };
   if (!former) {
     const id = await tx.insert("document", columns);
-    return { id, relative_path };
+    return { id, relative_path: address };
   }
   // What was taken back and then corrected is booked anew.
   const stage = former.stage === "reversed" ? "extracted" : undefined;
@@ -65,19 +64,11 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   );
   const metadata = { ...told, ...columns.metadata };
   await tx.update("document", former.id, { ...columns, metadata, stage });
-  if (former.source_file_id) await discardFile(call, former.source_file_id);
+  const paper = { id: source_file_id, address, name: piece.filename };
+  const relative_path = former.source_file_id
+    ? await replaceFile(call, former.source_file_id, paper)
+    : address;
   return { id: former.id, relative_path };
-}
-
-/** A paper that was written anew waits in the trash for an undo. */
-export async function discardFile(call: ChangeCall, id: string): Promise<void> {
-  const file = await call.tx.first<{ storage_url: string | null }>(
-    `DELETE FROM source_file WHERE id = $1 AND NOT EXISTS (
-       SELECT 1 FROM document WHERE source_file_id = $1) RETURNING storage_url`,
-    [id],
-  );
-  const path = file?.storage_url;
-  if (path) await moveFile(call, path, trashPath({ id, storage_url: path }));
 }
 
 /** What every paper of the company has at its head and foot. */
