@@ -225,9 +225,9 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     },
     unsaved,
     newRecord: records.of,
-    takesRecords() {
+    takesRecords(leaf: RecordsLeaf) {
       const known = facts();
-      return known !== undefined && takesRecords(known);
+      return known !== undefined && takesRecords(known, leaf);
     },
     isAdded: (leaf: LeafId) => added().has(leaf),
     dropRecord: records.drop,

@@ -40,7 +40,7 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
           </Show>
         )}
       </For>
-      <Show when={isEditable() && props.desk.takesRecords()}>
+      <Show when={isEditable() && props.desk.takesRecords(props.leaf)}>
         <Show
           when={props.desk.newRecord(props.leaf)}
           fallback={

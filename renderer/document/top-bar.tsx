@@ -33,7 +33,7 @@ export function TopBar(props: {
   const attachments = () =>
     recordsLeaves.filter((leaf) => {
       const { status } = props.desk.detail()?.sections[attachable[leaf].section] ?? {};
-      const isPossible = props.desk.takesRecords() || props.actions.hasRecords(leaf);
+      const isPossible = props.desk.takesRecords(leaf) || props.actions.hasRecords(leaf);
       return status !== "not_applicable" && isPossible && props.desk.capability(leaf).editable;
     });
   const file = () => {

@@ -70,8 +70,12 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
   return { editable: true, resolvable: true };
 }
 
-/** Contracts and equipment come from pieces that count: else they would stand in the books alone. */
-export const takesRecords = ({ stage }: PieceFacts) => !isEnded(stage);
+/**
+ * Contracts and equipment come from pieces that count: else they would stand in the books alone. Nobody buys
+ * equipment by selling.
+ */
+export const takesRecords = ({ stage, nature }: PieceFacts, leaf: LeafId) =>
+  !isEnded(stage) && !(leaf === "qualification-immobilisation" && nature.endsWith("_CLIENT"));
 
 /** The customer of an own invoice that was taken back needs another one. */
 export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { DocumentSections, SectionState } from "../../../platform/accounting/records/pieces";
+import type { RecordsLeaf } from "../new-records";
 import {
   activeApprovedEntries,
   getAvailableActions,
@@ -92,11 +93,11 @@ test("approved entries close a piece until they are reversed", () => {
 test("what was put aside is paid by nothing, and brings no equipment", () => {
   const rejected = facts({ stage: "rejected" });
   expect(leafCapability(rejected, "reconciliation-overview").editable).toBe(false);
-  expect([rejected, facts({ stage: "reversed" }), facts()].map(takesRecords)).toEqual([
-    false,
-    false,
-    true,
-  ]);
+  const sale = facts({ nature: "FACTURE_CLIENT" });
+  const pieces = [rejected, facts({ stage: "reversed" }), sale, facts()];
+  const takes = (leaf: RecordsLeaf) => pieces.map((piece) => takesRecords(piece, leaf));
+  expect(takes("qualification-immobilisation")).toEqual([false, false, false, true]);
+  expect(takes("annotation-engagements")).toEqual([false, false, true, true]);
 });
 
 test("a piece whose payment is approved says what comes before it is deleted", () => {
