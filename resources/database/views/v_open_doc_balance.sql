@@ -1,7 +1,8 @@
 -- What is left to pay of a piece: of an invoice of 120 it is 20 once 100 were paid, and -30 once 150 were.
 -- "open_balance_eur" has the other sign for credit notes and refunds. "party_balance_eur" also counts what
 -- nobody told of a payment: where 80 of a movement of 100 are for the invoice, 40 are left to pay, yet the
--- other 20 stand on 401 or 411 too, and its third party owes 20. "paid_on" is the day of the last payment.
+-- other 20 stand on 401 or 411 too, and its third party owes 20. "paid_on" is the day of the last payment; what
+-- never passed the bank, as the manager paid it himself, was paid on the piece's own day.
 -- Payments are looked at one by one only where more moved than the piece got, or money may have gone back:
 -- large books have few such pieces. Lateral, so that whoever asks for some pieces reads the payments of
 -- these alone. A debt may also end without payment, by a credit note or because it was given up: then its
@@ -34,7 +35,8 @@ CROSS JOIN LATERAL (
   FROM (
     SELECT sum(item.amount) AS amount, bool_or(
       role = 'REFUND' OR txn.amount <> item.amount * payment_sign(d)) AS is_mixed,
-      max(coalesce(value_date, operation_date, settlement.created_at::date)) AS paid_on
+      coalesce(max(coalesce(value_date, operation_date)),
+        CASE WHEN count(*) > 0 THEN d.doc_date END) AS paid_on
     FROM reconciliation_item item
     JOIN reconciliation_group settlement ON settlement.id = group_id
     LEFT JOIN bank_transaction txn ON txn.id = txn_id
