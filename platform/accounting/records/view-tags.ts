@@ -5,7 +5,7 @@ export const viewTags = {
   Filter: [],
   Metric: ["value", "compareValue"],
   Alert: ["value"],
-  Table: ["columns"],
+  Table: ["columns", "about"],
   PivotTable: ["rows", "columns", "values"],
   BarChart: ["x", "y"],
   WaterfallChart: ["x", "y"],

@@ -108,6 +108,7 @@ const drawTable: DrawTag = ({ attributes, view }) => {
 };
 const tableAttributes = [
   "columns",
+  "about",
   "sort",
   "footer",
   "pageSize",

@@ -40,6 +40,8 @@ import { createTableRows } from "./rows";
 /** What a view says of its table. */
 export interface TableAttributes {
   readonly columns?: string | undefined;
+  /** The column that tells whose a row is: a narrow table, where it is out of sight, says so below the first one. */
+  readonly about?: string | undefined;
   readonly sort?: string | undefined;
   readonly footer?: string | undefined;
   readonly pageSize?: string | undefined;

@@ -6,6 +6,7 @@ import { TolvoIconButton } from "../../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../../kit/icons/outline-icons";
 import type { Tone } from "../../../kit/tone";
+import { cellContent } from "../../../tables/data-table/cell";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { TolvoDataTable } from "../../../tables/data-table/data-table";
 import { TableToolbar } from "../../../tables/local-table/toolbar";
@@ -48,7 +49,10 @@ export function MdxTable(props: MdxTableProps) {
     ...desk
       .columns()
       .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column))
-      .map((column) => (column.key === keptKey() ? { ...column, kept: true } : column)),
+      .map((column) => (column.key === keptKey() ? { ...column, kept: true } : column))
+      .map((column, index) =>
+        index === 0 && props.about ? withOwner(column, props.about) : column,
+      ),
     ...pencils(),
   ]);
   const hasLinks = () => Boolean(props.link && props.openTab);
@@ -86,6 +90,7 @@ export function MdxTable(props: MdxTableProps) {
     <div
       class="mdx-table"
       data-long={desk.shownRows().length > LONG || undefined}
+      data-about={props.about}
       data-pencils={pencils().length > 0 || undefined}
     >
       <SourceContent source={source}>
@@ -190,6 +195,19 @@ const indented = (column: DataTableColumn, desk: TableDesk): DataTableColumn => 
     <span style={{ "padding-left": `${12 * desk.levelOf(row)}px` }}>
       {String(cellOf(row, column.key) ?? "")}
     </span>
+  ),
+});
+
+const withOwner = (column: DataTableColumn, about: string): DataTableColumn => ({
+  ...column,
+  render: (row) => (
+    <>
+      {cellContent(column, row)}
+      {/* Read aloud in its own column. */}
+      <small class="mdx-table-about" aria-hidden="true">
+        {String(cellOf(row, about) ?? "")}
+      </small>
+    </>
   ),
 });
 
