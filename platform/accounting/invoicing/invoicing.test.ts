@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { markRestored } from "../core/restored";
 import { undoObstacles } from "../records/undo-obstacles";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { correlationOf, undo } from "../testing/recorder";
 
 let keeper: Bookkeeping;
 let order: Readonly<Record<string, unknown>>;
@@ -72,10 +73,18 @@ test("an invoice is numbered, written for people and programs, and booked", asyn
   });
   expect(changed).toMatchObject({ id: first.id, invoice_number: `FA-${year}-0001` });
   expect(await attachmentOf(changed.relative_path)).toContain("<ram:GrandTotalAmount>42.00<");
-  // Whoever has the former paper open is led to the new one.
-  const path = { path: first.relative_path };
+  // Its customer gets a file of the same name, also once the correction was taken back.
+  expect(changed.relative_path).toBe(first.relative_path);
+  await undo(keeper.books, correlationOf(changed as never));
+  expect(await attachmentOf(first.relative_path)).toContain("<ram:GrandTotalAmount>118.55<");
+
+  // Whoever has a paper open that was filed elsewhere since is led to the new one.
+  const later = { id: other.id, issue_date: `${year}-04-01` };
+  const { relative_path: storage_url } = await write("UPDATE", later);
+  expect(storage_url).toBe(`pieces/${year}/04/FACTURE_CLIENT/WEB-${year}-0001.pdf`);
+  const path = { path: other.relative_path };
   const { rows } = await keeper.books.done("view", { name: "document-by-path", params: path });
-  expect(rows).toMatchObject([{ id: first.id, storage_url: changed.relative_path }]);
+  expect(rows).toMatchObject([{ id: other.id, storage_url }]);
 });
 
 test.each([
@@ -319,4 +328,17 @@ test("invoices that restored books lack come back under their numbers, and the n
   const next = await write("CREATE", { ...more, issue_date: `${year}-10-02` });
   expect(next.invoice_number).toBe(`R-${year}-0008`);
   expect(await stored()).toEqual(before);
+});
+
+test("an invoice that tells no rate has the one at which the company mostly sells", async () => {
+  const buyer = { buyer_name: "Crêperie", numbering_prefix: "CR" };
+  const { id } = await write("CREATE", {
+    ...buyer,
+    lines: [{ description: "Lampe", unit_price: 100 }],
+  });
+  expect((await keeper.entriesOf(String(id)))[0]?.lines).toContain("44571 -20");
+  const line = { description: "Beurre", unit_price: 100, vat_rate: 5.5 };
+  for (let count = 0; count < 12; count++) await write("CREATE", { ...buyer, lines: [line] });
+  const next = await write("CREATE", { ...buyer, lines: [{ ...line, vat_rate: null }] });
+  expect((await keeper.entriesOf(String(next.id)))[0]?.lines).toContain("44571 -5.5");
 });

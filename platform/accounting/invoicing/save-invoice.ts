@@ -53,6 +53,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       vatNumber: vat_number ?? undefined,
     }),
   };
+  const usualRate = seller.charges_vat ? await usualVatRate(tx, known) : 0;
   const invoice: SalesInvoice = {
     ...order,
     is_deposit,
@@ -62,7 +63,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     buyer,
     notes: order.notes ?? null,
     exemption: exemptionOf(seller, buyer, await sellsGoods(tx, category)),
-    lines: order.lines.map(({ vat_rate = seller.charges_vat ? 20 : 0, ...line }) => ({
+    lines: order.lines.map(({ vat_rate = usualRate, ...line }) => ({
       ...line,
       vat_rate,
     })),
@@ -154,6 +155,20 @@ export async function usualCategory(
     [buyer, known ?? null],
   );
   return usual?.category;
+}
+
+/** Of a line that tells none: as the invoice's other lines have it, else as the company mostly sells. */
+async function usualVatRate(tx: Reader, known: string | undefined): Promise<number> {
+  const usual = await tx.first<{ rate: number }>(
+    `SELECT coalesce((
+       SELECT (line->>'tva')::float8
+       FROM document JOIN source_file file ON file.id = source_file_id
+       CROSS JOIN LATERAL jsonb_path_query(extract_json, '$.facture.lignes[*]') line
+       WHERE document.id = $1 GROUP BY 1 ORDER BY count(*) DESC, 1 DESC LIMIT 1
+     ), usual_vat_rate()::float8) AS rate`,
+    [known ?? null],
+  );
+  return usual?.rate ?? 20;
 }
 
 async function sellsGoods(tx: Reader, category: string | undefined): Promise<boolean | undefined> {

@@ -12,6 +12,26 @@ export function plainName(name: string): string {
   return plain.replace(legalForms, "").replace(/\s+/g, " ").trim() || plain;
 }
 
+/** Whether a name is another one with a slip put right: a letter of a word, two of a long one. */
+export function isNameCorrected(before: string, now: string): boolean {
+  const [former, words] = [before, now].map((name) => plainName(name).split(" "));
+  if (!former || !words || former.join("") === words.join("")) return true;
+  const place = former.findIndex((word, at) => word !== words[at]);
+  const [one = "", other = ""] = [former[place], words[place]];
+  const isOnlyOne = former.with(place, other).join(" ") === words.join(" ");
+  return isOnlyOne && isSlip(one, other);
+}
+
+/** Short words differ by a letter from many others, and so do numbers. */
+function isSlip(one: string, other: string): boolean {
+  const shorter = Math.min(one.length, other.length);
+  if (shorter < 5 || /\d/.test(one + other)) return false;
+  let [start, end] = [0, 0];
+  while (start < shorter && one[start] === other[start]) start += 1;
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end += 1;
+  return Math.max(one.length, other.length) - start - end <= (shorter < 8 ? 1 : 2);
+}
+
 /** SIREN inside a SIREN, a SIRET or a French VAT number. */
 export function sirenIn(number: string | null | undefined): string | undefined {
   const digits = number?.replace(/[\s.]/g, "") ?? "";

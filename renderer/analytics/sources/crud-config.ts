@@ -32,7 +32,7 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, multiline, none, partOf, settings, visibleWhen: condition } = field;
+  const { known, multiline, none, partOf, settings, usual, visibleWhen: condition } = field;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -49,6 +49,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(settings !== undefined && { settings: String(settings) }),
     ...(known !== undefined && { known: String(known) }),
     ...(partOf !== undefined && { partOf: String(partOf) }),
+    ...(usual !== undefined && { usual: String(usual) }),
     ...(Array.isArray(fields) && { fields: fields.filter(isRecord).map(fieldOf) }),
     ...(typeof min === "number" && { min }),
     ...(isCondition(condition) && { visibleWhen: condition }),

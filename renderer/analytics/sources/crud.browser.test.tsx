@@ -125,6 +125,51 @@ test("who is asked for a missing field goes on in it, and a known customer bring
   expect(sent[0]?.params).toMatchObject({ client: "Hôtel Bellevue", price: 12 });
 });
 
+test("a customer is known by his name, chosen or typed", async () => {
+  await openInvoice();
+  await button("Ajouter : Facture").click();
+  await textbox("Client").click();
+  await userEvent.keyboard("hotel bellevue{Tab}");
+  await expect.element(textbox("Client")).toHaveValue("Hôtel Bellevue");
+  await expect.element(textbox("Notes")).toHaveValue("Payable en deux fois");
+});
+
+test("Enter goes on through the lines, and out of one that was left empty", async () => {
+  const lines = `    - key: lines
+      type: lines
+      min: 1
+      fields:
+        - {key: what, label: Quoi, required: true}
+        - {key: rate, label: TVA, type: number, usual: usual_rate}
+    - {key: place, label: Ville}
+---`;
+  const text = view.replace("---\n<Source", `${lines}\n<Source`);
+  const defaults = `  defaultsQuery: "SELECT usual_rate"\n  fields:`;
+  const sent: Fields[] = [];
+  await openView(text.replace("  fields:", defaults), {
+    rows: (sql) => (sql.includes("usual_rate") ? [{ usual_rate: "5.50" }] : []),
+    tools: { ik_action: (args) => ({ status: "OK", id: String(sent.push(args)) }) },
+  });
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  await expect.element(textbox("TVA, ligne 1")).toHaveAttribute("placeholder", "5,5");
+  await textbox("Quoi, ligne 1").click();
+  await userEvent.keyboard("Pain{Enter}{Enter}Lampe{Enter}20{Enter}");
+  await expect.element(textbox("Quoi, ligne 3")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(textbox("Ville")).toHaveFocus();
+  expect(sent).toEqual([]);
+  // One that a click added and nobody filled in doesn't count either.
+  await button("Ajouter une ligne").click();
+  await button("Créer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  const written = [
+    { what: "Pain", rate: 5.5 },
+    { what: "Lampe", rate: 20 },
+  ];
+  expect(sent).toMatchObject([{ params: { lines: written } }]);
+});
+
 test("what a known customer brought along follows his record, but for what was typed over it", async () => {
   const books = await openInvoice();
   books.customer = { ...books.customer, remarks: "Quai Sud" };

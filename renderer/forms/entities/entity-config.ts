@@ -70,6 +70,8 @@ export interface EntityFieldConfig {
   readonly known?: Sql<Fields>;
   /** The field that names the record which this one tells of: a customer's address goes with his name. */
   readonly partOf?: string;
+  /** Of a column of "lines": the value of the form that its empty cells stand for. */
+  readonly usual?: string;
   /** Least number of rows of "lines". */
   readonly min?: number;
   /** Columns of "lines". */

@@ -38,6 +38,15 @@ export function nestData(flat: Fields): Fields {
   return plain;
 }
 
+export const isEmptyLine = (row: Fields) => !Object.values(row).some(hasEntityFieldValue);
+
+/** Last lines that were begun and left empty don't count. */
+function countedLines({ min = 0 }: EntityFieldConfig, value: unknown): readonly Fields[] {
+  const rows = listOf<Fields>(value);
+  const last = rows.findLastIndex((row) => !isEmptyLine(row));
+  return rows.slice(0, Math.max(min, last + 1));
+}
+
 export const emptyLine = ({ fields = [] }: EntityFieldConfig): Fields =>
   Object.fromEntries(fields.map(({ key }) => [key, null]));
 
@@ -80,7 +89,7 @@ export function validateFields(
     const { key, label } = field;
     if (field.submit === false) continue;
     if (field.type === "lines") {
-      const problem = lineProblem(field, listOf<Fields>(values[key]));
+      const problem = lineProblem(field, countedLines(field, values[key]));
       if (problem) return problem;
     } else {
       const value = values[key];
@@ -138,10 +147,16 @@ export function formatEntityFieldValue(
 /** What a line carries without showing it. */
 const carried = ["bank_account_id", "third_party_id", "tiers_name"];
 
-const sentLine = (field: EntityFieldConfig, row: Fields): Fields =>
+const sentLine = (field: EntityFieldConfig, row: Fields, values: Fields): Fields =>
   Object.fromEntries([
     ...carried.filter((key) => hasEntityFieldValue(row[key])).map((key) => [key, row[key]]),
-    ...(field.fields ?? []).map((column) => [column.key, sent(column, row[column.key])]),
+    ...(field.fields ?? [])
+      .filter((column) => isFieldVisible(column, values))
+      .map((column) => {
+        const value = row[column.key];
+        const meant = hasEntityFieldValue(value) ? value : values[column.usual ?? ""];
+        return [column.key, sent(column, meant)];
+      }),
   ]);
 
 /** As one compares it: "100,0" is 100, and an emptied field is none. */
@@ -149,7 +164,7 @@ function meant(field: EntityFieldConfig, value: unknown): unknown {
   if (field.type === "boolean") return Boolean(value);
   if (field.type === "lines") {
     const columns = field.fields ?? [];
-    return listOf<Fields>(value).map((row) => columns.map((one) => meant(one, row[one.key])));
+    return countedLines(field, value).map((row) => columns.map((one) => meant(one, row[one.key])));
   }
   return hasEntityFieldValue(value) ? String(sent(field, value) ?? value) : null;
 }
@@ -212,7 +227,7 @@ export function collectData(fields: readonly EntityFieldConfig[], values: Fields
     given.map((field) => [
       field.key,
       field.type === "lines"
-        ? listOf<Fields>(values[field.key]).map((row) => sentLine(field, row))
+        ? countedLines(field, values[field.key]).map((row) => sentLine(field, row, values))
         : sent(field, values[field.key]),
     ]),
   );

@@ -57,6 +57,18 @@ test.each<[string, Held, readonly ((held: Held) => Held)[], Fields]>([
     [type({ buyer: "Garage Neuf" })],
     { buyer: "Garage Neuf", category: "708" },
   ],
+  [
+    "a misspelt customer keeps all that is his",
+    stored,
+    [type({ buyer: "Hôtel" }), type({ buyer: "Hotel Belleveu" })],
+    { ...hotel, buyer: "Hotel Belleveu", category: "708" },
+  ],
+  [
+    "unless another one is known by that name",
+    stored,
+    [choose({ buyer: "Hôtel Bellevua", siret: "9" })],
+    { buyer: "Hôtel Bellevua", siret: "9", category: "708" },
+  ],
   ["so it does with another customer", stored, [choose(lake)], { ...lake, category: "708" }],
 ])("%s", (_, begun, steps, expected) => {
   const held = steps.reduce((now, step) => step(now), begun);

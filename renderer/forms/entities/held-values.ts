@@ -1,3 +1,4 @@
+import { isNameCorrected } from "../../../platform/accounting/records/names";
 import { type Fields, isSame, textOf } from "../../foundation/values";
 import type { EntityFieldConfig } from "./entity-config";
 import { hasEntityFieldValue } from "./form-values";
@@ -45,11 +46,14 @@ const isSameName = (one: unknown, other: unknown) => textOf(one).trim() === text
 export function heldValues(held: Held): Fields {
   const { usual, begun, begunWith, companions, copied, typed } = held;
   const names: Fields = { ...begun, ...copied, ...typed };
+  const present = companions.filter(({ by, name }) => isSameName(name, names[by]));
   const isStill = (key: string) => {
     const by = begunWith[key];
-    return !by || !hasEntityFieldValue(begun[by]) || isSameName(begun[by], names[by]);
+    if (!by || !hasEntityFieldValue(begun[by]) || isSameName(begun[by], names[by])) return true;
+    // A customer whose name was misspelt is still the same, unless another one is known by that name.
+    const isKnown = present.some((one) => one.by === by);
+    return !isKnown && isNameCorrected(textOf(begun[by]), textOf(names[by]));
   };
-  const present = companions.filter(({ by, name }) => isSameName(name, names[by]));
   return {
     ...usual,
     ...Object.assign({}, ...present.map(({ row }) => row)),

@@ -14,12 +14,12 @@ const read = (value: unknown, usual: number) =>
   hasEntityFieldValue(value) ? parseTypedAmount(String(value)) : usual;
 
 /** What an invoice comes to by its lines as they are typed; nothing while one of them can't be read. */
-export function invoiceTotals({ lines, charges_vat }: Fields) {
+export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   const rows = listOf<Fields>(lines).map((row) => ({
     description: "",
     quantity: read(row.quantity, 1),
     unit_price: read(row.unit_price, 0),
-    vat_rate: read(row.vat_rate, charges_vat === false ? 0 : 20),
+    vat_rate: read(row.vat_rate, charges_vat === false ? 0 : Number(usual_vat_rate ?? 20)),
   }));
   const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>
     Object.values(row).every((value) => value !== undefined);

@@ -12,6 +12,7 @@ import { useDatabase } from "../../data/context";
 import type { Sql } from "../../foundation/sql";
 import { type Fields, isSame, textOf } from "../../foundation/values";
 import { tolvoMenuRowClass } from "../../kit/menu/classes";
+import { plainText } from "../../kit/plain-text";
 import { AnchoredPopover } from "../../kit/popover/popover";
 import { searchFor } from "../../kit/select/options";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
@@ -53,6 +54,7 @@ export function KnownText(props: {
     mark(-1);
   }
   let taken: Fields | undefined;
+  let isTyped = false;
   function take(row: Fields) {
     open(false);
     taken = row;
@@ -68,6 +70,13 @@ export function KnownText(props: {
     taken = now;
     untrack(() => props.onTake(now));
   });
+  /** Whoever types all of a name means its record, as if he had chosen it. */
+  function takeNamed(isMeant: (name: string) => boolean) {
+    const [row, ...others] = (known.value() ?? []).filter((one) => isMeant(nameOf(one)));
+    if (!row || others.length > 0) return;
+    taken = row;
+    props.onTake(row);
+  }
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     // Whoever typed enough to leave one means it.
@@ -106,11 +115,19 @@ export function KnownText(props: {
           onClick={() => open(true)}
           onKeyDown={onKeyDown}
           onInput={({ currentTarget }) => {
+            const { value } = currentTarget;
             taken = undefined;
-            props.onType(currentTarget.value);
+            isTyped = true;
+            props.onType(value);
+            takeNamed((name) => name === value);
             open(true);
           }}
-          onBlur={() => open(false)}
+          onBlur={() => {
+            open(false);
+            // Not before: it would put capitals and accents right under the hand.
+            if (isTyped && !taken) takeNamed((name) => plainText(name) === plainText(props.value));
+            isTyped = false;
+          }}
         />
       </span>
       <AnchoredPopover

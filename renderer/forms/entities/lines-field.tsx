@@ -1,12 +1,12 @@
 import { createMemo, For, Show } from "solid-js";
 import { type Fields, sameList } from "../../foundation/values";
-import { firstFocusable } from "../../kit/focusable";
+import { firstFocusable, focusables } from "../../kit/focusable";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
-import { emptyLine, hasEntityFieldValue, isFieldVisible } from "./form-values";
+import { emptyLine, hasEntityFieldValue, isEmptyLine, isFieldVisible } from "./form-values";
 
 /** In pixels; amounts and choices need less than words. */
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
@@ -71,12 +71,51 @@ export function LinesField(props: {
     line?.scrollIntoView({ block: "nearest" });
     firstFocusable(line)?.focus({ preventScroll: true });
   }
+  /** Out of the lines, by a last one that was left empty. */
+  function leave(form: HTMLFormElement) {
+    props.onChange(props.rows.slice(0, -1));
+    const isAfter = (control: Element) =>
+      Boolean(host.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) &&
+      !host.contains(control);
+    focusables(form).find(isAfter)?.focus();
+  }
+  /** Enter goes on as in a spreadsheet: the form would be sent with its first line. */
+  function goOn(event: KeyboardEvent) {
+    const { target, key, repeat, isComposing, defaultPrevented } = event;
+    // Lines that are no part of a form are saved by it.
+    const form = target instanceof HTMLInputElement && target.form;
+    if (!form || key !== "Enter" || repeat || isComposing || defaultPrevented) return;
+    const cells = [...host.querySelectorAll(".tolvo-section-flex-table-cell")];
+    const place = cells.findIndex((cell) => cell.contains(target));
+    if (place < 0) return;
+    event.preventDefault();
+    const last = props.rows.at(-1);
+    const isLast = place >= cells.length - shown().length;
+    const isExtra = props.rows.length > Math.max(1, props.field.min ?? 0);
+    if (isLast && isExtra && last && isEmptyLine(last)) return leave(form);
+    const next = cells.slice(place + 1).flatMap((cell) => firstFocusable(cell) ?? [])[0];
+    if (!next) return add();
+    next.focus();
+    // As after Tab, what one types takes the place of what is there.
+    if (next instanceof HTMLInputElement) next.select();
+  }
+  /** What its empty cell stands for is seen in it. */
+  const cellField = (field: EntityFieldConfig, row: Fields): EntityFieldConfig => {
+    const usual = props.values?.[field.usual ?? ""];
+    return {
+      ...field,
+      ...(field.optionsFor && { options: field.optionsFor(row) }),
+      ...(hasEntityFieldValue(usual) && { placeholder: String(Number(usual)) }),
+    };
+  };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the fields inside take the keys
     <div
       class="entity-lines"
       ref={(element) => {
         host = element;
       }}
+      onKeyDown={goOn}
     >
       <SectionLabel
         title={props.field.label}
@@ -99,7 +138,7 @@ export function LinesField(props: {
             rowMessages={messagesOf}
             renderCell={({ field }, row, position) => (
               <FieldControl
-                field={field.optionsFor ? { ...field, options: field.optionsFor(row()) } : field}
+                field={cellField(field, row())}
                 value={row()[field.key]}
                 name={`${field.label}, ligne ${position + 1}`}
                 density="compact"
