@@ -1,4 +1,5 @@
-import { createMemo, For } from "solid-js";
+import { createMemo, createSignal, For } from "solid-js";
+import { SidewaysEdges } from "../../tables/sideways-edges";
 import { useSource } from "../sources/contexts";
 import { formatMetricValue } from "../sources/figures";
 import { SourceContent } from "../sources/source-content";
@@ -18,6 +19,7 @@ export function MdxPivotTable(props: {
     const { rows = "", columns = "", values = "", agg } = props;
     return pivotOf({ rows, columns, values, agg }, source.columns(), source.rows());
   });
+  const [scroller, setScroller] = createSignal<HTMLElement>();
   const Amount = (cell: { readonly value: number }) => (
     <span classList={{ "tolvo-table-none": cell.value === 0 }}>
       {formatMetricValue(cell.value, props.format)}
@@ -25,35 +27,38 @@ export function MdxPivotTable(props: {
   );
   return (
     <SourceContent source={source}>
-      <div class="tolvo-table-scroll mdx-pivot">
-        <table class="tolvo-table">
-          <thead>
-            <tr>
-              <th>{headText(props.rows)}</th>
-              <For each={pivot().columns}>
-                {(column) => <th data-align="right">{keyText(column)}</th>}
+      <div class="tolvo-table-container mdx-pivot">
+        <div class="tolvo-table-scroll" ref={setScroller}>
+          <table class="tolvo-table">
+            <thead>
+              <tr>
+                <th>{headText(props.rows)}</th>
+                <For each={pivot().columns}>
+                  {(column) => <th data-align="right">{keyText(column)}</th>}
+                </For>
+                <th data-align="right">Total</th>
+              </tr>
+            </thead>
+            <tbody>
+              <For each={pivot().rows}>
+                {({ key, values, total }) => (
+                  <tr>
+                    <td title={keyText(key)}>{keyText(key)}</td>
+                    <For each={values}>
+                      {(value) => (
+                        <td data-align="right">
+                          <Amount value={value} />
+                        </td>
+                      )}
+                    </For>
+                    <td data-align="right">{formatMetricValue(total, props.format)}</td>
+                  </tr>
+                )}
               </For>
-              <th data-align="right">Total</th>
-            </tr>
-          </thead>
-          <tbody>
-            <For each={pivot().rows}>
-              {({ key, values, total }) => (
-                <tr>
-                  <td title={keyText(key)}>{keyText(key)}</td>
-                  <For each={values}>
-                    {(value) => (
-                      <td data-align="right">
-                        <Amount value={value} />
-                      </td>
-                    )}
-                  </For>
-                  <td data-align="right">{formatMetricValue(total, props.format)}</td>
-                </tr>
-              )}
-            </For>
-          </tbody>
-        </table>
+            </tbody>
+          </table>
+        </div>
+        <SidewaysEdges scroller={scroller()} />
       </div>
     </SourceContent>
   );

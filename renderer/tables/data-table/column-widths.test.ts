@@ -116,14 +116,16 @@ test("columns end where the kept one begins, so that no digits peek out before i
   expect(widths).toEqual([166, 126, 150, 100]);
 });
 
-test("a tag is read whole or not at all", () => {
-  const widthsBefore = (next: ColumnShape) =>
-    widthsInSight(
-      [{ key: "number", label: "Numéro" }, { key: "name", label: "Client", grow: true }, next],
-      [100, 120, 98],
-      { wanted: [100, 400, 98], needed: [100, 90, 98] },
-      280,
-    );
-  expect(widthsBefore({ key: "state", label: "Paiement", tag: true })).toEqual([100, 180, 98]);
-  expect(widthsBefore({ key: "place", label: "Ville" })).toEqual([100, 156, 98]);
+test("what follows the last column in sight is hidden whole: a part of a number is another one", () => {
+  const widths = widthsInSight(
+    [
+      { key: "number", label: "Numéro" },
+      { key: "name", label: "Client", grow: true },
+      { key: "delay", label: "Retard", align: "right" },
+    ],
+    [100, 120, 98],
+    { wanted: [100, 400, 98], needed: [100, 90, 98] },
+    280,
+  );
+  expect(widths).toEqual([100, 180, 98]);
 });

@@ -13,8 +13,6 @@ export const GROUP_COLUMN_WIDTH = 24;
 const GROW_COLUMN_WIDTH = 240;
 /** Names are read well on several lines of this width; wider ones would push figures out of sight. */
 const READABLE_TEXT_WIDTH = 120;
-/** What is seen of the next column says that the table goes on. */
-const PEEK = 24;
 /** The width over which texts fade out before a kept column. */
 const FADE = 8;
 /** Less than this is no excess worth another round. */
@@ -107,14 +105,12 @@ export function widthsInSight(
   const rooms = least.map((width, index) =>
     index < end && columns[index]?.grow ? Math.max(0, (wanted[index] ?? 0) - width) : 0,
   );
-  // Digits that peek out before a kept amount would be read with it.
-  const isBeforeAmount = columns.slice(end).some(({ key, kept }) => kept && key !== "__actions");
-  // Of a tag, the first letter says nothing.
-  const isClosed = isBeforeAmount || Boolean(columns[end]?.tag);
-  const free = Math.max(0, spare - (isBeforeAmount ? FADE : isClosed ? 0 : PEEK));
+  // The next column begins out of sight: a part of a number would be read as another one.
+  const isBeforeKept = columns.slice(end).some(({ key, kept }) => kept && key !== "__actions");
+  const free = Math.max(0, spare - (isBeforeKept ? FADE : 0));
   const share = Math.min(1, free / Math.max(1, sumWidths(rooms)));
   const shown = columns.slice(0, end).filter(({ kept }) => !kept).length;
-  const rest = isClosed ? Math.max(0, free - share * sumWidths(rooms)) / Math.max(1, shown) : 0;
+  const rest = Math.max(0, free - share * sumWidths(rooms)) / Math.max(1, shown);
   return readable.map((width, index) => {
     if (index >= end) return width;
     const more = (rooms[index] ?? 0) * share + (columns[index]?.kept ? 0 : rest);

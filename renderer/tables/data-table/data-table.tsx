@@ -13,6 +13,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import { cellOf, type TableRow } from "../row";
+import { SidewaysEdges } from "../sideways-edges";
 import { tellWhole } from "../whole-text";
 import { BodyRow, Rest } from "./body-row";
 import { ColumnHead } from "./column-head";
@@ -225,6 +226,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
           </div>
         </Show>
       </div>
+      <SidewaysEdges scroller={scroller()} />
       <PageBar
         page={props.page ?? 0}
         totalPages={props.totalPages ?? 1}

@@ -222,3 +222,21 @@ test.each([true, false])(
     expect(scroller?.scrollWidth).toBeGreaterThan(200);
   },
 );
+
+test("a shadow tells where a table goes on sideways, beside what stays in sight", async () => {
+  const columns = "compte:Compte,tiers:Tiers,montant:Solde:euro,fichier:Fichier,id:Pièce";
+  showTable({ columns }, {}, { width: "200px", isEditable: false });
+  const placeOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
+  const start = () => placeOf('[data-side="start"]')?.left;
+  const end = () => placeOf('[data-side="end"]')?.right;
+  const isBesideKept = () => end() === placeOf("th[data-kept]")?.left;
+  await expect.poll(isBesideKept).toBe(true);
+  expect(start()).toBeUndefined();
+  const scroller = document.querySelector(".tolvo-table-scroll");
+  scroller?.scrollTo({ left: 10 });
+  await expect.poll(start).toBe(placeOf(".tolvo-table-scroll")?.left);
+  expect(isBesideKept()).toBe(true);
+  scroller?.scrollTo({ left: 1000 });
+  await expect.poll(end).toBeUndefined();
+  expect(start()).toBeDefined();
+});
