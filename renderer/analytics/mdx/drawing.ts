@@ -134,10 +134,28 @@ const isWritten = (node: MdxNode) =>
 export const countOf = (nodes: readonly MdxNode[], counts: (node: MdxNode) => boolean): number =>
   nodes.reduce((sum, node) => sum + Number(counts(node)) + countOf(childrenOf(node), counts), 0);
 
-/** Whether one table is all that a view holds: then it takes the height that there is. */
-export function isOneTable(nodes: readonly MdxNode[]): boolean {
-  const shown = nodes.filter(({ type }) => type !== "mdxFlowExpression");
-  const [only] = shown;
-  if (!only || shown.length > 1 || !isElement(only)) return false;
-  return isSource(only) ? isOneTable(only.children) : only.name === "Table";
+/** What stands above a table without taking much of its height. */
+const isSmall = isNamed(
+  "Source",
+  "StaticSource",
+  "Row",
+  "Metric",
+  "Alert",
+  "Progress",
+  "Filter",
+  "Info",
+  "CreateButton",
+  "OdButton",
+);
+
+const lastOf = (nodes: readonly MdxNode[]): MdxNode | undefined => {
+  const last = nodes.findLast(({ type }) => type !== "mdxFlowExpression");
+  return last && isSource(last) ? lastOf(childrenOf(last)) : last;
+};
+
+/** Whether a view ends in a table below a few figures at most: then that takes the height that is left. */
+export function endsInTable(nodes: readonly MdxNode[]): boolean {
+  const last = lastOf(nodes);
+  const isLarge = (node: MdxNode) => isElement(node) && node !== last && !isSmall(node);
+  return last !== undefined && isNamed("Table")(last) && countOf(nodes, isLarge) === 0;
 }

@@ -55,7 +55,7 @@ export function MdxMetric(props: MetricProps) {
       <Show when={delta()}>
         {(told) => (
           <span class="tolvo-canon-statstrip-delta">
-            <span style={toneStyle(toneOfChange(told().change))}>{told().text}</span>
+            <span style={toneStyle(toneOfChange(told().change, props.color))}>{told().text}</span>
             {props.compareLabel}
           </span>
         )}
@@ -64,8 +64,9 @@ export function MdxMetric(props: MetricProps) {
   );
 }
 
-const toneOfChange = (change: number) =>
-  change === 0 ? undefined : change > 0 ? "success" : "critical";
+/** Costs that fall are no alarm: their figure is "neutral". */
+const toneOfChange = (change: number, color: string | undefined) =>
+  change === 0 || color === "neutral" ? undefined : change > 0 ? "success" : "critical";
 
 function changeText(change: number, base: number, format?: string, deltaFormat?: string): string {
   const sign = change > 0 ? "+" : "";

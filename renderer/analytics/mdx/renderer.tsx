@@ -4,7 +4,7 @@ import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
-import { type Drawing, isOneTable } from "./drawing";
+import { type Drawing, endsInTable } from "./drawing";
 import { SaveButton, type ViewDataMode, ViewHead } from "./head";
 import { MdxNodes } from "./nodes";
 import { keepUnsavedCode } from "./unsaved-code";
@@ -69,7 +69,7 @@ function Text(props: { readonly desk: ViewDesk }) {
   const { desk } = props;
   const fills = () => {
     const drawing = desk.drawing();
-    return drawing !== undefined && !drawing.isEmpty() && isOneTable(drawing.nodes);
+    return drawing !== undefined && !drawing.isEmpty() && endsInTable(drawing.nodes);
   };
   const isTemplate = () => desk.header()?.type === "template";
   return (

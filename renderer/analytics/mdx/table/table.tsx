@@ -146,7 +146,7 @@ export function MdxTable(props: MdxTableProps) {
             return tone && `mdx-table-row-${tone}`;
           }}
           expansion={expansion()}
-          totalOf={desk.summed.size > 0 ? totalOf : undefined}
+          totalOf={desk.summed.size > 0 && desk.filtered().length > 0 ? totalOf : undefined}
         />
       </SourceContent>
     </div>
