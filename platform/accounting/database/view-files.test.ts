@@ -235,12 +235,12 @@ describe("in the books that the tools keep", () => {
       figures("cash-runway", "opening_balance", everything),
     ]);
     expect(told).toMatchObject([
-      { ca: 0 - held(/^7/), charges: held(/^6/), resultat: earned, tresorerie },
+      { ca: 0 - held(/^70/), charges: held(/^6/), resultat: earned, tresorerie },
       { ventes: 0 - held(/^70/), achats_directs: held(/^60/), resultat: earned },
       { tresorerie, remuneration_versee: held(/^64[14]/), resultat: earned },
       { produits: 0 - held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
       { dette_fiscale: 0 - held(/^44/), dette_sociale: 0 - held(/^43/) },
-      { ca: 0 - held(/^7/), resultat: earned, tresorerie },
+      { ca: 0 - held(/^70/), resultat: earned, tresorerie },
       { opening_balance: tresorerie },
     ]);
   });
@@ -299,6 +299,8 @@ describe("in books of ten years", () => {
   });
 
   test("balances count once, whatever was closed", async () => {
+    // The year before is compared up to the same day.
+    const isSold = new Date() >= new Date(now, 2, 10);
     const told = await Promise.all([
       figures("sante-entreprise", "tresorerie", everything),
       figures("remuneration-dirigeant", "tresorerie", everything),
@@ -307,7 +309,7 @@ describe("in books of ten years", () => {
       figures("situation.template", "tresorerie", period(`tva_${now - 1}`)),
     ]);
     expect(told).toMatchObject([
-      { ca: 100, tresorerie: 510, ca_n_1: 100, tresorerie_n_1: 460 },
+      { ca: 100, tresorerie: 510, ca_n_1: isSold ? 100 : null, tresorerie_n_1: 460 },
       { tresorerie: 510, resultat: 50 },
       { tresorerie: 460, resultat: 50 },
       { dette_fiscale: 10, tva_a_decaisser: 10 },
