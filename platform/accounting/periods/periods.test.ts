@@ -191,6 +191,23 @@ test("closing an exercise carries its balances over; reopened, only the differen
   );
 
   await approveAll();
+  // Its owners decide on this loss before it grows.
+  await books.done("od_manual_action", {
+    action: "CREATE",
+    params: {
+      ...{
+        type_od: "affectation_resultat",
+        date_piece: latest?.start_date,
+        libelle: "Affectation",
+      },
+      justification: "Assemblée",
+      lignes: [
+        { compte: "119", debit: 120.1 },
+        { compte: "129", credit: 120.1 },
+      ],
+    },
+  });
+  await approveAll();
   expect(await act("REOPEN", { period_id: former?.period_id, reason: " " })).toMatchObject({
     status: "ERROR",
   });
@@ -209,6 +226,7 @@ test("closing an exercise carries its balances over; reopened, only the differen
   const again = await act("CLOSE", { period_id: former?.period_id });
   // Before it is approved, the next exercise still begins with the old result.
   expect(String(again.to_check)).toMatch(/À valider pour l’ouverture.*À-nouveaux.*\(10,00.€\)/);
+  expect(String(again.to_check)).toMatch(/affectation du résultat, 10,00.€ de moins à répartir/);
   expect(await opening()).toEqual([
     { account_code: "129", debit: 10, credit: 0 },
     { account_code: "512", debit: 0, credit: 10 },

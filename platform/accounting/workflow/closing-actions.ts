@@ -261,6 +261,10 @@ function corporateTax(year: Year): Operation[] {
   ];
 }
 
+/** A year that was opened again after its owners decided leaves the difference alone; a loss counts up. */
+export const leftToAllocate = (result: Cents) =>
+  `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, ou n’était pas affecté en entier.`;
+
 /** The result of the year before stays apart until its owners have decided on it. */
 function allocation(year: Year): Operation[] {
   const { exercise, facts, written } = year;
@@ -273,10 +277,9 @@ function allocation(year: Year): Operation[] {
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
   if (!facts.company?.regime?.corporate_tax) return [];
   const reserve = legalReserve(year.balances, facts.company?.legal_form);
-  // A year that was opened again after its owners decided leaves the difference alone.
   const isRest = written.has("affectation_resultat");
   const left = isRest
-    ? `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, ou n’était pas affecté en entier.`
+    ? leftToAllocate(result)
     : `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.`;
   return [
     {

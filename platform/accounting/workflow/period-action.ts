@@ -17,6 +17,7 @@ import { exerciseHolding, type Span } from "../records/exercise";
 import { FISCAL_FORM_DISPLAY } from "../records/fiscal-forms";
 import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
+import { leftToAllocate } from "./closing-actions";
 import { leftInYear } from "./left-in-year";
 
 const question = { period_id: text, code: text };
@@ -130,11 +131,13 @@ async function closePeriod(tx: Transaction, id: string) {
   if (isYear) await carryForward(tx, period);
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
   const opening = isYear ? await waitingOpening(tx, period) : [];
+  const unallocated = opening.length > 0 ? await unallocatedResult(tx, period) : undefined;
   const to_check = [
     left.length > 0 && `Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`,
     opening.length > 0 &&
       `À valider pour l’ouverture de l’exercice suivant\u00a0: ${opening.join("\u00a0; ")}.`,
-  ].filter((remark) => remark !== false);
+    unallocated && `Puis, pour l’affectation du résultat, ${leftToAllocate(unallocated)}`,
+  ].filter((remark) => typeof remark === "string");
   return to_check.length > 0 ? { to_check } : {};
 }
 
@@ -149,6 +152,20 @@ async function waitingOpening(tx: Transaction, { end_date }: StoredPeriod): Prom
     [addDays(end_date, 1)],
   );
   return entries.map(({ label, amount }) => `${label} (${formatAmount(toCents(amount))})`);
+}
+
+/** What its owners had decided on was another result: the opening that waits brings the difference. */
+async function unallocatedResult(tx: Transaction, { end_date }: StoredPeriod) {
+  const left = await tx.first<{ result: number }>(
+    `SELECT sum(debit - credit) AS result
+     FROM period next JOIN journal_entry_header header ON exercise_id = next.id
+     JOIN journal_entry_line ON header_id = header.id
+     WHERE type = 'EXERCICE' AND start_date = $1 AND decision <> 'REJECTED' AND account_code LIKE '12%'
+     HAVING bool_or(source_doc_id IN (
+       SELECT id FROM document WHERE metadata->>'type_od' = 'affectation_resultat'))`,
+    [addDays(end_date, 1)],
+  );
+  return left && toCents(left.result);
 }
 
 async function reopenPeriod({ tx, caller }: ChangeCall, id: string, reason: string): Promise<void> {

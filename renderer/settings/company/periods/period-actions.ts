@@ -45,9 +45,9 @@ export function createPeriodActions(reading: CompanyReading) {
         ({ mcpCall }) => mcpCall("period_action", { action: "CLOSE", params: { period_id } }),
         {
           refused: "Clôture impossible",
-          done: () => ({
+          done: ({ to_check = [] }) => ({
             title: "Période clôturée",
-            description: "La période a été verrouillée.",
+            description: to_check.join("\n") || "La période a été verrouillée.",
           }),
         },
       ),
