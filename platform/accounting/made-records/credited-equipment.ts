@@ -5,7 +5,13 @@ import { isReversed } from "../core/reversed";
 import { Changed } from "../core/ties";
 import { groupBy } from "../records/group";
 import { toCents, total } from "../records/money";
-import { billedPrice, correctPurchase, isUnapproved, type Purchase } from "./purchased-equipment";
+import {
+  billedPrice,
+  correctPurchase,
+  isUnapproved,
+  type Purchase,
+  removeUnsold,
+} from "./purchased-equipment";
 
 interface Bought extends Purchase {
   readonly id: string;
@@ -15,6 +21,7 @@ interface Bought extends Purchase {
   /** Recorded at the price that its bill brought into the books, with nothing approved since. */
   readonly is_free: boolean;
   readonly residual_value: number;
+  readonly is_approved: boolean;
 }
 
 interface CreditNote {
@@ -22,11 +29,13 @@ interface CreditNote {
   readonly party: string;
   readonly account: string;
   readonly amount: number;
+  readonly is_approved: boolean;
 }
 
 /**
- * What a credit note takes off the account of equipment comes off its price in the register too. Which one that
- * is, only a supplier of whom nothing else stands there tells; else the year's end asks to compare both.
+ * What a credit note takes off the account of equipment comes off its price in the register too, and what was sent
+ * back as a whole leaves it. Which one that is, only a supplier of whom nothing else stands there tells; else the
+ * year's end asks to compare both.
  */
 export async function followCreditNotes(
   tx: Transaction,
@@ -37,6 +46,7 @@ export async function followCreditNotes(
     [
       ...changed.in("fixed_asset").values("account_code"),
       ...changed.in("journal_entry_line").values("account_code"),
+      ...(await accountsOf(tx, changed.telling("journal_entry_header", "decision").ids)),
     ].filter((account) => /^2[0-7]/.test(String(account))),
   );
   if (touched.size === 0) return false;
@@ -52,9 +62,16 @@ export async function followCreditNotes(
         .filter(isFor(asset))
         .filter(({ id }) => id in asset.credits || (alike.length === 1 && !known.has(id)));
       const credits = Object.fromEntries(taken.map(({ id, amount }) => [id, amount]));
-      const left = toCents(asset.amount) - total([...Object.values(credits), asset.residual_value]);
-      // Sent back as a whole, it is no asset any more, which its owner has to say.
-      if (!asset.is_free || left <= 0 || isDeepStrictEqual(credits, asset.credits)) continue;
+      if (!asset.is_free) continue;
+      const left = toCents(asset.amount) - total(Object.values(credits));
+      // Before it is approved, its bill would ask for the equipment again.
+      if (left <= 0 && [asset, ...taken].every((one) => one.is_approved)) {
+        await removeUnsold(tx, asset.id);
+        hasFollowed = true;
+      }
+      if (left <= toCents(asset.residual_value) || isDeepStrictEqual(credits, asset.credits)) {
+        continue;
+      }
       await tx.run(
         "UPDATE fixed_asset SET metadata = metadata || jsonb_build_object('credits', $2::jsonb) WHERE id = $1",
         [asset.id, credits],
@@ -66,6 +83,15 @@ export async function followCreditNotes(
   return hasFollowed;
 }
 
+async function accountsOf(tx: Reader, entries: readonly string[]): Promise<string[]> {
+  if (entries.length === 0) return [];
+  const lines = await tx.all<{ account: string }>(
+    "SELECT DISTINCT account_code AS account FROM journal_entry_line WHERE header_id = ANY ($1)",
+    [entries],
+  );
+  return lines.map(({ account }) => account);
+}
+
 const loadBought = (tx: Reader, accounts: readonly unknown[]) =>
   tx.all<Bought>(
     `SELECT fixed_asset.id, third_party_id AS party, acquisition_date AS day, account_code AS account,
@@ -74,7 +100,9 @@ const loadBought = (tx: Reader, accounts: readonly unknown[]) =>
        disposal_date IS NULL AND ${isUnapproved} AND EXISTS (
          SELECT 1 FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
          WHERE source_doc_id = bill.id AND decision <> 'REJECTED'
-           AND line.account_code = fixed_asset.account_code AND debit = ${billedPrice}) AS is_free
+           AND line.account_code = fixed_asset.account_code AND debit = ${billedPrice}) AS is_free,
+       NOT EXISTS (SELECT 1 FROM journal_entry_header
+         WHERE source_doc_id = bill.id AND decision = 'PENDING') AS is_approved
      FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
      WHERE account_code = ANY ($1) AND third_party_id IS NOT NULL
      ORDER BY fixed_asset.created_at, fixed_asset.id`,
@@ -84,7 +112,7 @@ const loadBought = (tx: Reader, accounts: readonly unknown[]) =>
 const loadCreditNotes = (tx: Reader, accounts: readonly unknown[]) =>
   tx.all<CreditNote>(
     `SELECT document.id, document.third_party_id AS party, account_code AS account,
-       sum(credit - debit) AS amount
+       sum(credit - debit) AS amount, bool_and(decision = 'APPROVED') AS is_approved
      FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
      WHERE nature = 'AVOIR_FOURNISSEUR' AND account_code = ANY ($1) AND decision <> 'REJECTED'

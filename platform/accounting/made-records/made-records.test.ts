@@ -383,3 +383,25 @@ test("who was named by a bill that was reversed is known by the number on his ow
   await desk.correct(misread, { sender: { nom: "SCI des Quais" } });
   expect(await parties()).toContainEqual({ name: "Grossiste", siren: "732829320", pieces: 1 });
 });
+
+test("equipment that was sent back as a whole leaves the register once both papers are approved", async () => {
+  const press = {
+    accounting_category: "immo_corporelle_materiel",
+    ...{ sender: { nom: "Presses Noir" }, ...priced(6000) },
+  };
+  const bill = await desk.invoice(press);
+  const { id } = await entity("fixed_asset", "CREATE", {
+    ...{ label: "Presse", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
+    ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+  });
+  const isThere = async () =>
+    (await desk.books.rows("SELECT 1 FROM fixed_asset WHERE id = $1", [id])).length > 0;
+  const note = await desk.invoice({ ...press, is_avoir: true });
+  for (const piece of [bill, note]) {
+    expect(await isThere()).toBe(true);
+    await desk.skipPayment(piece);
+    await desk.approve(piece);
+  }
+  expect(await isThere()).toBe(false);
+  expect(await desk.questionsOf(bill)).toEqual([]);
+});
