@@ -4,13 +4,11 @@ import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { inWork, type TiesOf } from "../core/ties";
 import type { CompanyFacts } from "../pieces/company-facts";
+import { formsWithEmployedManager } from "../records/company";
 import { type Day, startOfMonth } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { type Employer, paymentKey } from "./rules/employer";
-
-/** Whose managers are paid as employees, whatever fund the settings name. */
-const employedManagers = ["SAS", "SASU", "SA", "SELAS", "Association"];
 
 /**
  * Staff whom another program paid: tax was withheld from their wages (4421), or contributions (431).
@@ -35,7 +33,7 @@ export async function loadEmployer(
            UNION ALL ${formerWages}) AS paid) AS first_wages,
        EXISTS (SELECT FROM fiscal_settings WHERE caisse_retraite IS NOT NULL)
          AND NOT EXISTS (SELECT FROM company WHERE legal_form = ANY ($1)) AS self_employed`,
-    [employedManagers],
+    [formsWithEmployedManager],
   );
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
   const soleTrader = company?.soleTrader ?? false;

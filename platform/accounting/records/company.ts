@@ -1,3 +1,12 @@
+/** Whose managers are paid as employees: no fund of the self-employed takes them. */
+export const formsWithEmployedManager: readonly string[] = [
+  "SAS",
+  "SASU",
+  "SA",
+  "SELAS",
+  "Association",
+];
+
 /** How a company is taxed. */
 export interface FiscalSettingsRecord {
   readonly regime_imposition: "IS" | "IR";

@@ -1,5 +1,8 @@
 import { createUniqueId, Show } from "solid-js";
-import type { FiscalSettingsRecord as Settings } from "../../../platform/accounting/records/company";
+import {
+  formsWithEmployedManager,
+  type FiscalSettingsRecord as Settings,
+} from "../../../platform/accounting/records/company";
 import { SettingsRow, SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
@@ -37,6 +40,8 @@ const labelIn = <Value extends string>(options: readonly Choice<Value>[], value:
 
 export function FiscalConfigForm(props: {
   value: FiscalConfig;
+  /** Says whether its manager has a fund of his own. */
+  legalForm: string;
   disabled?: boolean | undefined;
   /** Hears of real choices only. */
   onChange: (change: Partial<FiscalConfig>) => void;
@@ -90,12 +95,14 @@ export function FiscalConfigForm(props: {
       {row("regimeImposition", "Régime d'imposition", "IS ou IR", REGIMES_IMPOSITION)}
       {row("regimeFiscal", "Régime fiscal", "Mode de déclaration", REGIMES_FISCAUX)}
       {row("categorieActivite", "Catégorie d'activité", "Type d'activité", CATEGORIES_ACTIVITE)}
-      {row(
-        "caisseRetraite",
-        "Caisse retraite",
-        "Retraite complémentaire du gérant",
-        CAISSES_RETRAITE,
-      )}
+      <Show when={!formsWithEmployedManager.includes(props.legalForm)}>
+        {row(
+          "caisseRetraite",
+          "Caisse retraite",
+          "Retraite complémentaire du gérant",
+          CAISSES_RETRAITE,
+        )}
+      </Show>
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", REGIMES_TVA)}
       <Show when={props.value.vatSince !== undefined}>
         {since(

@@ -139,7 +139,11 @@ export function SettingsCompany() {
                       )}
                     </Show>
                   </SettingsSection>
-                  <FiscalSection books={books} record={fiscal} />
+                  <FiscalSection
+                    books={books}
+                    legalForm={identity.value()?.legalForm ?? ""}
+                    record={fiscal}
+                  />
                 </>
               )}
             </WhenRead>

@@ -22,18 +22,31 @@ export async function saveFiscalConfig(config: Partial<FiscalConfig>, company: O
   return answer;
 }
 
-export function FiscalSection(props: { books: CompanyBooks; record: KeptRecord<FiscalConfig> }) {
+export function FiscalSection(props: {
+  books: CompanyBooks;
+  legalForm: string;
+  record: KeptRecord<FiscalConfig>;
+}) {
   return (
     <SettingsSection title="Paramètres fiscaux">
-      <Show when={props.record.value()} fallback={<FirstFiscalConfig books={props.books} />}>
-        {(config) => <FiscalConfigForm value={config()} onChange={props.record.choose} />}
+      <Show
+        when={props.record.value()}
+        fallback={<FirstFiscalConfig books={props.books} legalForm={props.legalForm} />}
+      >
+        {(config) => (
+          <FiscalConfigForm
+            value={config()}
+            legalForm={props.legalForm}
+            onChange={props.record.choose}
+          />
+        )}
       </Show>
     </SettingsSection>
   );
 }
 
 /** For books without a tax regime: nothing is planned before all of it was looked at. */
-function FirstFiscalConfig(props: { books: CompanyBooks }) {
+function FirstFiscalConfig(props: { books: CompanyBooks; legalForm: string }) {
   const [config, setConfig] = createStore<FiscalConfig>({ ...usualFiscalConfig });
   const task = createTask();
 
@@ -43,7 +56,12 @@ function FirstFiscalConfig(props: { books: CompanyBooks }) {
     );
   return (
     <>
-      <FiscalConfigForm value={config} disabled={task.running()} onChange={setConfig} />
+      <FiscalConfigForm
+        value={config}
+        legalForm={props.legalForm}
+        disabled={task.running()}
+        onChange={setConfig}
+      />
       <SettingsEmpty
         title="Paramètres fiscaux non configurés."
         action={
