@@ -136,7 +136,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.model.manage.shown": "affiché",
   "dialog.model.manage.hidden": "masqué",
   "dialog.model.manage.provider.toggle": "Basculer tous les modèles {{provider}}",
-  "dialog.model.unpaid.freeModels.title": "Modèles gratuits fournis par tolvo-agent",
+  "dialog.model.unpaid.freeModels.title": "Modèles gratuits fournis par Tolvo",
   "dialog.model.unpaid.addMore.title": "Ajouter plus de modèles de fournisseurs populaires",
   "dialog.mcp.title": "MCP",
   "dialog.mcp.description": "{{enabled}} sur {{total}} activés",
@@ -207,7 +207,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "provider.connect.status.waiting": "En attente d'autorisation...",
   "provider.connect.status.failed": "Échec de l'autorisation : {{error}}",
   "provider.connect.apiKey.description":
-    "Entrez votre clé API {{provider}} pour connecter votre compte et utiliser les modèles {{provider}} dans tolvo-agent.",
+    "Entrez votre clé API {{provider}} pour connecter votre compte et utiliser les modèles {{provider}} dans Tolvo.",
   "provider.connect.apiKey.label": "Clé API {{provider}}",
   "provider.connect.apiKey.placeholder": "Clé API",
   "provider.connect.apiKey.required": "La clé API est obligatoire",
@@ -221,7 +221,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "provider.connect.oauth.code.visit.prefix": "Ouvrez ",
   "provider.connect.oauth.code.visit.link": "ce lien",
   "provider.connect.oauth.code.visit.suffix":
-    " pour récupérer votre code d'autorisation afin de connecter votre compte et utiliser les modèles {{provider}} dans tolvo-agent.",
+    " pour récupérer votre code d'autorisation afin de connecter votre compte et utiliser les modèles {{provider}} dans Tolvo.",
   "provider.connect.oauth.code.label": "Code d'autorisation {{method}}",
   "provider.connect.oauth.code.placeholder": "Code d'autorisation",
   "provider.connect.oauth.code.required": "Le code d'autorisation est obligatoire",
@@ -229,7 +229,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "provider.connect.oauth.auto.visit.prefix": "Ouvrez ",
   "provider.connect.oauth.auto.visit.link": "ce lien",
   "provider.connect.oauth.auto.visit.suffix":
-    " et entrez le code ci-dessous pour connecter votre compte et utiliser les modèles {{provider}} dans tolvo-agent.",
+    " et entrez le code ci-dessous pour connecter votre compte et utiliser les modèles {{provider}} dans Tolvo.",
   "provider.connect.oauth.auto.confirmationCode": "Code de confirmation",
   "provider.custom.title": "Fournisseur personnalisé",
   "provider.custom.description.prefix":
@@ -488,7 +488,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "toast.session.listFailed.title": "Échec du chargement des sessions pour {{project}}",
   "toast.update.title": "Mise à jour disponible",
   "toast.update.description":
-    "Une nouvelle version de tolvo-agent ({{version}}) est maintenant disponible pour installation.",
+    "Une nouvelle version de Tolvo ({{version}}) est maintenant disponible pour installation.",
   "toast.update.action.installRestart": "Installer et redémarrer",
   "toast.update.action.notYet": "Pas encore",
   "toast.update.failed.title": "Mise à jour annulée",
@@ -512,7 +512,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "error.page.action.exportLogs": "Exporter les journaux",
   "error.page.action.updateTo": "Mettre à jour vers {{version}}",
   "error.page.circular": "[Circulaire]",
-  "error.page.report.prefix": "Veuillez signaler cette erreur à l'équipe tolvo-agent",
+  "error.page.report.prefix": "Veuillez signaler cette erreur à l'équipe Tolvo",
   "error.page.report.discord": "sur Discord",
   "error.page.version": "Version : {{version}}",
   "error.childStore.persistedCacheCreateFailed": "Échec de la création du cache persistant",
@@ -684,7 +684,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "sidebar.workspaces.disable": "Désactiver les espaces de travail",
   "sidebar.gettingStarted.title": "Commencer",
   "sidebar.gettingStarted.line1":
-    "tolvo-agent inclut des modèles gratuits pour que vous puissiez commencer immédiatement.",
+    "Tolvo inclut des modèles gratuits pour que vous puissiez commencer immédiatement.",
   "sidebar.gettingStarted.line2":
     "Connectez n'importe quel fournisseur pour utiliser des modèles, y compris Claude, GPT, Gemini etc.",
   "sidebar.project.recentSessions": "Sessions récentes",
@@ -736,17 +736,18 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.general.section.updates": "Mises à jour",
   "settings.general.section.sounds": "Effets sonores",
   "settings.general.section.feed": "Flux",
+  "settings.general.description": "Langue, notifications, sons et mises à jour de l'application.",
   "settings.general.section.display": "Affichage",
   "settings.general.row.language.title": "Langue",
-  "settings.general.row.language.description": "Changer la langue d'affichage pour tolvo-agent",
+  "settings.general.row.language.description": "Changer la langue d'affichage de Tolvo",
   "settings.general.row.appearance.title": "Apparence",
   "settings.general.row.appearance.description":
-    "Personnaliser l'apparence de tolvo-agent sur votre appareil",
+    "Personnaliser l'apparence de Tolvo sur votre appareil",
   "settings.general.row.colorScheme.title": "Schéma de couleurs",
   "settings.general.row.colorScheme.description":
-    "Choisissez si tolvo-agent suit le thème système, clair ou sombre",
+    "Choisissez si Tolvo suit le thème système, clair ou sombre",
   "settings.general.row.theme.title": "Thème",
-  "settings.general.row.theme.description": "Personnaliser le thème de tolvo-agent.",
+  "settings.general.row.theme.description": "Personnaliser le thème de Tolvo.",
   "settings.general.row.font.title": "Police de code",
   "settings.general.row.font.description": "Choisissez la police des blocs de code",
   "settings.general.row.uiFont.title": "Police de l'interface",
@@ -794,7 +795,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.general.sounds.errors.description": "Émettre un son quand une erreur se produit",
   "settings.updates.row.startup.title": "Vérifier les mises à jour au démarrage",
   "settings.updates.row.startup.description":
-    "Vérifier automatiquement les mises à jour au lancement de tolvo-agent",
+    "Vérifier automatiquement les mises à jour au lancement de Tolvo",
   "settings.updates.row.check.title": "Vérifier les mises à jour",
   "settings.updates.row.check.description":
     "Rechercher une nouvelle version maintenant et l'installer",
@@ -803,7 +804,9 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.updates.action.downloading": "Téléchargement...",
   "settings.updates.action.installing": "Installation...",
   "settings.updates.toast.latest.title": "Vous êtes à jour",
-  "settings.updates.toast.latest.description": "Vous utilisez la dernière version de tolvo-agent.",
+  "settings.updates.toast.latest.description": "Vous utilisez la dernière version de Tolvo.",
+  "settings.shortcuts.description":
+    "Raccourcis disponibles dans l'application et leurs remplacements locaux.",
   "settings.shortcuts.title": "Raccourcis clavier",
   "settings.shortcuts.reset.button": "Rétablir les raccourcis par défaut",
   "settings.shortcuts.reset.toast.title": "Raccourcis réinitialisés",

@@ -28,7 +28,7 @@ export const { provider: LanguageProvider, use: useLanguage } = createSimpleCont
   init: (props: { locale?: Locale }) => {
     const initial = props.locale ?? readStoredLocale() ?? detectAppLocale();
     const [stored, setStored] = persisted(
-      Persist.global("language", ["language.v1"]),
+      { ...Persist.global("language", ["language.v1"]), isLive: true },
       createStore<{ locale: string }>({ locale: initial }),
     );
     const locale = () => normalizeLocale(stored.locale);

@@ -22,7 +22,7 @@ export const { provider: SettingsProvider, use: useSettings } = createSimpleCont
   gate: false,
   init: () => {
     const [settings, setSettings, , ready] = persisted(
-      { key: "settings.v3", migrate: withoutNulls },
+      { key: "settings.v3", migrate: withoutNulls, isLive: true },
       createStore<Settings>(structuredClone(defaultSettings)),
     );
 

@@ -1,5 +1,6 @@
-import { type Accessor, batch, createSignal } from "solid-js";
+import { type Accessor, batch, createSignal, onCleanup } from "solid-js";
 import { reconcile, type SetStoreFunction, type Store, unwrap } from "solid-js/store";
+import { applyChange, changesBetween, type StoredChange } from "../../../bridge/stored-changes";
 import { usePlatform } from "../platform/context";
 import type { Platform } from "../platform/platform";
 import { copyOf, createChangeWriter, sendWaiting } from "./change-writer";
@@ -49,6 +50,14 @@ export async function readPersisted<T extends object>(
   return text === null ? defaults : JSON.parse(text);
 }
 
+/** Hears what other windows change of a value, and tells them what this one does. */
+function joinWindows(key: string, hear: (changes: readonly StoredChange[]) => void) {
+  const channel = new BroadcastChannel(`stored ${key}`);
+  channel.onmessage = ({ data }: MessageEvent<readonly StoredChange[]>) => hear(data);
+  onCleanup(() => channel.close());
+  return (changes: readonly StoredChange[]) => channel.postMessage(changes);
+}
+
 /** Binds a store to its place on disk: read once, then each change is written over what is there. */
 export function persisted<T extends object>(
   targetOrKey: string | PersistTarget,
@@ -64,8 +73,17 @@ export function persisted<T extends object>(
   const early: unknown[][] = [];
 
   const apply = setState as unknown as (...change: unknown[]) => void;
+  const present = () => copyOf(unwrap(state));
+  const tellOthers =
+    target.isLive &&
+    joinWindows(target.key, (changes) => {
+      apply(reconcile(changes.reduce(applyChange, present())));
+      if (ready()) writer.write();
+    });
   const set = (...change: unknown[]) => {
+    const before = tellOthers && present();
     apply(...change);
+    if (tellOthers) tellOthers(changesBetween(before, present()));
     if (ready()) writer.write();
     else early.push(change);
   };

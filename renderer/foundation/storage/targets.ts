@@ -9,6 +9,8 @@ export interface PersistTarget {
   /** Older stores that held the same key. */
   readonly legacyStorageNames?: readonly string[];
   readonly migrate?: (value: unknown) => unknown;
+  /** What one window changes of it counts at once in all that are open. */
+  readonly isLive?: boolean;
 }
 
 export const LEGACY_STORAGE = "default.dat";

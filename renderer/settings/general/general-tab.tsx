@@ -22,7 +22,7 @@ export function SettingsGeneral() {
     <SettingsPage>
       <SettingsHeader
         title={t("settings.tab.general")}
-        description="Langue, notifications, sons et mises à jour de l'application."
+        description={t("settings.general.description")}
       />
       <SettingsSection>
         <SettingsSelectRow

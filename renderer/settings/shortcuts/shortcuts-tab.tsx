@@ -75,7 +75,7 @@ export function SettingsKeybinds() {
     <SettingsPage>
       <SettingsHeader
         title={t("settings.shortcuts.title")}
-        description="Raccourcis disponibles dans l'application et leurs remplacements locaux."
+        description={t("settings.shortcuts.description")}
         actions={
           <TolvoButton disabled={!isChanged()} onClick={reset}>
             {t("settings.shortcuts.reset.button")}
