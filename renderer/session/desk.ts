@@ -190,6 +190,8 @@ function createPromptFocus(sessionID: () => string | undefined, isBlocked: () =>
     goOn,
     ref: (element: HTMLElement) => {
       field = element;
+      // The window has just begun, or changed its company.
+      goOn();
     },
   };
 }

@@ -176,7 +176,12 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   const next = kind.slice(kind.indexOf(to));
   const controls = focusables(document.body);
   const place = controls.indexOf(to);
-  const [before, after] = [controls.slice(0, Math.max(place, 0)), controls.slice(place + 1)];
+  const after = controls.slice(place + 1);
+  // A page that went as a whole leaves none to go on with: the title bar has nothing to do with it.
+  const room = to.closest("main, nav");
+  const before = controls
+    .slice(0, Math.max(place, 0))
+    .filter((one) => one.closest("main, nav") === room);
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
     // Keys would move the edge of a panel that nobody asked for.
