@@ -14,6 +14,7 @@ import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import { Dialog } from "./dialog";
 import { DialogProvider, useDialog } from "./stack";
 
 const Service = createContext("none");
@@ -171,9 +172,15 @@ describe("what is typed after a dialog was asked for never reaches the page behi
     await prompt.click();
     const opening = dialog.show(() => <Late />);
     await userEvent.keyboard("dupont");
-    load({ default: Search });
+    load({
+      default: () => (
+        <Dialog title="Société">
+          <input aria-label="Recherche" />
+        </Dialog>
+      ),
+    });
     await opening;
-    await expect.element(search).toBeVisible();
+    await expect.element(search).toHaveValue("dupont");
     await expect.element(page.getByLabelText("Message")).toHaveValue("");
   });
 });
