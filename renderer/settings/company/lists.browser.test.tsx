@@ -146,6 +146,9 @@ test("a bank account takes only what can be one", async () => {
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).toBeVisible();
   await expect.element(textbox("IBAN")).toHaveValue("FR76");
+  await textbox("IBAN").fill("");
+  await userEvent.tab();
+  await expect.element(text("IBAN invalide.")).not.toBeInTheDocument();
   await textbox("IBAN").fill("fr76 3000 6000 0112 3456 7890 189");
   await textbox("BIC").fill(" ");
   await textbox("Compte FEC").fill("5121");

@@ -34,17 +34,15 @@ export function EditBankView(props: {
   /** Saves what was typed, and tells what can't be. */
   function settle() {
     const account = record.value();
-    const typed = account && tidyAccount(account);
-    const stored = storedAccount(props.reading, props.accountId);
-    if (typed && typed.iban !== stored?.iban) {
-      const isRight = isIbanRight(typed);
-      refuseIban(isRight ? undefined : "IBAN invalide.");
-      if (!isRight) setRefused((others) => ({ ...others, iban: account.iban }));
-    }
-    if (typed && typed.fec_account !== stored?.fec_account) {
-      const isRight = isFecAccount(typed);
-      refuseLedger(isRight ? undefined : FEC_ACCOUNT_REFUSED);
-      if (!isRight) setRefused((others) => ({ ...others, fec_account: account.fec_account }));
+    if (account) {
+      const typed = tidyAccount(account);
+      const stored = storedAccount(props.reading, props.accountId);
+      const isIbanFine = typed.iban === stored?.iban || isIbanRight(typed);
+      refuseIban(isIbanFine ? undefined : "IBAN invalide.");
+      if (!isIbanFine) setRefused((others) => ({ ...others, iban: account.iban }));
+      const isLedgerFine = typed.fec_account === stored?.fec_account || isFecAccount(typed);
+      refuseLedger(isLedgerFine ? undefined : FEC_ACCOUNT_REFUSED);
+      if (!isLedgerFine) setRefused((others) => ({ ...others, fec_account: account.fec_account }));
     }
     void record.settle();
   }
