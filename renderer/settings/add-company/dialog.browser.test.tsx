@@ -72,10 +72,14 @@ test("keyboard and entries keep their place through the steps, also after a clic
   await button("Retour").click();
   await expect.element(page.getByPlaceholder("SIREN ou nom d'entreprise...")).toHaveFocus();
   await button("Continuer sans préremplissage").click();
-  // Another company gets nothing of what was typed for this one.
+  // A step too far back loses nothing; another company gets nothing of what was typed for this one.
   const town = page.getByRole("textbox", { name: "Ville du greffe" });
   await town.fill("Rennes");
   await button("Retour").click();
+  await button("Continuer sans préremplissage").click();
+  await expect.element(town).toHaveValue("Rennes");
+  await button("Retour").click();
+  await userEvent.keyboard("Ga");
   await button("Continuer sans préremplissage").click();
   await expect.element(town).toHaveValue("");
   await userEvent.keyboard("443061841{Tab}Garage du Pont");

@@ -124,8 +124,10 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
 
   /** What was looked for in vain isn't typed again. */
   function beginByHand() {
-    begin({});
     const text = searched();
+    // Whoever went a step too far back, and looked for nobody else, finds what he entered.
+    if (isManual() && !text) return go("company");
+    begin({});
     setIdentity(/^[\d\s]+$/.test(text) ? { siren: text } : { name: text });
   }
 
@@ -273,6 +275,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           <FormStep
             form={form}
             isRefused={error() !== undefined}
+            isEntered={Object.values(identity).some(Boolean)}
             onSubmit={() => {
               if (isCompanyValid()) go("fiscal");
             }}
@@ -300,8 +303,18 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
           <Next label="Suivant" />
         </Match>
         <Match when={step() === "fiscal"}>
-          <FormStep form={form} isSent={creating()} onSubmit={() => void create()}>
-            <FiscalConfigForm value={fiscal} disabled={creating()} onChange={setFiscal} />
+          <FormStep
+            form={form}
+            // Whoever leaves by now finds it in the new company.
+            isEntered={!creating()}
+            onSubmit={() => void create()}
+          >
+            <FiscalConfigForm
+              value={fiscal}
+              legalForm={identity.legalForm}
+              disabled={creating()}
+              onChange={setFiscal}
+            />
           </FormStep>
           <Next label={creating() ? "Création..." : "Suivant"} disabled={creating()} />
         </Match>

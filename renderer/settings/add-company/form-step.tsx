@@ -4,8 +4,8 @@ import { firstFocusable } from "../../kit/focusable";
 
 interface FormStepProps {
   isRefused?: boolean;
-  /** Whoever leaves by now finds what he entered in the new company. */
-  isSent?: boolean;
+  /** Whether something would be lost, also of the steps before it. */
+  isEntered: boolean;
   /** The id of its form, for the button that sends it. */
   form?: string;
   onSubmit?: () => void;
@@ -29,8 +29,7 @@ export function FormStep(props: ParentProps<FormStepProps>) {
     >
       <form
         id={props.form}
-        // The steps before it filled it too.
-        data-entered={!props.isSent}
+        data-entered={props.isEntered}
         onSubmit={(event) => {
           event.preventDefault();
           props.onSubmit?.();

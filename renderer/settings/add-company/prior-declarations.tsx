@@ -57,7 +57,8 @@ export function PriorDeclarations(props: { directory: string }) {
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
-        votre plan d'action. Vous pourrez toujours modifier ce choix dans les paramètres.
+        votre plan d'action. La dernière suffit : les précédentes du même exercice suivent. Vous
+        pourrez toujours modifier ce choix dans les paramètres.
       </p>
       <Show
         when={periods.list}
