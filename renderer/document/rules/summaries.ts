@@ -69,10 +69,15 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
       document.stage === "pending" && "Pas encore lue par l'agent",
     ];
   },
-  "annotation-operations": ({ bank_transactions }) => {
+  "annotation-operations": ({ bank_transactions, source_file }) => {
     const dates = bank_transactions.flatMap(({ operation_date }) => operation_date ?? []).sort();
+    // A statement that was put aside has no movements in the books, but what was read of it.
+    const read = listOf(recordOf(source_file?.extract_json).operations).filter(
+      (line) => recordOf(line).type !== "SOLDE",
+    );
+    const count = bank_transactions.length || read.length;
     return [
-      bank_transactions.length > 0 && counted(bank_transactions.length, "opération"),
+      count > 0 && counted(count, "opération"),
       [...new Set([dates[0] ?? "", dates.at(-1) ?? ""].map(shortDay))].join(" → "),
     ];
   },

@@ -4,16 +4,17 @@ import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { advanceInvoice, saysAdvance } from "./advance";
 import { leftAfter, type Movement } from "./counterparts";
 import { BOOKS_SQL, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
 import {
+  kindOf,
   refundsIn,
   refundText,
   restOf,
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
+import { advanceInvoice, saysAdvance, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -40,8 +41,15 @@ export function MovementRemarks(props: {
     told().some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
       : "sur le compte d'attente 471";
+  const isBlank = () => told().length === 0 && !props.group;
+  /** Its other side stands in a statement that isn't there yet. */
+  const isHalfTransfer = () =>
+    isBlank() &&
+    props.lines.some(({ kind }) => kind === "TXN_TO_TXN") &&
+    kindOf(props.kinds, { kind: "TXN_TO_TXN" })?.choices?.length === 0;
+  const hint = () => (isBlank() && props.isUnexplained ? wayOn(movement) : undefined);
   const isAdvance = () =>
-    movement.amount > 0 && !props.group && (props.isUnexplained || saysAdvance(movement.label));
+    isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
   function billAdvance() {
     dialog.close();
     announce("tolvo-write-invoice", advanceInvoice(movement, books.value()?.[0]?.vat_rate ?? 0));
@@ -56,7 +64,13 @@ export function MovementRemarks(props: {
             </small>
           )}
         </Match>
-        <Match when={told().length === 0 && isAdvance()}>
+        <Match when={isHalfTransfer()}>
+          <small>
+            Aucun relevé n'a l'autre côté de ce virement. Ajoutez celui de l'autre compte.
+          </small>
+        </Match>
+        <Match when={hint()}>{(text) => <small>{text()}</small>}</Match>
+        <Match when={isAdvance()}>
           <div class="settlement-suggestion">
             <span>Acompte d'un client ?</span>
             <small>Il demande une facture d'acompte, à rapprocher ensuite.</small>
@@ -68,8 +82,8 @@ export function MovementRemarks(props: {
       </Switch>
       <Show when={isLoan() && books.value()?.[0]?.has_loan_table === false}>
         <small>
-          Aucun tableau de prêt n'est dans les comptes : tout réduirait le capital dû. Ajoutez le
-          tableau, ou séparez ici les intérêts (« Sans pièce », « Intérêts »).
+          Sans le tableau de ce prêt, tout réduit le capital dû. Ajoutez le tableau aux pièces, ou
+          ici une ligne « Intérêts » pour leur part.
         </small>
       </Show>
       <Show when={refunds().length > 0}>

@@ -38,6 +38,7 @@ import {
   type SettlementLine,
   saySame,
   totalOf,
+  withChanged,
   withChosen,
 } from "./settlement-lines";
 import type { Suggestion } from "./suggestions";
@@ -200,7 +201,7 @@ export function SettlementForm(props: SettlementFormProps) {
             )}
             rest={rest()}
             isTooMuch={isTooMuch()}
-            onChange={(next) => edit(lines().with(position, next))}
+            onChange={(next) => edit(withChanged(lines(), position, next, props.expected))}
             onRemove={() => edit(lines().toSpliced(position, 1))}
           />
         )}

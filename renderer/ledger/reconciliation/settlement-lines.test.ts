@@ -7,6 +7,7 @@ import {
   restOf,
   type SettlementLine,
   saySame,
+  withChanged,
   withChosen,
 } from "./settlement-lines";
 
@@ -85,4 +86,15 @@ test("what is missing is proposed, and never over what was typed", () => {
   const category = { value: "urssaf", label: "URSSAF" };
   expect(withChosen(blank, category, 50).amount).toBe("50,00");
   expect(withChosen(line("PIECE", "7"), category, 50).amount).toBe("7");
+});
+
+test("the interest of an instalment comes off its capital, and nothing else gives way", () => {
+  const capital = line("DIRECT", "512,50", "emprunt_versement");
+  const typed = ["3", "32", "32,", "32,5"].reduce<readonly SettlementLine[]>(
+    (lines, amount) => withChanged(lines, 1, line("DIRECT", amount, "interets"), 512.5),
+    [capital, line("DIRECT", "")],
+  );
+  expect(typed.map(({ amount }) => amount)).toEqual(["480,00", "32,5"]);
+  const fees = line("FEE", "1");
+  expect(withChanged([capital, line("FEE", "")], 1, fees, 512.5)).toEqual([capital, fees]);
 });

@@ -61,7 +61,7 @@ export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
 
 const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amount) ?? 0);
 
-export const kindOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
+export const kindOf = (kinds: readonly SettlementKind[], line: Pick<SettlementLine, "kind">) =>
   kinds.find(({ value }) => value === line.kind);
 
 const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
@@ -154,6 +154,32 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
     choice: "",
     amount: isProposed ? amountToReconciliationInput(rest) : "",
   };
+}
+
+/**
+ * The lines with one of them changed. Two purposes without a piece share a movement, as the capital and the
+ * interest of an instalment do: what one takes comes off the other.
+ */
+export function withChanged(
+  lines: readonly SettlementLine[],
+  position: number,
+  next: SettlementLine,
+  expected: number,
+): readonly SettlementLine[] {
+  const before = lines[position];
+  const others = lines.filter((line) => line !== before);
+  const [other] = others;
+  const isShared =
+    before?.amount !== next.amount &&
+    others.length === 1 &&
+    lines.every(({ kind }) => kind === "DIRECT") &&
+    lines.reduce((sum, line) => sum + centsOf(line), 0) === amountCents(expected);
+  const left = amountCents(expected) - centsOf(next);
+  return lines.map((line, index) => {
+    if (index === position) return next;
+    const amount = amountToReconciliationInput(left / 100);
+    return isShared && line === other && left > 0 ? { ...line, amount } : line;
+  });
 }
 
 /** Whether lines say the same, however their amounts are written. */

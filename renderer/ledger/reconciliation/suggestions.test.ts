@@ -127,3 +127,15 @@ test.each([
   expect(found?.lines.at(-1)?.amount).toBe(fee);
   expect(restOf(counterpartKinds({ pieces }, payout), found?.lines ?? [], 3853.85)).toBe(0);
 });
+
+test("a deposit of cheques may be sales to several clients, which nobody names", () => {
+  const sale = (id: string, open: number) => piece(id, { open, sign: 1, party: `Client ${id}` });
+  const pieces = [sale("a", 70), sale("b", 45), sale("c", 30), sale("d", 20)];
+  const deposit = { ...movement, amount: 120, label: "REMISE CHEQUES 3" };
+  const [found] = suggestionsFor({ pieces }, deposit);
+  expect(found).toMatchObject({
+    isSure: false,
+    lines: ["a", "c", "d"].map((choice) => ({ choice })),
+  });
+  expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
+});

@@ -1,6 +1,7 @@
 import { namedIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
+import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { categoriesTold } from "./category-words";
@@ -52,6 +53,8 @@ const HIGHEST_FEE = 0.05;
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
 
+const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainText(text));
+
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
@@ -86,7 +89,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
   );
-  const together = [...ofOneParty].flatMap(([party, own]): Suggestion[] => {
+  // The bank tells a deposit of cheques in one sum, and nobody who wrote them.
+  const cheques =
+    movement.amount > 0 && saysCheques(movement.label) ? [["", payable] as const] : [];
+  const together = [...ofOneParty, ...cheques].flatMap(([party, own]): Suggestion[] => {
     const likely = own.slice(0, MOST_TOGETHER);
     const found = summingUpTo(likely, amountCents(moved), Math.sign(movement.amount)) ?? [];
     if (found.length < 2) return [];
@@ -102,7 +108,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
           ...pieceLine(piece, movement),
           amount: amountToReconciliationInput(piece.open),
         })),
-        isSure: true,
+        isSure: party !== "",
       },
     ];
   });

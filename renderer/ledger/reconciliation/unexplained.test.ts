@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { advanceInvoice, saysAdvance } from "./advance";
+import { advanceInvoice, saysAdvance, wayOn } from "./unexplained";
 
 test("an advance that the bank names is billed to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([
@@ -11,4 +11,13 @@ test("an advance that the bank names is billed to the cent of what came in", () 
     is_deposit: true,
     lines: [{ unit_price: 416.6667, vat_rate: 20 }],
   });
+});
+
+test.each([
+  ["VIR VERS LIVRET", -500, "relevé"],
+  ["VIR BUREAUTIQUE AVOIR", 120, "avoir"],
+  ["CB STATION U", -60, "ticket"],
+  ["VIR LE PHARE", 1200, undefined],
+])("%s: what to add where nothing explains it", (label, amount, word) => {
+  expect(wayOn({ label, amount })?.includes(word ?? "")).toBe(word && true);
 });

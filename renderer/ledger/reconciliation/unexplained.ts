@@ -1,0 +1,32 @@
+import type { Fields } from "../../foundation/values";
+import { plainText } from "../../kit/plain-text";
+import type { Movement } from "./counterparts";
+
+/** "VIR LE PHARE ACOMPTE 30%" */
+export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
+
+/** "VIR BUREAUTIQUE DU CENTRE AVOIR" */
+const saysRefund = (text: string) => /\b(avoirs?|remb\w*)\b/.test(plainText(text));
+
+/** "VIR VERS LIVRET" */
+const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test(plainText(text));
+
+/** What to do about a movement that nothing in the books explains. */
+export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
+  if (saysOwnAccount(label)) {
+    return "Vers un autre de vos comptes, ou de là\u00a0? Ajoutez aussi le relevé de celui-ci.";
+  }
+  if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
+  if (saysRefund(label))
+    return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";
+  return undefined;
+}
+
+/** What the form of the invoice begins with that a client's advance asks for. */
+export function advanceInvoice({ amount }: Pick<Movement, "amount">, vat_rate: number): Fields {
+  const unit_price = Number((amount / (1 + vat_rate / 100)).toFixed(4));
+  return {
+    is_deposit: true,
+    lines: [{ description: "Acompte", quantity: 1, unit_price, vat_rate }],
+  };
+}
