@@ -64,6 +64,12 @@ test.each([
     "VIR SCI DES QUAIS SCI 26 02",
   ],
   ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
+  [
+    "a transfer that took long",
+    { movements: [own, { ...other, date: "2026-03-16" }] },
+    [["o"]],
+    false,
+  ],
   ["what the same words meant before", known, [["interets"]], true],
   [
     "a category that it names",

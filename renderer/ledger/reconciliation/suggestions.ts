@@ -14,7 +14,7 @@ import {
   transferChoices,
 } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
-import type { SettlementLine } from "./settlement-lines";
+import type { SettlementChoice, SettlementLine } from "./settlement-lines";
 
 /** Lines that likely say where money went, with the reasons for it. */
 export interface Suggestion {
@@ -148,18 +148,19 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const isTold = ({ id }: PayablePiece) =>
     together.some(({ lines }) => lines.some(({ choice }) => choice === id));
   const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
+  const slowTransfers = transfers.length > 0 ? [] : transferChoices(movements, movement);
   const line = (kind: string, choice: string) => [
     { kind, choice, amount: amountToReconciliationInput(moved) },
   ];
+  const suggestTransfer = ({ value, label, detail = "" }: SettlementChoice): Suggestion => ({
+    label: joined("Virement entre comptes", label),
+    description: detail,
+    lines: line("TXN_TO_TXN", value),
+  });
   return [
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggestPiece),
     ...together,
-    ...transfers.map(({ value, label, detail }) => ({
-      label: joined("Virement entre comptes", label),
-      description: detail,
-      lines: line("TXN_TO_TXN", value),
-      isSure: transfers.length === 1,
-    })),
+    ...transfers.map((one) => ({ ...suggestTransfer(one), isSure: transfers.length === 1 })),
     ...usual.flatMap(({ category, date }) => {
       const label = categories.find((one) => one.category === category)?.label;
       const description = `Comme le mouvement du ${formatDate(date)}`;
@@ -177,6 +178,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       // Rather a part of a larger one than more than a smaller one.
       .toSorted((a, b) => Number(a.open < moved) - Number(b.open < moved))
       .map(suggestPiece),
+    ...slowTransfers.map(suggestTransfer),
     ...lessFee,
     ...pieces
       .filter((piece) => piece.open === 0 && named.has(piece))
