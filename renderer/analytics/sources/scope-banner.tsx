@@ -1,10 +1,10 @@
-import { createMemo, createUniqueId, onCleanup, Show } from "solid-js";
+import { createComputed, createUniqueId, onCleanup, Show } from "solid-js";
 import { joined } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatDisplay } from "../../tables/date-field/days";
 import { useOptionalSourceScope } from "./contexts";
-import { type MdxScopeInfo, mdxSourceScopeKey } from "./scope-registry";
+import type { MdxScopeInfo } from "./scope-registry";
 import "./scope-banner.css";
 
 /** Tells what the rows below are limited to, once for all sources that share it. */
@@ -14,14 +14,9 @@ export function ScopeBanner(props: {
 }) {
   const registry = useOptionalSourceScope();
   const owner = createUniqueId();
-  const shown = createMemo(() => {
-    const { scope } = props;
-    if (!scope) registry?.releaseSourceScope(owner);
-    const isOurs =
-      !registry || (scope && registry.claimSourceScope(mdxSourceScopeKey(scope), owner));
-    return isOurs ? scope : undefined;
-  });
-  onCleanup(() => registry?.releaseSourceScope(owner));
+  createComputed(() => registry?.setSourceScope(owner, props.scope));
+  onCleanup(() => registry?.removeSourceScope(owner));
+  const shown = () => (registry && !registry.tellsSourceScope(owner) ? undefined : props.scope);
   return (
     <Show when={shown()}>
       {(scope) => (

@@ -1,3 +1,5 @@
+import { createSignal } from "solid-js";
+
 /** The scope that stands above a source's rows. */
 export interface MdxScopeInfo {
   /** "period", "global", "agent-snapshot", or what a tool says. */
@@ -8,33 +10,29 @@ export interface MdxScopeInfo {
   readonly fallbackFromLabel?: string;
 }
 
-/** Lets one source of a view alone tell of the scope that several share. */
+/** Lets the first source of a view alone tell of the scope that several share. */
 export interface SourceScopeRegistry {
-  /** Whether this source is the one. */
-  claimSourceScope(key: string, ownerId: string): boolean;
-  releaseSourceScope(ownerId: string): void;
-  resetSourceScopes(): void;
+  setSourceScope(ownerId: string, scope: MdxScopeInfo | undefined): void;
+  removeSourceScope(ownerId: string): void;
+  /** Whether no source above it tells the same. */
+  tellsSourceScope(ownerId: string): boolean;
 }
 
-export const mdxSourceScopeKey = (scope: MdxScopeInfo): string =>
-  [scope.kind, scope.label, scope.dateFrom, scope.dateTo, scope.fallbackFromLabel]
-    .map((part) => part ?? "")
-    .join("\u001f");
+const keyOf = (scope: MdxScopeInfo | undefined): string | undefined =>
+  scope &&
+  JSON.stringify([scope.kind, scope.label, scope.dateFrom, scope.dateTo, scope.fallbackFromLabel]);
 
 export function createMdxSourceScopeRegistry(): SourceScopeRegistry {
-  const owners = new Map<string, string>();
-  const release = (ownerId: string) => {
-    for (const [key, owner] of owners) if (owner === ownerId) owners.delete(key);
-  };
+  // In the order in which the sources were drawn, whichever of them is read first.
+  const [keys, setKeys] = createSignal<ReadonlyMap<string, string | undefined>>(new Map());
   return {
-    claimSourceScope(key, ownerId) {
-      if (owners.get(key) === ownerId) return true;
-      release(ownerId);
-      if (owners.has(key)) return false;
-      owners.set(key, ownerId);
-      return true;
+    setSourceScope: (ownerId, scope) =>
+      void setKeys((before) => new Map(before).set(ownerId, keyOf(scope))),
+    removeSourceScope: (ownerId) =>
+      void setKeys((before) => new Map([...before].filter(([owner]) => owner !== ownerId))),
+    tellsSourceScope(ownerId) {
+      const key = keys().get(ownerId);
+      return [...keys()].find(([, other]) => other === key)?.[0] === ownerId;
     },
-    releaseSourceScope: release,
-    resetSourceScopes: () => owners.clear(),
   };
 }
