@@ -118,7 +118,10 @@ function Text(props: { readonly desk: ViewDesk }) {
       <Show when={desk.drawing()} keyed>
         {(drawing) => (
           <SourceWorkCtx.Provider value={desk.work}>
-            <Body drawing={drawing} />
+            <Body
+              drawing={drawing}
+              canShowAll={desk.work().kind === "period" && !desk.place.period}
+            />
           </SourceWorkCtx.Provider>
         )}
       </Show>
@@ -138,7 +141,7 @@ const Waiting = (props: {
   </>
 );
 
-function Body(props: { readonly drawing: Drawing }) {
+function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }) {
   const { nodes, view, registries, isEmpty } = props.drawing;
   return (
     <ReportDataCtx.Provider value={registries.reportData}>
@@ -150,6 +153,16 @@ function Body(props: { readonly drawing: Drawing }) {
           <Show when={isEmpty()}>
             <Alert icon="info" title="Aucune donnée à afficher">
               La vue « {view.header.title} » ne renvoie aucune ligne pour le contexte actuel.
+              <Show when={props.canShowAll}>
+                {" "}
+                <button
+                  type="button"
+                  class="tolvo-canon-link"
+                  onClick={() => announce("tolvo-work-scope-switch", { kind: "global" })}
+                >
+                  Afficher toutes les périodes
+                </button>
+              </Show>
             </Alert>
           </Show>
         </SourceScopeCtx.Provider>
