@@ -10,6 +10,8 @@ const price = new Intl.NumberFormat("fr-FR", {
   maximumFractionDigits: 4,
 });
 
+const countries = new Intl.DisplayNames("fr", { type: "region" });
+
 /** Below zero with the sign that amounts have. */
 const told = (format: Intl.NumberFormat, value: number) =>
   format.format(value).replace("-", "\u2212");
@@ -22,10 +24,13 @@ export function invoicePaper(
   const { seller, buyer, lines, notes, issue_date, due_date } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
   const title = `Facture ${invoice.is_deposit ? "d’acompte " : ""}${invoice.number}`;
-  const lineOf = (...texts: readonly (string | null | undefined | false)[]) =>
-    texts.filter(Boolean).join(" · ");
-  const place = (at: typeof seller | typeof buyer) =>
-    lineOf(at.street, [at.postal_code, at.city].filter(Boolean).join(" "));
+  const present = (...texts: readonly (string | null | undefined | false)[]) =>
+    texts.filter((text): text is string => Boolean(text));
+  const place = (at: typeof seller | typeof buyer) => [
+    at.street,
+    present(at.postal_code, at.city).join(" "),
+  ];
+  const capital = seller.capital !== null && formatAmount(toCents(seller.capital));
   const totals: TableRow[] = [
     ["Total HT", formatAmount(net)],
     ...rates
@@ -49,34 +54,40 @@ export function invoicePaper(
       [
         { kind: "heading", level: 1, text: title },
         {
+          kind: "parties",
+          parties: [
+            {
+              label: "Vendeur",
+              name: seller.name,
+              lines: present(
+                [seller.legal_form, capital && `au capital de ${capital}`]
+                  .filter(Boolean)
+                  .join(" "),
+                ...place(seller),
+                `SIREN ${seller.siren}${seller.registered_in ? ` RCS ${seller.registered_in}` : ""}`,
+                seller.charges_vat && `TVA ${vatNumberOf(seller)}`,
+              ),
+            },
+            {
+              label: "Client",
+              name: buyer.name,
+              lines: present(
+                ...place(buyer),
+                buyer.country_code !== "FR" && countries.of(buyer.country_code),
+                buyer.siret && `SIRET ${buyer.siret}`,
+                buyer.vat_number && `TVA ${buyer.vat_number}`,
+                buyer.email,
+              ),
+            },
+          ],
+        },
+        {
           kind: "figures",
           items: [
             { label: "Date", value: formatDay(issue_date) },
             { label: "Échéance", value: formatDay(due_date) },
             { label: vat > 0 ? "À payer TTC" : "À payer", value: formatAmount(gross) },
           ],
-        },
-        { kind: "heading", level: 3, text: seller.name },
-        {
-          kind: "paragraph",
-          text: lineOf(
-            seller.legal_form,
-            seller.capital !== null && `Capital ${formatAmount(toCents(seller.capital))}`,
-            place(seller),
-            `SIREN ${seller.siren}${seller.registered_in ? ` RCS ${seller.registered_in}` : ""}`,
-            seller.charges_vat && `TVA ${vatNumberOf(seller)}`,
-          ),
-        },
-        { kind: "heading", level: 3, text: `Client\u00a0: ${buyer.name}` },
-        {
-          kind: "paragraph",
-          text: lineOf(
-            place(buyer),
-            buyer.country_code !== "FR" && buyer.country_code,
-            buyer.siret && `SIRET ${buyer.siret}`,
-            buyer.vat_number && `TVA ${buyer.vat_number}`,
-            buyer.email,
-          ),
         },
         {
           kind: "table",

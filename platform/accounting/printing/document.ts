@@ -17,7 +17,15 @@ export type Section =
       readonly kind: "figures";
       readonly items: readonly { readonly label: string; readonly value: string }[];
     }
+  | { readonly kind: "parties"; readonly parties: readonly PrintedParty[] }
   | Table;
+
+/** Who writes and who is written to, side by side. */
+export interface PrintedParty {
+  readonly label: string;
+  readonly name: string;
+  readonly lines: readonly string[];
+}
 
 export interface Table {
   readonly kind: "table";

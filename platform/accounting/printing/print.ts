@@ -1,6 +1,6 @@
 import type { PDFDocument, PDFPage } from "@cantoo/pdf-lib";
 import { columnWidths, fitIn, gap } from "./columns";
-import type { PrintedDocument, Section, Table, TableRow } from "./document";
+import type { PrintedDocument, PrintedParty, Section, Table, TableRow } from "./document";
 import { wrap } from "./letters";
 import { Typeface } from "./typeface";
 
@@ -102,6 +102,9 @@ class Press {
       case "figures":
         this.addFigures(section.items);
         return;
+      case "parties":
+        this.addParties(section.parties);
+        return;
       case "table":
         this.addTable(section);
     }
@@ -120,6 +123,32 @@ class Press {
       }
       this.y -= 36;
     }
+  }
+
+  private addParties(parties: readonly PrintedParty[]): void {
+    const share = (width + gap) / parties.length;
+    const columns = parties.map(({ label, name, lines }) => {
+      const told = [
+        { text: label, ink: { face: this.regular, size: 8, grey: 0.4 } },
+        { text: name, ink: { face: this.bold, size: 10.5 } },
+        ...lines.map((text) => ({ text, ink: { face: this.regular, size: 9 } })),
+      ];
+      return told.flatMap(({ text, ink }) =>
+        wrap(ink.face.printable(text), share - gap * 3, (part) =>
+          ink.face.widthOf(part, ink.size),
+        ).map((line) => ({ line, ink })),
+      );
+    });
+    const leading = 13;
+    const height = leading * Math.max(...columns.map(({ length }) => length));
+    this.need(height + 6);
+    this.y -= 6;
+    for (const [index, column] of columns.entries()) {
+      for (const [number, { line, ink }] of column.entries()) {
+        this.write(line, margin + index * share, this.y - ink.size - number * leading, ink);
+      }
+    }
+    this.y -= height + 12;
   }
 
   private addTable({ columns, rows }: Table): void {
@@ -146,12 +175,14 @@ class Press {
         const name = inkOf(index).face.printable(columns[index]?.label ?? "");
         return Math.max(needed, ...partsOf(name).map((part) => this.widthOf(part, inkOf(index))));
       });
-    // Where there is little room, long names of columns are set in lines; amounts never are.
+    // Where there is little room, long names of columns are set in lines; amounts never are, and words may be.
     const whole = withNames((name) => [name]);
+    const hasWords = (index: number) => columns[index]?.align !== "right";
+    const least = whole.map((one, index) => (hasWords(index) ? Math.min(one, width / 3) : one));
     const widths = columnWidths(
-      fitIn(whole, width) ? whole : withNames((name) => name.split(" ")),
+      fitIn(least, width) ? whole : withNames((name) => name.split(" ")),
       width,
-      (index) => columns[index]?.align !== "right",
+      hasWords,
     );
     const places = widths.map(
       (_, index) => margin + widths.slice(0, index).reduce((sum, one) => sum + one + gap, 0),
