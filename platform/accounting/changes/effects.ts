@@ -81,7 +81,7 @@ export async function effectsOf(
       transitions: transitionsOf(action, former, period),
     };
   });
-  const toCorrect = returnsToCorrect(action, after);
+  const toCorrect = returnsToCorrect(action, before, after);
   return {
     periods,
     summary: {
@@ -96,18 +96,29 @@ export async function effectsOf(
   };
 }
 
-/** What was sent before stays sent: only a correction puts it right. */
+/**
+ * What was sent before stays sent: only a correction puts it right. A period that was merely reopened says what
+ * was sent.
+ */
 function returnsToCorrect(
   { changes }: Pick<Action, "changes">,
-  periods: readonly PeriodRecord[],
+  before: readonly PeriodRecord[],
+  after: readonly PeriodRecord[],
 ): ReturnToCorrect[] {
-  return changes.flatMap((change) => {
-    if (change.table !== "fiscal_declaration" || change.op !== "update") return [];
-    const { before, after } = change;
-    if (before.submitted_at === null || before.state === "NEEDS_REVISION") return [];
-    const period = periods.find(({ id }) => id === after.period_id);
-    if (after.state !== "NEEDS_REVISION" || !period) return [];
-    return { period_id: period.id, form_code: String(after.form_code), label: period.label };
+  const isPrepared = (period_id: string, form_code: string) =>
+    changes.some((change) => {
+      const row = change.table === "fiscal_declaration" ? rowOf(change) : undefined;
+      return (
+        row?.state === "PREPARED" && row.period_id === period_id && row.form_code === form_code
+      );
+    });
+  return after.flatMap(({ id, label, obligations }) => {
+    const former = before.find((period) => period.id === id);
+    return obligations.flatMap(({ form_code, to_correct }) => {
+      const filed = former?.obligations.find((one) => one.form_code === form_code);
+      if (!to_correct || filed?.to_correct || filed?.status !== "FILED") return [];
+      return isPrepared(id, form_code) ? [] : { period_id: id, form_code, label };
+    });
   });
 }
 

@@ -126,4 +126,14 @@ test("a sale approved since asks for a correction, which settles the difference"
   expect((await sell("08-12", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
   // Told once.
   expect((await sell("08-13", 100)).effects).not.toHaveProperty("returns_to_correct");
+  await desk.approveAll();
+  const again = await prepare("09", true);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id: again });
+  await desk.approveAll();
+  const period_id = quarters.get("09");
+  await desk.done("period_action", "CLOSE", { period_id });
+  const reopening = { period_id, reason: "Facture oubliée" };
+  const { effects } = await desk.done("period_action", "REOPEN", reopening);
+  expect(effects).not.toHaveProperty("returns_to_correct");
+  expect((await sell("08-14", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
 });
