@@ -4,6 +4,8 @@ import type { WorkflowAction } from "../../platform/accounting/records/workflow-
 /** One change of a period by the user. */
 export type Decision = NamedAction & {
   readonly label: string;
+  /** What its notice says. */
+  readonly done?: string;
   readonly params?: (action: WorkflowAction) => object;
   /** The other answer to a question. */
   readonly otherwise?: Pick<Decision, "label" | "params">;
@@ -22,16 +24,19 @@ const decisions: Readonly<Record<string, Decision>> = {
     label: "Comptabiliser",
     action: "accounting_action",
     method: "POST_DEPRECIATION",
+    done: "Amortissements comptabilisés",
   },
   "closing_operations.compute_tax": {
     label: "Calculer et comptabiliser",
     action: "od_manual_action",
     method: "BOOK_CORPORATE_TAX",
+    done: "Impôt comptabilisé",
   },
   "closing_operations.generate_closing": {
     label: "Clôturer",
     action: "period_action",
     method: "CLOSE",
+    done: "Exercice clôturé",
   },
 };
 

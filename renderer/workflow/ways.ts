@@ -104,7 +104,7 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
 
 function decide(
   action: WorkflowAction,
-  { label, action: tool, method, params }: Decision,
+  { label, action: tool, method, params, done = action.title }: Decision,
   books: OpenBooks,
 ): Way | undefined {
   const period_id = getWorkflowActionPeriodId(action);
@@ -113,9 +113,7 @@ function decide(
   return {
     label,
     go: () =>
-      take(action.title, books, ({ callAction }) =>
-        callAction(tool, method as Named, asked as Named),
-      ),
+      take(done, books, ({ callAction }) => callAction(tool, method as Named, asked as Named)),
   };
 }
 

@@ -133,10 +133,10 @@ async function closePeriod(tx: Transaction, id: string) {
   const opening = isYear ? await waitingOpening(tx, period) : [];
   const unallocated = opening.length > 0 ? await unallocatedResult(tx, period) : undefined;
   const to_check = [
-    left.length > 0 && `Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`,
     opening.length > 0 &&
       `À valider pour l’ouverture de l’exercice suivant\u00a0: ${opening.join("\u00a0; ")}.`,
     unallocated && `Puis, pour l’affectation du résultat, ${leftToAllocate(unallocated)}`,
+    left.length > 0 && `Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`,
   ].filter((remark) => typeof remark === "string");
   return to_check.length > 0 ? { to_check } : {};
 }

@@ -90,7 +90,7 @@ export function PeriodDetailView(props: {
           <SettingsRow
             title="Points actifs"
             description={
-              props.period.closable
+              props.period.closable || !isOpen()
                 ? "Suivis non bloquants conservés après clôture"
                 : "À traiter dans « À faire » avant la clôture"
             }
