@@ -96,7 +96,8 @@ export function ToolPartDisplay(props: PartProps<ToolPart>) {
         <Match when={isDismissed("propose_blocker_resolution", "dismissed without a decision")}>
           <DismissedLine text="Proposition ignorée" />
         </Match>
-        <Match when={errorOf(props.part)}>
+        {/* A question that nobody could answer any more is still read. */}
+        <Match when={props.part.tool !== "question" && errorOf(props.part)}>
           <FailedCall {...card()} part={props.part} />
         </Match>
       </Switch>

@@ -5,7 +5,7 @@ import { BasicTool, ToolTitle } from "./basic-tool";
 import type { ToolRendererProps } from "./props";
 import { textIn } from "./tool-info";
 
-/** What the agent asked, with what the user answered. */
+/** What the agent asked, with what the user answered, if he could. */
 export function QuestionTool(props: ToolRendererProps) {
   const i18n = useI18n();
   const questions = () => listOf(props.input.questions).filter(isRecord);
@@ -23,8 +23,7 @@ export function QuestionTool(props: ToolRendererProps) {
   return (
     <BasicTool
       {...props}
-      defaultOpen={isAnswered()}
-      hideDetails={props.hideDetails || !isAnswered()}
+      defaultOpen
       trigger={
         <ToolTitle
           title={i18n.t("ui.tool.questions")}

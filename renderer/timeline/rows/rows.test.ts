@@ -149,18 +149,26 @@ test("an interruption stands where it happened, and not below a summary", () => 
   ]);
 });
 
-test("of tool calls only the user's own commands and the ways to sub-agents are shown", () => {
+test("of tool calls only the user's own commands and answers and the ways to sub-agents are shown", () => {
   const task = (metadata: object) =>
     call("a", {
       tool: "task",
       state: { status: "running", input: {}, metadata: { ...metadata }, time: { start: 0 } },
     });
-  const shown = (part: Part) => outline({ answers: [answer("a")], parts: { a: [part] } }).slice(1);
+  const shown = (part: Part, error?: string) =>
+    outline({ answers: [answer("a", error)], parts: { a: [part] } }).slice(1);
 
   expect(shown(call("a", {}))).toEqual([]);
   expect(shown(call("a", { toolCallId: "q" }))).toEqual(["AssistantPart a-call"]);
   expect(shown(task({ sessionId: "child" }))).toEqual(["AssistantPart a-call"]);
   expect(shown(task({}))).toEqual([]);
+  const time = { start: 0, end: 1 };
+  const answered = { status: "completed", input: {}, output: "Oui", title: "", time } as const;
+  expect(shown(call("a", { tool: "question", state: answered }))).toEqual(["AssistantPart a-call"]);
+  const left = { status: "error", input: {}, error: "", time } as const;
+  const open = call("a", { tool: "question", state: left });
+  expect(shown(open, "MessageAbortedError")).toContain("AssistantPart a-call");
+  expect(shown(open)).toEqual([]);
   const end = '<task id="child" state="completed"></task>';
   expect(shown(said("a", end, { metadata: { taskResult: "Lu" } }))).toEqual([]);
 });

@@ -9,6 +9,10 @@ const isOwnCommand = (part: ToolPart, answer: AssistantMessage) =>
 const leadsToSession = ({ tool, state }: ToolPart) =>
   tool === "task" && "metadata" in state && textIn(state.metadata ?? {}, "sessionId") !== undefined;
 
+/** The user's own words stand in the answer, and what was left open when the agent stopped can't be read elsewhere. */
+const isQuestion = ({ tool, state }: ToolPart, { error }: AssistantMessage) =>
+  tool === "question" && (state.status === "completed" || error?.name === "MessageAbortedError");
+
 /** Of all tool calls the conversation shows these. */
 export const isShownCall = (part: ToolPart, answer: AssistantMessage): boolean =>
-  isOwnCommand(part, answer) || leadsToSession(part);
+  isOwnCommand(part, answer) || leadsToSession(part) || isQuestion(part, answer);
