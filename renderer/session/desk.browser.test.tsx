@@ -288,3 +288,32 @@ test("a piece that has the whole room gives it back on Escape, and when its ques
   await page.getByRole("button", { name: "Aller à la session" }).click();
   expect(panes.isPanelAlone()).toBe(false);
 });
+
+test("letters after a click go to the prompt, and find rows for who moves among them by key", async () => {
+  const Rows = (props: ParentProps) => {
+    const { prompt } = useSessionDesk();
+    return (
+      <>
+        <div role="tree" onKeyDown={({ key }) => found.push(key)}>
+          <button type="button" role="treeitem">
+            Loyer
+          </button>
+        </div>
+        <textarea ref={prompt.ref} aria-label="Message" />
+        {props.children}
+      </>
+    );
+  };
+  const found: string[] = [];
+  await openDesk("ses_1", { screens: Rows });
+  const [row, message] = [page.getByRole("treeitem"), page.getByLabelText("Message")];
+  await row.click();
+  await userEvent.keyboard("Quel loyer ?");
+  await expect.element(message).toHaveValue("Quel loyer ?");
+  expect(found).toEqual([]);
+
+  await userEvent.tab({ shift: true });
+  await expect.element(row).toHaveFocus();
+  await userEvent.keyboard("l");
+  expect(found).toEqual(["l"]);
+});

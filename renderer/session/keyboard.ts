@@ -4,13 +4,13 @@ import { usePrompt } from "../state/prompt/context";
 import { takeEarlyKeys } from "../state/prompt/early-typing";
 import { withText } from "../state/prompt/parts";
 
-const FIELDS = "input, textarea, select, button";
+const FIELDS = "input, textarea, select, [aria-haspopup=listbox]";
 /** Letters find their rows. */
-const LISTS = '[role="tree"], [role="menu"], [role="listbox"], [role="tablist"]';
-
-const takesKeys = (element: EventTarget | null | undefined) =>
-  element instanceof HTMLElement &&
-  (element.isContentEditable || element.matches(FIELDS) || element.closest(LISTS) !== null);
+const LISTS = '[role="menu"], [role="listbox"]';
+/** The same for who moves in them by key; whoever has clicked there types for the prompt. */
+const CONTROLS = 'button, [role="tree"] *, [role="tablist"] *';
+/** They are held while a letter is typed. */
+const MODIFIERS = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead)$/;
 const isGuarded = (element: EventTarget | null | undefined) =>
   element instanceof Element && element.closest("[data-prevent-autofocus]") !== null;
 
@@ -30,6 +30,14 @@ export function typeIntoPrompt(
   const dialog = useDialog();
   const prompt = usePrompt();
 
+  let hasClicked = false;
+  const takesKeys = (element: EventTarget | null | undefined) =>
+    element instanceof HTMLElement &&
+    (element.isContentEditable ||
+      element.matches(FIELDS) ||
+      element.closest(LISTS) !== null ||
+      (element.matches(CONTROLS) && !hasClicked));
+
   const add = (text: string) => {
     if (text) prompt.set(withText(untrack(prompt.current), text));
   };
@@ -48,18 +56,35 @@ export function typeIntoPrompt(
     });
   });
 
+  const onPointerDown = () => {
+    hasClicked = true;
+  };
   function onKeyDown(event: KeyboardEvent) {
+    if (event.key.length > 1 && !MODIFIERS.test(event.key)) hasClicked = false;
     if (isOutOfSight()) return;
     const path = event.composedPath();
     const focused = focusedElement();
     if (path.some(isGuarded) || takesKeys(path[0])) return;
     if (isGuarded(focused) || takesKeys(focused) || dialog.active) return;
-    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-    if (!isTyped) return;
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+    const isPaste = event.key.toLowerCase() === "v" && (event.ctrlKey || event.metaKey);
+    // The space bar presses a button.
+    const isPress = event.key === " " && focused?.matches("button, a") === true;
+    const isTyped = event.key.length === 1 && !isCommand && !isPress;
+    if (!isTyped && !isPaste) return;
+    // Before the row that was clicked takes it.
+    event.stopPropagation();
     if (!isBlocked()) return focusPrompt();
+    if (isPaste) return;
     event.preventDefault();
     add(event.key);
   }
-  onMount(() => document.addEventListener("keydown", onKeyDown));
-  onCleanup(() => document.removeEventListener("keydown", onKeyDown));
+  onMount(() => {
+    document.addEventListener("pointerdown", onPointerDown, true);
+    document.addEventListener("keydown", onKeyDown, true);
+  });
+  onCleanup(() => {
+    document.removeEventListener("pointerdown", onPointerDown, true);
+    document.removeEventListener("keydown", onKeyDown, true);
+  });
 }
