@@ -155,7 +155,7 @@ test("of tool calls only the user's own commands and answers and the ways to sub
       tool: "task",
       state: { status: "running", input: {}, metadata: { ...metadata }, time: { start: 0 } },
     });
-  const shown = (part: Part, error?: string) =>
+  const shown = (part: Part, error?: Parameters<typeof answer>[1]) =>
     outline({ answers: [answer("a", error)], parts: { a: [part] } }).slice(1);
 
   expect(shown(call("a", {}))).toEqual([]);
@@ -163,7 +163,7 @@ test("of tool calls only the user's own commands and answers and the ways to sub
   expect(shown(task({ sessionId: "child" }))).toEqual(["AssistantPart a-call"]);
   expect(shown(task({}))).toEqual([]);
   const time = { start: 0, end: 1 };
-  const answered = { status: "completed", input: {}, output: "Oui", title: "", time } as const;
+  const answered = { status: "completed", input: {}, output: "", metadata: {}, time } as const;
   expect(shown(call("a", { tool: "question", state: answered }))).toEqual(["AssistantPart a-call"]);
   const left = { status: "error", input: {}, error: "", time } as const;
   const open = call("a", { tool: "question", state: left });
