@@ -36,7 +36,7 @@ function open(Screen: () => JSX.Element) {
   };
 }
 
-test("a language is changed without a reload, and stays chosen", async () => {
+test("a language is changed without a reload, in all windows, and stays chosen", async () => {
   const Screen = () => {
     const { t, setLocale } = useLanguage();
     return (
@@ -46,8 +46,10 @@ test("a language is changed without a reload, and stays chosen", async () => {
     );
   };
   const close = open(Screen);
-  await page.getByRole("button", { name: "Cancel" }).click();
-  await expect.element(page.getByRole("button", { name: "Annuler" })).toBeVisible();
+  const closeOther = open(Screen);
+  await page.getByRole("button", { name: "Cancel" }).first().click();
+  await expect.poll(() => page.getByRole("button", { name: "Annuler" }).elements()).toHaveLength(2);
+  closeOther();
   expect(document.documentElement.lang).toBe("fr");
   expect(document.cookie).toContain("fe_locale=fr");
   close();
