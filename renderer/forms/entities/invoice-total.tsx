@@ -45,11 +45,19 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
         {(missing) => (
           <span class="tolvo-canon-message" data-tone="warning">
             Une facture doit aussi porter {missing()}.{" "}
-            <Show when={Object.values(seller() ?? {}).includes(true)}>
+            <Show when={missingMentions(seller(), false).length > 0}>
               <SettingsLink tab="company">Compléter la société</SettingsLink>
             </Show>
           </span>
         )}
+      </Show>
+      <Show when={seller()?.iban}>
+        <span class="tolvo-canon-message" data-tone="warning">
+          La facture ne dira pas où payer : aucun compte bancaire n’a d’IBAN.{" "}
+          <SettingsLink tab="banks" isNew>
+            Ajouter un compte
+          </SettingsLink>
+        </span>
       </Show>
       <Show when={invoiceTotals(props.values)}>
         {(totals) => (

@@ -6,7 +6,9 @@ import { sql } from "../../foundation/sql";
 
 const withoutShares = formsWithoutShares.map((form) => `'${form}'`).join(", ");
 
-export const SELLER_GAPS_SQL = sql<SellerGaps>`SELECT
+/** No customer would know where to pay without an IBAN. */
+export const SELLER_GAPS_SQL = sql<SellerGaps & { readonly iban: boolean }>`SELECT
+  printed_account() IS NULL AS iban,
   coalesce(address->>'street', '') = '' AS address,
   has_shares AND share_capital() IS NULL AS capital,
   has_shares AND coalesce(metadata->'company'->>'registered_in', '') = '' AS registered_in

@@ -190,6 +190,7 @@ test("settings that open for a new account have its form in sight, and lists in 
     isNew: true,
   });
   await expect.element(button("Créer")).toBeVisible();
+  await expect.element(textbox("Libellé")).toHaveFocus();
   await page.getByRole("tab", { name: "Véhicules" }).click();
   await expect.element(text("Aucun véhicule déclaré.")).toBeVisible();
   await page.getByRole("tab", { name: "Banques" }).click();

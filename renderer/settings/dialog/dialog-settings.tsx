@@ -137,7 +137,12 @@ export default function DialogSettings(props: {
   const langOf = (label: Label) => ("key" in label ? undefined : "fr");
 
   return (
-    <TolvoSettingsDialog size="x-large" transition label={t("sidebar.settings")}>
+    <TolvoSettingsDialog
+      size="x-large"
+      transition
+      label={t("sidebar.settings")}
+      focus={props.isNew ? "field" : "dialog"}
+    >
       <Tabs
         class="settings-dialog"
         orientation="vertical"
