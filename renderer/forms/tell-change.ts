@@ -2,18 +2,12 @@ import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answ
 import type { OpenBooks } from "../data/open-books";
 import { plainReason } from "../data/plain-reason";
 import { listen } from "../foundation/window-events";
-import { toaster } from "../kit/toast/toast";
-import { tellFailure } from "./failure";
+import { createRefusals } from "./refusals";
 
-/** The notice of the last refusal: it is over once a change is made, or another company shown. */
-let refusal: number | undefined;
+/** Of changes: over once one is made, or another company shown. */
+export const refusals = createRefusals();
 
-export function endRefusal() {
-  if (refusal !== undefined) toaster.dismiss(refusal);
-  refusal = undefined;
-}
-
-listen("tolvo-company-scope-changed", endRefusal);
+listen("tolvo-company-scope-changed", () => refusals.set([]));
 
 /**
  * Carries out one change of the books and tells a refusal, `refused` above its reason. Gives the answer of
@@ -33,12 +27,12 @@ export async function tellChange<Told extends object>(
       run: () => change(books),
     });
     if (!isMcpError(answer)) {
-      endRefusal();
+      refusals.set([]);
       return answer;
     }
-    refusal = tellFailure(plainReason(mcpErrorText(answer)), refused);
+    refusals.add(plainReason(mcpErrorText(answer)), refused);
   } catch (error) {
-    refusal = tellFailure(plainReason(error));
+    refusals.add(plainReason(error));
   }
   return undefined;
 }

@@ -2,7 +2,7 @@ import { createSignal, Show } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { useDatabase } from "../../data/context";
 import { createTask } from "../../forms/task";
-import { endRefusal, tellChange } from "../../forms/tell-change";
+import { refusals, tellChange } from "../../forms/tell-change";
 import { counted } from "../../foundation/plural";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
@@ -46,7 +46,7 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
         ));
       // An answer that was lost may have done its part.
       if ((!isWaiting || !isLeft) && props.movements.length > 0) return;
-      endRefusal();
+      refusals.set([]);
       showToast({ variant: "success", title: "Rapprochement passé" });
       dialog.close();
     });

@@ -1,6 +1,6 @@
 import { createSignal, Show } from "solid-js";
 import { DeleteButton } from "../../../forms/delete-button";
-import { createRefusal } from "../../../forms/refusal";
+import { createRefusals } from "../../../forms/refusals";
 import { SaveMark } from "../../../forms/save-mark";
 import { tellChange } from "../../../forms/tell-change";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
@@ -25,8 +25,7 @@ export function EditBankView(props: {
   onBack: () => void;
 }) {
   const record = createAccountRecord(props.reading, () => props.accountId);
-  const refuseIban = createRefusal();
-  const refuseLedger = createRefusal();
+  const refusals = createRefusals();
 
   /** Stays in its field: whoever put a digit right in the former IBAN took it for the new one. */
   const [refused, setRefused] = createSignal<Partial<AccountFields>>({});
@@ -37,12 +36,18 @@ export function EditBankView(props: {
     if (account) {
       const typed = tidyAccount(account);
       const stored = storedAccount(props.reading, props.accountId);
-      const isIbanFine = typed.iban === stored?.iban || isIbanRight(typed);
-      refuseIban(isIbanFine ? undefined : "IBAN invalide.");
-      if (!isIbanFine) setRefused((others) => ({ ...others, iban: account.iban }));
-      const isLedgerFine = typed.fec_account === stored?.fec_account || isFecAccount(typed);
-      refuseLedger(isLedgerFine ? undefined : FEC_ACCOUNT_REFUSED);
-      if (!isLedgerFine) setRefused((others) => ({ ...others, fec_account: account.fec_account }));
+      const isWrongIban = typed.iban !== stored?.iban && !isIbanRight(typed);
+      const isWrongLedger = typed.fec_account !== stored?.fec_account && !isFecAccount(typed);
+      refusals.set([
+        ...(isWrongIban ? ["IBAN invalide."] : []),
+        ...(isWrongLedger ? [FEC_ACCOUNT_REFUSED] : []),
+      ]);
+      // The record itself has its former value again: only typing there ends what was refused before.
+      setRefused((others) => ({
+        ...others,
+        ...(isWrongIban && { iban: account.iban }),
+        ...(isWrongLedger && { fec_account: account.fec_account }),
+      }));
     }
     void record.settle();
   }

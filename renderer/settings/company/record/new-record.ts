@@ -1,9 +1,8 @@
 import { onCleanup } from "solid-js";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
-import { createRefusal } from "../../../forms/refusal";
 import { createTask } from "../../../forms/task";
-import { tellChange } from "../../../forms/tell-change";
+import { refusals, tellChange } from "../../../forms/tell-change";
 import type { CompanyReading } from "../../company-reads";
 
 /** The change that makes the record, or why it can't be made of what was typed. */
@@ -15,15 +14,14 @@ export function createNewRecord(
   prepare: () => Outcome,
 ) {
   const task = createTask();
-  const refuse = createRefusal();
   let isLeft = false;
   onCleanup(() => {
     isLeft = true;
   });
   const create = async () => {
     const change = prepare();
-    if (typeof change === "string") return refuse(change);
-    refuse(undefined);
+    refusals.set(typeof change === "string" ? [change] : []);
+    if (typeof change === "string") return;
     if (!(await tellChange(page.reading.books(), change))) return;
     await page.reading.arrived();
     // Whoever went back already may be typing the next one.
