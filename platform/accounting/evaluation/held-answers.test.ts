@@ -311,6 +311,11 @@ test("invoices stay the company's own when its name is put right", async () => {
   expect(await linesOf(id)).toEqual(before);
   const next = await desk.invoice({ numero_facture: "N-2", ...on("12-02") });
   expect(await codesOf(next)).not.toContain("orientation_undetermined");
+  // Who takes the name that it gave up is somebody else.
+  const [sender, receiver] = [us, { nom: "Atelier Lumen et fils" }];
+  const other = await desk.invoice({ numero_facture: "N-3", ...on("12-03"), sender, receiver });
+  expect(await codesOf(other)).not.toContain("orientation_undetermined");
+  expect(await linesOf(other)).toEqual(before);
 });
 
 test("what former versions kept of questions and answers goes on counting", async () => {

@@ -2,7 +2,13 @@ import { isSelfAssessed } from "../entries/rules/vat";
 import { lastDeduction } from "../periods/locks";
 import { rateOf } from "../pieces/amount-lines";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
-import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../pieces/company-facts";
+import {
+  type CompanyFacts,
+  chargedVatOn,
+  isCompany,
+  isManager,
+  isOwnSide,
+} from "../pieces/company-facts";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
@@ -271,9 +277,9 @@ function isOriented(facts: InvoiceFacts, company: CompanyFacts): boolean {
   const { sender, receiver, side } = facts;
   // Tickets name no buyer, and the data of an invoice without parties are incomplete anyway.
   if (facts.variant === "expense" || !sender || !receiver) return true;
-  if (side === "sale") return isCompany(sender, company) && !isCompany(receiver, company);
+  if (side === "sale") return isOwnSide(sender, company) && !isCompany(receiver, company);
   return (
-    (isCompany(receiver, company) || isManager(receiver, company)) && !isCompany(sender, company)
+    (isOwnSide(receiver, company) || isManager(receiver, company)) && !isCompany(sender, company)
   );
 }
 

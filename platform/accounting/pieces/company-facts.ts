@@ -9,7 +9,6 @@ import type { Party } from "./facts";
 export interface CompanyFacts {
   readonly siren: string;
   readonly name: string;
-  /** Papers bear them for months, and those that were read stay the company's own. */
   readonly formerNames: readonly string[];
   readonly manager: string | undefined;
   readonly chargesVat: boolean;
@@ -65,11 +64,18 @@ export function chargedVatOn(company: CompanyFacts | undefined, day: Day | undef
   return company.chargesVat !== isBefore;
 }
 
-export function isCompany(party: Party, company: CompanyFacts): boolean {
-  const siren = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
-  if (siren) return siren === company.siren;
+export function isCompany(party: Party, { siren, name }: Pick<CompanyFacts, "siren" | "name">) {
+  const number = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
+  return number ? number === siren : plainName(name) === plainName(party.name);
+}
+
+/**
+ * Whether a paper means the company where this one has to stand: some bear its former name for months. On the
+ * other side of a paper that name is somebody else's.
+ */
+export function isOwnSide(party: Party, company: CompanyFacts): boolean {
   const names = [company.name, ...company.formerNames];
-  return names.some((name) => plainName(name) === plainName(party.name));
+  return names.some((name) => isCompany(party, { ...company, name }));
 }
 
 /** Names come as "Prénom Nom" or "NOM Prénom", with or without a title. */

@@ -1,4 +1,4 @@
-import { type CompanyFacts, isCompany, isManager } from "../pieces/company-facts";
+import { type CompanyFacts, isManager, isOwnSide } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
 import { noCents } from "../records/money";
@@ -63,7 +63,7 @@ export function purchaseOf(
   if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
   const { receiver } = facts;
   const toManager =
-    company && receiver ? isManager(receiver, company) && !isCompany(receiver, company) : false;
+    company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const category = text(data?.expense_category) ?? facts.category ?? null;
   return {
     expense: { ...data, expense_category: category, addressed_to_manager: toManager },

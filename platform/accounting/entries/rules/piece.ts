@@ -6,7 +6,7 @@ import {
   ownerAccount,
   resultAccount,
 } from "../../core/accounts";
-import { type CompanyFacts, chargedVatOn, isCompany, isManager } from "../../pieces/company-facts";
+import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
 import type { Day } from "../../records/days";
@@ -151,7 +151,7 @@ function professionalPart(
   category: string | undefined,
 ): number {
   if (!company) return 100;
-  if (receiver && isManager(receiver, company) && !isCompany(receiver, company)) return rate;
+  if (receiver && isManager(receiver, company) && !isOwnSide(receiver, company)) return rate;
   // Fines are the company's own cost, though the tax office counts none of it. So is the meal of
   // its manager; a sole trader eats at his own expense.
   if (category === "amende" || (deduction_mode === "bracket" && !company.soleTrader)) return 100;
