@@ -1,43 +1,50 @@
 import type { Reader } from "../core/database";
-import type { Row, RowChange } from "../core/recorded";
+import type { RowChange } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { Caller } from "../core/tool";
 import { findSeller, franchiseMention } from "../pieces/seller";
-import { accountsIn } from "../records/check-digits";
+import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay, todayIso } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
 import type { PrintedChange } from "../records/refusals";
+import { passagesAfter, textsBefore } from "./printed-texts";
 import { isTold, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
-type Printed = Readonly<Record<string, string | null>>;
+type Seller = Readonly<Record<string, string | null>>;
 
 /**
- * Papers that the agent reads may want customers to pay somebody else, in whatever words and at whatever
- * place of an invoice. So invoices say only what the user has said, or what they bore before: all that the
- * agent brings to them otherwise waits for the user. Called before the change, it gives the check for its
- * end.
+ * Papers that the agent reads may want customers to pay somebody else, in whatever words and at whatever place
+ * of an invoice. So the agent brings there by itself only what the user wrote in the conversation, or what
+ * invoices bore before. These wait for the user's consent:
+ *
+ * - another seller, in any of the data that the next invoice prints;
+ * - another account to pay to, in any text. Also in the user's own words, which he may have copied from a letter;
+ * - any other words on an invoice, or in the record of a customer who has got one.
+ *
+ * Called before the change, it gives the check for its end.
  */
 export async function keepPrinted(
   tx: Reader,
   caller: Caller,
 ): Promise<(changes: readonly RowChange[]) => Promise<void>> {
   if (caller.actor !== "LLM" || caller.isAgreed) return async () => {};
-  const before = await readPrinted(tx);
+  const before = await readSeller(tx);
+  // Invoices may repeat what they print of their seller, with its name: "IBAN FR76 …".
   const said = [caller.said, ...Object.entries(before).flat()].join(" ");
   return async (changes) => {
-    const after = await readPrinted(tx);
+    const after = await readSeller(tx);
     // An invoice that is written anew gets a new file.
     const rewritten = changes.flatMap((change) =>
-      change.op === "delete" && change.table === "source_file" ? printedBy(change).former : [],
+      change.op === "delete" && change.table === "source_file" ? textsBefore(change) : [],
     );
-    const accounts = accountChanges(changes, after.IBAN ?? null, rewritten);
-    const words = await wordChanges(tx, changes, said, rewritten);
+    const accounts = otherAccounts(changes, after.IBAN ?? null, rewritten);
+    const words = await otherWords(tx, changes, said, rewritten);
     const printed_changes = [
       ...sellerChanges(before, after, said),
-      ...accounts,
-      ...words.filter(({ after }) => !accounts.some((one) => one.after?.endsWith(`(${after})`))),
+      ...accounts.map(({ change }) => change),
+      ...words.filter(({ after }) => !accounts.some(({ text }) => text === after)),
     ];
     if (printed_changes.length === 0) return;
     throw new Refusal("Ce que disent vos factures ne change qu’avec votre accord.", {
@@ -46,7 +53,7 @@ export async function keepPrinted(
   };
 }
 
-async function readPrinted(tx: Reader): Promise<Printed> {
+async function readSeller(tx: Reader): Promise<Seller> {
   const seller = await findSeller(tx, todayIso());
   if (!seller) return {};
   // Not the seller's capital, which follows from approved entries where nobody told it.
@@ -71,18 +78,18 @@ async function readPrinted(tx: Reader): Promise<Printed> {
   };
 }
 
-/** What was empty is filled in with the user's own words, unless customers could pay there. */
-function sellerChanges(before: Printed, after: Printed, said: string): PrintedChange[] {
+/** What was empty may be filled in with the user's own words, unless customers could pay there. */
+function sellerChanges(before: Seller, after: Seller, said: string): PrintedChange[] {
   const changes = Object.entries(after).flatMap(([what, now]): PrintedChange[] => {
     const was = before[what] ?? null;
     return plainName(was ?? "") === plainName(now ?? "") ? [] : [{ what, before: was, after: now }];
   });
-  const textOf = (printed: Printed) => Object.values(printed).filter(Boolean).join(" ");
-  const isAsked =
-    changes.some(
-      ({ what, before, after }) => before !== null || what === "IBAN" || !isTold(after ?? "", said),
-    ) || newAccounts(textOf(before), textOf(after)).length > 0;
-  return isAsked ? changes : [];
+  const isFilledIn = changes.every(
+    ({ what, before, after }) => before === null && what !== "IBAN" && isTold(after ?? "", said),
+  );
+  const textOf = (seller: Seller) => Object.values(seller).filter(Boolean).join(" ");
+  // Two fields together may make up the number of an account.
+  return isFilledIn && newAccounts(textOf(before), textOf(after)).length === 0 ? [] : changes;
 }
 
 function newAccounts(former: string, text: string): readonly string[] {
@@ -90,33 +97,34 @@ function newAccounts(former: string, text: string): readonly string[] {
   return accountsIn(text).filter((account) => !known.includes(account));
 }
 
-/** Other accounts wait for the user even in his own words, which he may have copied from a letter. */
-function accountChanges(
+interface OtherAccount {
+  /** As the invoice has it, however long it is and however it writes the number. */
+  readonly text: string;
+  readonly change: PrintedChange;
+}
+
+function otherAccounts(
   changes: readonly RowChange[],
   own: string | null,
   rewritten: readonly string[],
-): PrintedChange[] {
-  const texts = changes.flatMap((change) => {
-    const { former, texts } = printedBy(change);
-    const all = texts.map(together);
-    return newAccounts([own, ...former, ...rewritten].join(" "), all.join(" ")).map((account) => {
-      const text = all.find((one) => accountsIn(one).includes(account)) ?? all.join(" ");
-      // However long the text is, and however it writes the number.
-      return `${account.replace(/(.{4})(?=.)/g, "$1 ")} (${text})`;
+): OtherAccount[] {
+  const found = changes.flatMap((change) => {
+    const passages = passagesAfter(change).map(({ texts }) => together(texts));
+    const known = [own, ...textsBefore(change), ...rewritten].join(" ");
+    return newAccounts(known, passages.join(" ")).map((account): OtherAccount => {
+      const text = passages.find((one) => accountsIn(one).includes(account)) ?? passages.join(" ");
+      const before = own ?? "aucun compte indiqué";
+      return {
+        text,
+        change: { what: "règlement", before, after: `${inGroups(account)} (${text})` },
+      };
     });
   });
-  return [...new Set(texts)].map((after) => ({
-    what: "règlement",
-    before: own ?? "aucun compte indiqué",
-    after,
-  }));
+  return [...new Map(found.map((one) => [one.change.after, one])).values()];
 }
 
-/**
- * Customers come with each paper that is read, and what their records lack too. Only what invoices say of them
- * already waits for the user, like all that one invoice says.
- */
-async function wordChanges(
+/** Customers come with each paper that is read, and what their records lack too: that is free. */
+async function otherWords(
   tx: Reader,
   changes: readonly RowChange[],
   said: string,
@@ -124,20 +132,19 @@ async function wordChanges(
 ): Promise<PrintedChange[]> {
   const found = new Map<string, PrintedChange>();
   for (const change of changes) {
-    const { former, texts } = printedBy(change);
     const isRecord = change.table === "third_party";
-    const replaced = former.filter((text) => !texts.flat().includes(text));
+    const [former, passages] = [textsBefore(change), passagesAfter(change)];
+    const now = passages.flatMap(({ texts }) => texts);
     const isNew = (text: string) => !former.includes(text) && !isTold(text, said);
-    if ((isRecord && replaced.length === 0) || !texts.flat().some(isNew)) continue;
-    const known = new Set([...rewritten, ...(await textsBefore(tx, change.id))].map(inWords));
-    if (isRecord && !replaced.some((text) => known.has(inWords(text)))) continue;
-    const isUnknown = (text: string) => isNew(text) && !known.has(inWords(text));
-    for (const [place, one] of texts.entries()) {
-      if (!one.some(isUnknown)) continue;
-      const what = place === 0 ? "client" : "texte";
+    if (!now.some(isNew)) continue;
+    const borne = new Set([...rewritten, ...(await otherInvoices(tx, change.id))].map(inWords));
+    const isBorne = (text: string) => borne.has(inWords(text));
+    if (isRecord && !former.some((text) => !now.includes(text) && isBorne(text))) continue;
+    for (const { what, texts } of passages) {
+      const after = together(texts);
+      if (found.has(after) || !texts.some((text) => isNew(text) && !isBorne(text))) continue;
       const before = isRecord ? together(former) : null;
-      const after = together(one);
-      if (!found.has(after)) found.set(after, { what, before, after, is_single: !isRecord });
+      found.set(after, { what, before, after, is_single: !isRecord });
     }
   }
   return [...found.values()];
@@ -147,7 +154,7 @@ const together = (texts: readonly string[]) => texts.join(", ");
 const inWords = (text: string) => wordsOf(text).join(" ");
 
 /** What other invoices bear was agreed to: much is the same each month. */
-async function textsBefore(tx: Reader, id: string): Promise<readonly string[]> {
+async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]> {
   const rows = await tx.all<{ text: string }>(
     `SELECT DISTINCT text #>> '{}' AS text
      FROM source_file CROSS JOIN jsonb_path_query(extract_json, '$.facture.** ? (@.type() == "string")') text
@@ -155,44 +162,4 @@ async function textsBefore(tx: Reader, id: string): Promise<readonly string[]> {
     [id],
   );
   return rows.flatMap(({ text }) => text.split("\n"));
-}
-
-/** What an invoice takes over as it was written, by what stands together there, its customer first. */
-function printedBy(change: RowChange) {
-  const of = (row: Row) => printedTexts(change.table, row).filter((texts) => texts.length > 0);
-  return {
-    former: change.op === "insert" ? [] : of(change.before).flat(),
-    texts: change.op === "delete" ? [] : of(change.after),
-  };
-}
-
-function printedTexts(table: string, row: Row): string[][] {
-  switch (table) {
-    case "third_party":
-      return row.role === "SUPPLIER" ? [] : [customerTexts(row.name, row)];
-    case "source_file": {
-      const { client, lignes, metadata, sequence } = recordOf(recordOf(row.extract_json).facture);
-      const customer = recordOf(client);
-      return [
-        customerTexts(customer.nom, customer),
-        ...textsIn([lignes, metadata, recordOf(sequence).prefix])
-          .flatMap((text) => text.split("\n"))
-          .map((text) => [text]),
-      ];
-    }
-    default:
-      return [];
-  }
-}
-
-function customerTexts(name: unknown, { address, registration_number, vat_number, email }: Row) {
-  const { line1, line2, postal_code, city } = recordOf(address);
-  return textsIn([name, line1, line2, postal_code, city, registration_number, vat_number, email]);
-}
-
-const recordOf = (value: unknown): Row => Object(value);
-
-function textsIn(value: unknown): string[] {
-  if (typeof value === "string") return value.trim() ? [value] : [];
-  return typeof value === "object" && value ? Object.values(value).flatMap(textsIn) : [];
 }

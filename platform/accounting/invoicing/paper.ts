@@ -1,4 +1,5 @@
 import type { PrintedDocument, TableRow } from "../printing/document";
+import { inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
 import { formatAmount, toCents } from "../records/money";
@@ -42,7 +43,7 @@ export function invoicePaper(
   ].map((cells) => ({ cells }));
   const terms = [
     rates.some(({ rate }) => rate === 0) && `${invoice.exemption.reason}.`,
-    seller.iban && `Règlement par virement\u00a0: ${seller.iban.replace(/(.{4})(?=.)/g, "$1 ")}.`,
+    seller.iban && `Règlement par virement\u00a0: ${inGroups(seller.iban)}.`,
     "En cas de retard, pénalités au triple du taux d’intérêt légal et indemnité forfaitaire de 40\u00a0€ pour frais de recouvrement. Pas d’escompte pour paiement anticipé.",
   ];
   return {

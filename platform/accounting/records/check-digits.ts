@@ -7,6 +7,9 @@ export function isIban(text: string): boolean {
   return BigInt(digits) % 97n === 1n;
 }
 
+/** An IBAN as banks print it. */
+export const inGroups = (iban: string) => iban.replace(/.{4}(?=.)/g, "$& ");
+
 /** How long the IBANs of each country are. */
 const ibanLengths = new Map(
   `NO15 BE16 DK18 FI18 FK18 FO18 GL18 NL18 SD18 MK19 SI19 AT20 BA20 EE20 KZ20 LT20 LU20 MN20 XK20 CH21 HR21

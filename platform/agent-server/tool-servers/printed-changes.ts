@@ -1,4 +1,4 @@
-import { isIban } from "../../accounting/records/check-digits";
+import { inGroups, isIban } from "../../accounting/records/check-digits";
 import type { PrintedChange } from "../../accounting/records/refusals";
 import type { Question } from "../client/records";
 import type { AccountingAnswer } from "./accounting";
@@ -22,8 +22,7 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : null);
 function linesOf(changes: readonly PrintedChange[], side: "before" | "after"): string {
   const lines = changes.map(({ what, [side]: value }) => {
     if (value === null) return `Sans ${what}`;
-    // As banks print it.
-    const text = isIban(value) ? value.replace(/(\w{4})(?=\w)/g, "$1 ") : value;
+    const text = isIban(value) ? inGroups(value) : value;
     const name = what.charAt(0).toUpperCase() + what.slice(1);
     return `${name}\u00a0: ${text.replace(/[\s\p{C}]+/gu, " ").trim()}`;
   });

@@ -1,5 +1,5 @@
 import type { BankAccountRecord } from "../../../../platform/accounting/records/bank";
-import { isIban } from "../../../../platform/accounting/records/check-digits";
+import { inGroups, isIban } from "../../../../platform/accounting/records/check-digits";
 import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
 import { createKeptRecord } from "../../../forms/kept-record";
@@ -35,13 +35,10 @@ export function tidyAccount<Account extends AccountFields>(typed: Account): Acco
   };
 }
 
-/** As it stands on a bank's papers. */
-const inGroups = (iban: string) => iban.replace(/.{4}(?=.)/g, "$&\u00a0");
-
 export const describeAccount = ({ bank_name, iban, fec_account, is_printed }: BankAccountRecord) =>
   [
     bank_name ?? "—",
-    ...(iban ? [inGroups(iban)] : []),
+    ...(iban ? [inGroups(iban).replaceAll(" ", "\u00a0")] : []),
     ...(fec_account ? [`FEC ${fec_account}`] : []),
     ...(is_printed ? ["imprimé sur vos factures"] : []),
   ].join(" — ");
