@@ -1,10 +1,8 @@
 -- What the company has in the bank at the end of a day: what each account's last statement says, and what the
 -- books tell since. Without a printed balance what they hold.
 CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
-  SELECT sum(amount) FROM (
-    SELECT public.bank_held(NULL, $1) AS amount
-    UNION ALL
-    SELECT told.amount + coalesce(later.amount, 0) - coalesce(public.bank_held(account.id, told.day), 0)
+  WITH printed AS (
+    SELECT account.id AS account, told.day, told.amount + coalesce(later.amount, 0) AS amount
     FROM public.bank_account account
     CROSS JOIN LATERAL (
       SELECT statement.id FROM public.document statement
@@ -30,5 +28,12 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
       LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
       WHERE document_id = last.id AND txn.bank_account_id = account.id AND value_date = told.day
         -- Booked on a later day it is among what the books tell since.
-        AND (entry_date > told.day) IS NOT TRUE) later ON public.opens_day(last.id, told.day)) known
+        AND (entry_date > told.day) IS NOT TRUE) later ON public.opens_day(last.id, told.day)
+  )
+  SELECT sum(amount) FROM (
+    SELECT amount FROM printed
+    UNION ALL
+    SELECT held.amount FROM public.bank_held($1) held
+    LEFT JOIN printed ON printed.account = held.account AND printed.day >= held.day
+    WHERE printed.account IS NULL) known
 $$;

@@ -1,23 +1,28 @@
--- What the books hold of an account of the bank at the end of a day, of all for null: approved entries, and what
--- statements tell that waits to be explained or approved.
-CREATE FUNCTION bank_held(account text, day date) RETURNS numeric LANGUAGE sql STABLE AS $$
-  SELECT sum(amount)
+-- What the books hold of each account of the bank until the end of a day, by the day that brought it: approved
+-- entries, and what statements tell that waits to be explained or approved.
+CREATE FUNCTION bank_held(until date) RETURNS TABLE (account text, day date, amount numeric)
+LANGUAGE sql STABLE AS $$
+  -- Opening balances name an account of the books alone.
+  SELECT coalesce(bank_account_id, (
+    SELECT id FROM public.bank_account
+    ORDER BY (rtrim(fec_account, '0') = rtrim(account_code, '0')) IS TRUE DESC, fec_account IS NULL DESC, created_at, id LIMIT 1)),
+    held.day, held.amount
   FROM (
-    SELECT bank_account_id, account_code, sum(debit - credit) AS amount
+    SELECT bank_account_id, account_code, h.entry_date AS day, sum(debit - credit) AS amount
     -- Chosen first: one look at all lines is quicker than one for each entry of a year.
     FROM (SELECT * FROM public.journal_entry_line WHERE account_code LIKE '512%' OFFSET 0) l
     JOIN public.journal_entry_header h ON h.id = l.header_id
-    WHERE h.decision = 'APPROVED' AND h.entry_date <= $2
+    WHERE h.decision = 'APPROVED' AND h.entry_date <= $1
       AND h.id NOT IN (SELECT public.repeated_balances())
-    GROUP BY bank_account_id, account_code
+    GROUP BY bank_account_id, account_code, h.entry_date
     UNION ALL
-    SELECT t.bank_account_id, NULL, t.amount
+    SELECT t.bank_account_id, NULL, t.value_date, t.amount
     FROM public.bank_transaction t
     JOIN public.document statement ON statement.id = t.document_id
       AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
     LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
     WHERE (h.decision = 'APPROVED') IS NOT TRUE
-      AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $2
+      AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $1
       -- What an older statement tells too happened once, unless somebody says otherwise.
       AND NOT (
         (statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE
@@ -29,8 +34,4 @@ CREATE FUNCTION bank_held(account text, day date) RETURNS numeric LANGUAGE sql S
           WHERE same.bank_account_id = t.bank_account_id AND same.value_date = t.value_date
             AND same.amount = t.amount AND lower(same.label) = lower(t.label)))
   ) held
-  -- Opening balances name an account of the books alone.
-  WHERE $1 IS NULL OR $1 = coalesce(bank_account_id, (
-    SELECT id FROM public.bank_account
-    ORDER BY (rtrim(fec_account, '0') = rtrim(account_code, '0')) IS TRUE DESC, fec_account IS NULL DESC, created_at, id LIMIT 1))
 $$;
