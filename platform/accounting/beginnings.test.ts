@@ -261,6 +261,22 @@ test("what is older than the opening balances counts in them alone", async () =>
   expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
 });
 
+test("balances whose day is put right leave no doubt about what came after them", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const piece = await desk.invoice({ date_facture: `${lastYear}-06-12` });
+  const balances = await desk.bring("OPENING_BALANCES", {
+    date_piece: `${lastYear}-07-01`,
+    lignes: [
+      { compte: "512", debit: 8000, credit: 0 },
+      { compte: "101", debit: 0, credit: 8000 },
+    ],
+  });
+  const codes = async () => (await desk.questionsOf(piece)).map(({ code }) => code);
+  expect(await codes()).toContain("period_mismatch");
+  await desk.correct(balances, { date_piece: `${lastYear}-06-01` });
+  expect(await codes()).not.toContain("period_mismatch");
+});
+
 test("the bank's money is what its last statement says, whatever the books hold of it", async () => {
   const desk = await openInJuly("2015-05-04");
   const line = (type: string, day: string, libelle: string, montant: number) => ({

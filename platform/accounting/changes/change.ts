@@ -34,6 +34,7 @@ export async function runChange(
   const restores: (() => Promise<void>)[] = [];
   const finishes: (() => Promise<void>)[] = [];
   const details: string[] = [];
+  const readings: (() => Promise<Answer>)[] = [];
   let undoOf: string | undefined;
 
   const carryOut = async (tx: Transaction): Promise<Answer> => {
@@ -47,12 +48,13 @@ export async function runChange(
       onFailure: (restore) => restores.push(restore),
       onSuccess: (finish) => finishes.push(finish),
       leaving: new Set(),
+      tellAtEnd: (read) => readings.push(read),
       undoes: (id) => {
         undoOf = id;
       },
     };
     const checkPrinted = await keepPrinted(tx, call.caller);
-    const answer = await run(changeCall);
+    let answer = await run(changeCall);
     await renewClaims(changeCall);
     // An undo puts such records back itself.
     if (!undoOf) await followReadings(tx);
@@ -60,6 +62,7 @@ export async function runChange(
       netChanges(await recordedChanges(tx, correlationId)),
     );
     await checkPrinted(changes);
+    for (const read of readings) answer = { ...answer, ...(await read()) };
     if (changes.length === 0) {
       // Everything stood as asked already: no entry in the history, nothing to undo.
       await tx.run("DELETE FROM audit_change WHERE correlation_id = $1", [correlationId]);

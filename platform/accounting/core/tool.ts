@@ -41,6 +41,8 @@ export interface ChangeCall extends Call {
   onSuccess(finish: () => Promise<void>): void;
   /** Addresses whose file goes elsewhere with this change: another one may take their place. */
   readonly leaving: Set<string>;
+  /** Adds what is to be read once everything that follows from the action is done. */
+  tellAtEnd(read: () => Promise<Answer>): void;
   /** Marks this action as the one that takes back another. */
   undoes(correlationId: string): void;
 }

@@ -2,13 +2,10 @@ import { z } from "zod";
 import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
-import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { askAgain, skipQuestion } from "../open-questions";
 import { loadCompany } from "../pieces/company-facts";
-import { loadCorrections } from "../pieces/corrections";
 import { annotate, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
-import { followParties } from "../pieces/renewed-parties";
 import { numberToCheck } from "../pieces/third-parties";
 import { cancelGroup, findCleared } from "../reconciliation/groups";
 import { answerQuestion, rejectPiece } from "./answers";
@@ -82,12 +79,8 @@ export const documentAction = {
       label: "Pièce annotée",
       params: z.object({ document_id: text, nature: choice(natures), extract_json: record }),
       run: async ({ document_id, nature, extract_json }, call) => {
-        const { tx } = call;
         await annotate(call, document_id, nature, extract_json);
-        // Once it is examined, the piece no longer tells whom it named before.
-        await followParties(tx, await loadCorrections(tx), [], await loadCompany(tx));
-        await evaluatePieces(tx, [document_id]);
-        return outcome(call, document_id);
+        call.tellAtEnd(() => outcome(call, document_id));
       },
     }),
   },

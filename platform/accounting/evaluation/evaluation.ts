@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { RowChange } from "../core/recorded";
+import { Changed } from "../core/ties";
 import { reviseDeclarations } from "../declarations/revise";
 import { clearLeftovers, leftovers } from "../made-records/made-records";
 import { evaluatePeriods } from "../periods/evaluate";
@@ -17,8 +18,11 @@ export async function evaluate(
   tx: Transaction,
   loadChanges: () => Promise<RowChange[]>,
 ): Promise<RowChange[]> {
-  const asked = await loadChanges();
-  if (asked.length === 0) return asked;
+  const given = await loadChanges();
+  if (given.length === 0) return given;
+  const read = await readPieces(tx, given);
+  await evaluatePieces(tx, read);
+  const asked = read.length > 0 ? await loadChanges() : given;
   await evaluateTouched(tx, asked);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
@@ -34,6 +38,19 @@ export async function evaluate(
   if (moved.length === 0) return changes;
   await evaluateTouched(tx, moved);
   return loadChanges();
+}
+
+/** Pieces that say something else now. They come first: others are judged by their day, party and amount. */
+async function readPieces(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {
+  const changed = new Changed(changes);
+  const pieces = changed.telling("document", "nature").ids;
+  const files = changed.telling("source_file", "extract_json").ids;
+  if (pieces.length + files.length === 0) return [];
+  const read = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE id = ANY ($1) OR source_file_id = ANY ($2)",
+    [pieces, files],
+  );
+  return read.map(({ id }) => id);
 }
 
 async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
