@@ -30,55 +30,70 @@ export function oddBalances(
     balances.some(({ account, amount }) => /^(657|675)/.test(account) && amount !== 0) ||
     facts.assets.some(({ gone }) => gone && holds(span, gone))
   );
-  return balances.flatMap(({ account, amount, moved, nameless, name }) => {
-    const about = (text: string) => ({
-      text: `Compte ${account} : ${text}${name ? ` (${name})` : ""}`,
-      view_name: "grand-livre" as const,
+  return balances.flatMap((balance) => {
+    const { account, name } = balance;
+    const odd = whatIsOdd(balance, nothingLeft) ?? registerGap(balance, exercise, facts);
+    if (!odd) return [];
+    return {
+      text: `Compte ${account} : ${odd}${name ? ` (${name})` : ""}`,
+      view_name: "grand-livre",
       filters: { account_code: account, period_id: exercise.id },
-    });
-    const size = formatAmount(total([amount]));
-    // Capital that partners paid in (4561): "Passer les apports au capital" proposes its entry.
-    if (account.startsWith("4561") && amount < 0) return [];
-    // An instalment that is still owed belongs on 44551, where its payment will go.
-    if (account.startsWith("44581") && amount < 0) {
-      return about(`${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`);
-    }
-    // Sold equipment (757, 775): a credit note took the sale back, and the machine still counts as gone.
-    if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
-      return about("vente annulée, mais l’équipement vendu reste sorti des comptes");
-    }
-    const isOdd =
-      (/^(47[128]|4561|58)/.test(account) && amount !== 0) ||
-      (account.startsWith("455") && amount > 0) ||
-      (/^53/.test(account) && amount < 0) ||
-      (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
-    if (isOdd) return about(`solde de ${size}`);
-    const missing = paidAhead.find(([accounts]) => accounts.test(account))?.[1];
-    if (missing && amount > 0) return about(`${size} payés sans ${missing}`);
-    if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
-      return about(`${size} inchangés depuis l’ouverture`);
-    }
-    // A sum without third party, beside others that have one, shows on both sides of the balance sheet.
-    if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
-      return about(`${formatAmount(total([nameless]))} sans tiers`);
-    }
-    if (!losesValue.test(account)) return [];
-    // What was taken over may stand beside what was bought since.
-    const recorded = facts.assets.filter(
-      ({ bought, gone, ...asset }) =>
-        sameAccount(asset.account, account) &&
-        bought <= exercise.end_date &&
-        !(gone && gone <= exercise.end_date),
-    );
-    const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
-    if (others >= 100) {
-      return about(`${formatAmount(others)} d’équipement sans amortissement suivi`);
-    }
-    // Sent back with a credit note, or never booked: it would go on losing value that the books don't have.
-    return others <= -100
-      ? about(`le registre des immobilisations le dépasse de ${formatAmount(abs(others))}`)
-      : [];
+    };
   });
+}
+
+/** What one account alone tells; `nothingLeft` when no equipment left the books in the year. */
+function whatIsOdd(
+  { account, amount, moved, nameless }: AccountBalance,
+  nothingLeft: boolean,
+): string | undefined {
+  const size = formatAmount(total([amount]));
+  // An instalment that is still owed belongs on 44551, where its payment will go.
+  if (account.startsWith("44581") && amount < 0) {
+    return `${formatAmount(total([-amount]))} d’acompte de TVA à passer au compte 44551`;
+  }
+  // Sold equipment (757, 775): a credit note took the sale back, and the machine still counts as gone.
+  if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
+    return "vente annulée, mais l’équipement vendu reste sorti des comptes";
+  }
+  const isOdd =
+    (/^(47[128]|58)/.test(account) && amount !== 0) ||
+    // Capital that partners paid in stands on 4561 too: "Passer les apports au capital" proposes its entry.
+    (/^(455|4561)/.test(account) && amount > 0) ||
+    (/^53/.test(account) && amount < 0) ||
+    (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
+  if (isOdd) return `solde de ${size}`;
+  const missing = paidAhead.find(([accounts]) => accounts.test(account))?.[1];
+  if (missing && amount > 0) return `${size} payés sans ${missing}`;
+  if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
+    return `${size} inchangés depuis l’ouverture`;
+  }
+  // A sum without third party, beside others that have one, shows on both sides of the balance sheet.
+  if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
+    return `${formatAmount(total([nameless]))} sans tiers`;
+  }
+  return undefined;
+}
+
+/** The register of equipment makes its account lose value: both have to hold the same. */
+function registerGap(
+  { account, amount }: AccountBalance,
+  { end_date }: PeriodRecord,
+  { assets }: WorkFacts,
+): string | undefined {
+  if (!losesValue.test(account)) return undefined;
+  const recorded = assets.filter(
+    ({ bought, gone, ...asset }) =>
+      sameAccount(asset.account, account) && bought <= end_date && !(gone && gone <= end_date),
+  );
+  // What was taken over may stand beside what was bought since.
+  const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
+  if (others >= 100) return `${formatAmount(others)} d’équipement sans amortissement suivi`;
+  // Sent back with a credit note, or never booked: it would go on losing value that the books don't have.
+  if (others <= -100) {
+    return `le registre des immobilisations le dépasse de ${formatAmount(abs(others))}`;
+  }
+  return undefined;
 }
 
 /** Accounts of which the bank tells another balance than the books. */
