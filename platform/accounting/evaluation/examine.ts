@@ -120,39 +120,51 @@ export async function examine(
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
-    async () => [
-      ...deductibilityQuestions(qualification),
-      ...vatQuestions(facts, chargesVat, context.company?.standardVat),
-      ...(await tipsQuestions(tx, found, chargesVat)),
-      ...(await advanceQuestions(tx, found)),
-      ...(await saleQuestions(tx, found, context.assets)),
-      ...(await outdatedAssetQuestions(tx, found, context.assets, context.company)),
-      ...assetQuestions(facts, context.assets, piece.hasAsset, (invoice, category) =>
-        recoverableVat(invoice, qualification, category, chargesVat),
-      ),
-    ],
-    async () => {
-      await settleOutsideBank(tx, found);
-      if (isStatement) {
-        return [
-          ...(await statementQuestions(
-            tx,
-            piece.id,
-            await unsplitLoanPayments(tx, piece.id),
-            await paymentsBesidePieces(tx, piece.id),
-          )),
-          ...penaltyQuestion(await findLateVat(tx, "txn.document_id", piece.id)),
-        ];
-      }
-      if (!hasSection(piece.nature, "reconciliation", entryKindOf(piece))) return [];
-      return settlementQuestions(found, await loadSettlementState(tx, found));
-    },
+    () => bookingQuestions(tx, found, chargesVat, context),
+    () => paymentQuestions(tx, found),
   ];
   for (const step of steps) {
     const open = unanswered(await step(), piece);
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
+}
+
+/** On which accounts it goes, and with how much VAT. */
+async function bookingQuestions(
+  tx: Transaction,
+  piece: Piece,
+  chargesVat: boolean,
+  { company, assets }: Context,
+): Promise<readonly Raised[]> {
+  const { facts, qualification, hasAsset } = piece;
+  return [
+    ...deductibilityQuestions(qualification),
+    ...vatQuestions(facts, chargesVat, company?.standardVat),
+    ...(await tipsQuestions(tx, piece, chargesVat)),
+    ...(await advanceQuestions(tx, piece)),
+    ...(await saleQuestions(tx, piece, assets)),
+    ...(await outdatedAssetQuestions(tx, piece, assets, company)),
+    ...assetQuestions(facts, assets, hasAsset, (invoice, category) =>
+      recoverableVat(invoice, qualification, category, chargesVat),
+    ),
+  ];
+}
+
+/** How it was paid; of a statement, what its movements were for. */
+async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
+  const { id, nature, facts } = piece;
+  // Also of a statement, which may have been taken for a receipt.
+  await settleOutsideBank(tx, piece);
+  if (facts.kind === "statement") {
+    const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
+    return [
+      ...(await statementQuestions(tx, id, loans, beside)),
+      ...penaltyQuestion(await findLateVat(tx, "txn.document_id", id)),
+    ];
+  }
+  if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];
+  return settlementQuestions(piece, await loadSettlementState(tx, piece));
 }
 
 type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
