@@ -1,7 +1,7 @@
 import { fiscalCategories } from "../annotation/categories";
 import { Refusal } from "../core/refusal";
 import { rateOf } from "../pieces/amount-lines";
-import type { Data } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import { subtract, toCents, total } from "../records/money";
 
 interface CorrectedAmounts {

@@ -7,12 +7,12 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import {
   changeNature,
-  type Data,
   findPiece,
   refuseImportRecord,
   refuseLocked,
   type StoredPiece,
 } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import { cutPages, type PageRange } from "../pieces/pdf";
 import { readFacts } from "../pieces/read-facts";
 import { placeFor, refile } from "../pieces/storage";

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { loadChart } from "../entries/load-chart";
 import { goods } from "../entries/rules/vat";
-import type { Data } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { isInUnion } from "../pieces/third-parties";
 

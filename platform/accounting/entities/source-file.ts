@@ -3,14 +3,8 @@ import type { Reader } from "../core/database";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
 import { typeOverAnswers } from "../pieces/answers";
-import {
-  bookAnew,
-  checkedData,
-  type Data,
-  givesBack,
-  natureFor,
-  refuseLocked,
-} from "../pieces/data";
+import { bookAnew, checkedData, givesBack, natureFor, refuseLocked } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { refile } from "../pieces/storage";

@@ -5,7 +5,7 @@ import { withCategories } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
 import { type AssetRules, boughtAsset, loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
-import type { Data } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { add, toCents } from "../records/money";
 import { equipmentOf } from "./purchased-equipment";

@@ -9,8 +9,7 @@ import {
   toCents,
   toEuros,
 } from "../records/money";
-import type { Data } from "./data";
-import type { AmountLine, InvoiceFacts } from "./facts";
+import type { AmountLine, Data, InvoiceFacts } from "./facts";
 
 interface PrintedAmounts {
   /** With VAT. */

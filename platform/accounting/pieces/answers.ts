@@ -4,10 +4,8 @@ import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
 import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
 import { amountOf } from "./columns";
-import type { Answer, AnswerCode, Answers, Facts, InvoiceFacts, Party } from "./facts";
+import type { Answer, AnswerCode, Answers, Data, Facts, InvoiceFacts, Party } from "./facts";
 import { chargesFrenchVat, countryOf } from "./third-parties";
-
-type Data = Readonly<Record<string, unknown>>;
 
 /** As the metadata of a piece keep them; former versions kept the bare answer. */
 export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;

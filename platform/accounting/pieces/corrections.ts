@@ -1,8 +1,7 @@
 import type { Reader } from "../core/database";
 import type { Nature } from "../records/labels";
 import { withAnswers } from "./answers";
-import type { Data } from "./data";
-import type { Facts, Piece } from "./facts";
+import type { Data, Facts, Piece } from "./facts";
 import { loadPieces } from "./load";
 import { readFacts } from "./read-facts";
 

@@ -9,13 +9,11 @@ import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { isOfFormerBooks, isStatement } from "../records/pieces";
 import { isBalance } from "../records/statement-balances";
-import type { Stage } from "./facts";
+import type { Data, Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
 import { withReceiptKeys } from "./receipt-keys";
 import { refile } from "./storage";
-
-export type Data = Readonly<Record<string, unknown>>;
 
 export interface StoredPiece {
   readonly id: string;

@@ -9,6 +9,9 @@ import type { Qualification } from "../records/qualification";
 
 export type Stage = DocumentStage;
 
+/** What was read from a paper, by the names of its fields. */
+export type Data = Readonly<Record<string, unknown>>;
+
 /** A piece as the rules take it; `loadPieces` reads it. */
 export interface Piece {
   readonly id: string;
@@ -29,7 +32,7 @@ export interface Piece {
   /** What the paper alone says, without what was answered since. */
   readonly read: Facts;
   /** The data themselves, answers included, for rules that people write on any field. */
-  readonly data: Readonly<Record<string, unknown>> | null;
+  readonly data: Data | null;
 }
 
 /** What somebody answered to a question of a piece; it counts while what was asked is still so. */
@@ -38,7 +41,7 @@ export interface Answer {
   /** Facts of the piece, and ids of others. Former versions kept none: their answers always count. */
   readonly about?: readonly string[];
   /** What the piece says since then, over what was read from it. */
-  readonly data?: Readonly<Record<string, unknown>>;
+  readonly data?: Data;
 }
 
 /**

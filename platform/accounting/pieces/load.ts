@@ -5,7 +5,7 @@ import type { Nature } from "../records/labels";
 import type { Qualification } from "../records/qualification";
 import { answersOf, putAsideFor, type StoredAnswers, skipsOf, withAnswers } from "./answers";
 import { type AssetRules, loadAssetRules, withoutSmallAssets } from "./assets";
-import type { Piece, Stage } from "./facts";
+import type { Data, Piece, Stage } from "./facts";
 import { readFacts } from "./read-facts";
 
 interface PieceRow {
@@ -14,7 +14,7 @@ interface PieceRow {
   readonly stage: Stage;
   readonly third_party_id: string | null;
   readonly metadata: PieceMetadata;
-  readonly extract_json: Readonly<Record<string, unknown>> | null;
+  readonly extract_json: Data | null;
   readonly has_asset: boolean;
   /** A credit note of someone who sold no asset, nor anything that may still become one. */
   readonly takes_back_charge: boolean;

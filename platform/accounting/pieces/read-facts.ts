@@ -18,6 +18,7 @@ import {
 import { isBalance, mainPoste } from "../records/statement-balances";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
+  Data,
   Facts,
   InvoiceFacts,
   LoanInstalment,
@@ -194,7 +195,7 @@ const entry = z.object({
   ),
 });
 
-export function readFacts(nature: Nature, data: Readonly<Record<string, unknown>>): Facts {
+export function readFacts(nature: Nature, data: Data): Facts {
   switch (documentType(nature)) {
     case "FACTURE":
       return readInvoice(nature, data);
@@ -285,7 +286,7 @@ function readInstalment(given: z.output<typeof commitment>["echeances"][number])
   };
 }
 
-function readInvoice(nature: Nature, data: Readonly<Record<string, unknown>>): InvoiceFacts {
+function readInvoice(nature: Nature, data: Data): InvoiceFacts {
   const given = invoice.parse(data);
   const currency = given.devise?.toUpperCase() ?? "EUR";
   const foreign =
@@ -341,7 +342,7 @@ function variantOf(nature: Nature): InvoiceFacts["variant"] {
   return nature.startsWith("ACOMPTE") ? "advance" : "invoice";
 }
 
-function readStatement(data: Readonly<Record<string, unknown>>): StatementFacts {
+function readStatement(data: Data): StatementFacts {
   const given = statement.parse(data);
   const operations = given.operations.map((operation, index): Operation => {
     const size = abs(operation.montant);

@@ -1,6 +1,5 @@
 import { plainName } from "../records/names";
-
-type Data = Readonly<Record<string, unknown>>;
+import type { Data } from "./facts";
 
 /**
  * Some readers give a receipt the keys of an invoice. No field of a receipt shows them: they fill its own

@@ -6,7 +6,8 @@ import type { ChangeCall } from "../core/tool";
 import type { PrintedDocument } from "../printing/document";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
-import { type Data, findPiece, refuseLocked } from "./data";
+import { findPiece, refuseLocked } from "./data";
+import type { Data } from "./facts";
 import { placeFor, replaceFile } from "./storage";
 
 /** A piece that comes from the company itself instead of from a file. */

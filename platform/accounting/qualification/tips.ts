@@ -3,8 +3,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import { withCategories } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import type { Data } from "../pieces/data";
-import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
+import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { add, formatAmount } from "../records/money";
 
 /** Owed to the staff, in no box of a return. */

@@ -1,6 +1,6 @@
 import { isRecord } from "../entities/known";
 import { mergeData } from "../entities/source-file";
-import type { Data } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import type { Blocking } from "../records/blockings";
 import { openBookkeeping } from "./bookkeeper";
 import { balancesOf, linesOf } from "./books-lines";

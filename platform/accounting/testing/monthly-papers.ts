@@ -1,4 +1,4 @@
-import type { Data } from "../pieces/data";
+import type { Data } from "../pieces/facts";
 import type { Nature } from "../records/labels";
 
 /** Answers by the question's code: a choice, or all fields of the answer. */
