@@ -92,7 +92,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
           <p>et {counted(hidden(), "autre")}</p>
         </Show>
         <Show when={isSkippable() && props.blocking.skip_consequence}>
-          {(text) => <p>{text()}</p>}
+          {(text) => <p>Si vous l'ignorez, {text().charAt(0).toLowerCase() + text().slice(1)}</p>}
         </Show>
         <OtherPiece blocking={props.blocking} />
         {/* Its date may be right: then the period is to be opened, or added. */}

@@ -15,6 +15,7 @@ import type { Reading } from "../../data/reading";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import { firstFocusable } from "../../kit/focusable";
 import { reveal } from "../../kit/reveal";
 import { SectionActionBar } from "../../kit/section/section";
 import { Select } from "../../kit/select/select";
@@ -143,14 +144,24 @@ export function SettlementForm(props: SettlementFormProps) {
     const sending = props.onSubmit(told(), justification().trim());
     await sending.then(forget, (error) => setProblem(plainReason(error)));
   }
-  onMount(() => form && reveal(form));
+  /** Beside a piece the button that opened the form is gone: keys go on in it. */
+  let beginning: HTMLElement | undefined;
+  onMount(() => {
+    if (!form) return;
+    reveal(form);
+    if (document.activeElement !== document.body) return;
+    beginning = firstFocusable(form);
+    beginning?.focus({ preventScroll: true });
+  });
   createEffect(() => {
     const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) {
       setLines(untrack(() => withSuggested(only)));
       // Enter goes on through a statement, unless somebody went elsewhere meanwhile.
       queueMicrotask(() => {
-        if (document.activeElement?.matches("[role=dialog]")) submitButton?.focus();
+        const { activeElement: current } = document;
+        if (current && (current === beginning || current.matches("[role=dialog]")))
+          submitButton?.focus();
       });
     }
   });
