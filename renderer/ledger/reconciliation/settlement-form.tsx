@@ -130,6 +130,10 @@ export function SettlementForm(props: SettlementFormProps) {
     const added = [...(form?.querySelectorAll(".settlement-line") ?? [])].at(-1);
     added?.querySelectorAll<HTMLElement>("button, input")[1]?.focus();
   };
+  /** Once all is told, Enter confirms it. */
+  const leadOn = () => {
+    if (canSubmit() && rest() === 0) submitButton?.focus();
+  };
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
   /** What still waits for a choice gives way, and so does what explains all or nothing. */
   function withSuggested({ lines: next }: Suggestion) {
@@ -214,6 +218,8 @@ export function SettlementForm(props: SettlementFormProps) {
             isTooMuch={isTooMuch()}
             onChange={(next) => edit(withChanged(lines(), position, next, props.expected))}
             onRemove={() => edit(lines().toSpliced(position, 1))}
+            // The list gives the focus back as it closes.
+            onChosen={() => queueMicrotask(leadOn)}
           />
         )}
       </Index>
@@ -292,6 +298,7 @@ function LineFields(props: {
   readonly isTooMuch: boolean;
   readonly onChange: (line: SettlementLine) => void;
   readonly onRemove: () => void;
+  readonly onChosen: () => void;
 }) {
   const kind = () => kindOf(props.kinds, props.line);
   const name = (field: string) => `${field}, ligne ${props.position + 1}`;
@@ -321,7 +328,11 @@ function LineFields(props: {
             current={options().find(({ value }) => value === props.line.choice)}
             value={({ value }) => value}
             label={choiceText}
-            onSelect={(next) => next && props.onChange(withChosen(props.line, next, props.rest))}
+            onSelect={(next) => {
+              if (!next) return;
+              props.onChange(withChosen(props.line, next, props.rest));
+              props.onChosen();
+            }}
             placeholder={kind()?.placeholder}
             variant="secondary"
             size="small"
