@@ -111,7 +111,7 @@ class Press {
   }
 
   private addFigures(items: readonly { label: string; value: string }[]): void {
-    const columns = 3;
+    const columns = items.length === 4 ? 4 : 3;
     const share = width / columns;
     for (let first = 0; first < items.length; first += columns) {
       this.need(34);
@@ -211,7 +211,7 @@ class Press {
           const x = right
             ? (places[index] ?? 0) + (widths[index] ?? 0) - this.widthOf(text, ink)
             : (places[index] ?? 0) + indent(index, row);
-          this.write(text, x, this.y - size - number * leading, ink);
+          this.write(text, x, this.y - size - 1 - number * leading, ink);
         }
       }
       this.y -= height;

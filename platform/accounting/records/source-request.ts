@@ -123,7 +123,8 @@ export function scopingOf(
     scope: isOwn ? own : exerciseScope(context, periods),
     ...(exercice && { named: exercice }),
     isShown: Boolean(tool || exercice) || isFound,
-    canShowAll: !tool && isFound,
+    // What names the days of its period is never of all of them.
+    canShowAll: !tool && isFound && placeholdersIn(sql).length === 0,
   };
 }
 
