@@ -120,7 +120,8 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
     ...{ period_id: period("TVA 03"), form_code: "CA3" },
     inputs: [{ cell_ref: "5B_TAXE", amount: 500 }],
   });
-  expect(await stored(declaration_id)).toMatchObject({ payable: 923 });
+  const { storage_url } = first;
+  expect(await stored(declaration_id)).toMatchObject({ payable: 923, storage_url });
   expect(paper.equals(await printed())).toBe(false);
   const named = { name: "declaration-artifact", params: { path: first.storage_url } };
   expect((await desk.books.done("view", named)).rows).toMatchObject([{ declaration_id }]);

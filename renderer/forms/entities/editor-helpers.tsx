@@ -11,7 +11,7 @@ export function EditorHelpers(props: { readonly editor: EntityEditor }) {
   const options = () => props.editor.existing.options();
   return (
     <Show when={props.editor.config.searchCompany || isOffered()}>
-      <div class="tolvo-canon-fieldrows">
+      <div class="tolvo-canon-fieldrows" data-helps="">
         <Show when={props.editor.config.searchCompany}>
           <CompanySelector onSelect={props.editor.selectCompany} />
         </Show>

@@ -73,6 +73,9 @@ test("the focus begins on a field to fill in, else on the dialog itself", async 
 test("a choice to be made comes before the text below it", async () => {
   await open(() => (
     <TolvoDialog title="Opération">
+      <div data-helps="">
+        <Select options={["Décembre"]} triggerProps={{ "aria-label": "Reprendre" }} />
+      </div>
       <Select options={["Paie"]} triggerProps={{ "aria-label": "Type" }} />
       <input aria-label="Libellé" />
     </TolvoDialog>

@@ -33,11 +33,11 @@ export interface DialogProps extends ParentProps {
 const flag = (value: boolean | undefined) => (value ? "" : undefined);
 
 /**
- * Also a choice that is still to be made. A field that opens its calendar or list by itself would cover the
+ * Also a choice that is still to be made, unless it only helps with the others. A field that opens its calendar or list by itself would cover the
  * others before anybody has read them.
  */
 const FIELD =
-  ':is(textarea, input:not([type="checkbox"], [type="radio"], [aria-haspopup]), [data-slot="select-select-trigger"][data-empty]):not(:disabled, .sr-only *)';
+  ':is(textarea, input:not([type="checkbox"], [type="radio"], [aria-haspopup]), [data-slot="select-select-trigger"][data-empty]):not(:disabled, .sr-only *, [data-helps] *)';
 
 /** The frame of what `useDialog` shows. */
 export function Dialog(props: DialogProps) {

@@ -17,6 +17,8 @@ export function createHighlight<Option>(
   const [key, setKey] = createSignal<string>();
   const [isByKey, setByKey] = createSignal(false);
   const word = createTypedWord();
+  /** It stands on the first option only because it has to stand somewhere: a letter may mean that one too. */
+  let isFallback = false;
 
   const index = createMemo(() => {
     const current = key();
@@ -27,6 +29,7 @@ export function createHighlight<Option>(
 
   function point(option: Option | undefined, byKey = false) {
     if (option === undefined) return;
+    isFallback = false;
     setByKey(byKey);
     setKey(props.keyOf(option));
     props.onPoint?.(option);
@@ -51,12 +54,16 @@ export function createHighlight<Option>(
     point: (option: Option | undefined) => point(option),
     moveTo,
     /** Starts anew on the first option that passes, or on the first of all, without pointing at it. */
-    startAt: (isWanted: (option: Option) => boolean) =>
-      mark(options().find(isWanted) ?? options()[0]),
+    startAt(isWanted: (option: Option) => boolean) {
+      const wanted = options().find(isWanted);
+      isFallback = wanted === undefined;
+      mark(wanted ?? options()[0]);
+    },
     /** Marks what a search found, if anything. */
     find: (isMeant: (option: Option) => boolean) => mark(options().find(isMeant)),
     moveByLetter(letter: string, at: number) {
-      const found = findByLetters(options().map(props.textOf), word.add(letter, at), index());
+      const from = isFallback ? -1 : index();
+      const found = findByLetters(options().map(props.textOf), word.add(letter, at), from);
       if (found < 0) mark(undefined);
       else moveTo(found);
     },

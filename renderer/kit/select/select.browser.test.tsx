@@ -101,6 +101,15 @@ test("a letter that comes before the list is drawn counts", async () => {
   expect(highlighted()).toBe("Juin");
 });
 
+test("where nothing is chosen yet, a letter means the first option with it", async () => {
+  const roles = ["Client", "Client & fournisseur"];
+  show(() => <Select options={roles} triggerProps={{ "aria-label": "Mois" }} />);
+  await userEvent.tab();
+  await userEvent.keyboard("cli");
+  await expect.element(page.getByRole("listbox")).toBeVisible();
+  expect(highlighted()).toBe("Client");
+});
+
 test("choosing the choice again closes the list", async () => {
   const onSelect = vi.fn();
   show(() => <Month onSelect={onSelect} />);
