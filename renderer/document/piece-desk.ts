@@ -211,7 +211,9 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       const waits = ({ id, tone }: NavigationLeaf) =>
         id === "reconciliation-overview" && tone === "warning";
       const next = asking.find((one) => !waits(one)) ?? asking[0];
-      if (!next || isStatement(detail()?.document.nature) || draft()) return;
+      // Whoever types in another field of the row goes on there.
+      const isTyping = (draft()?.dirtyCount() ?? 0) > 0;
+      if (!next || isTyping || isStatement(detail()?.document.nature)) return;
       setOpened((now) => change(now, leaf, false));
       focus(next.id);
     },

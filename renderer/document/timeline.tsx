@@ -137,21 +137,15 @@ function LeafRow(props: {
     if (id === "reconciliation-overview" || state() === "partial") return undefined;
     return stateText[state()];
   };
-  let row: HTMLDivElement | undefined;
   createEffect(
     on(
       () => props.leaf.tone,
-      (now, before) => {
-        // Whoever types in another field of the row goes on there.
-        const isTyping = row?.contains(document.activeElement?.closest("input, textarea") ?? null);
-        if (before && !now && isOpen() && !isTyping) props.desk.goOnFrom(id);
-      },
+      (now, before) => before && !now && isOpen() && props.desk.goOnFrom(id),
       { defer: true },
     ),
   );
   return (
     <div
-      ref={row}
       class="piece-leaf"
       data-document-section-id={id}
       data-focused={props.desk.focused() === id ? "true" : undefined}

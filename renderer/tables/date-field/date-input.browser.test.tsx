@@ -127,6 +127,18 @@ test("the calendar works by keyboard and gives the focus back", async () => {
   await expect.poll(calendar).toBeNull();
 });
 
+test("a field that is left and taken up again by its form keeps its calendar shut", async () => {
+  showKept("2026-11-30");
+  const input = field.element() as HTMLElement;
+  input.focus();
+  await expect.poll(calendar).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(calendar).toBeNull();
+  input.blur();
+  input.focus();
+  expect(calendar()).toBeNull();
+});
+
 test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", (props) => {
   showKept("2026-11-24", props);
   (field.element() as HTMLElement).focus();

@@ -82,6 +82,8 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     !isTyping() && (parseDisplayDate(draft()) === undefined || refused() === draft());
   const selected = createMemo(() => parseDisplayDate(draft()) ?? value());
 
+  /** A form that saves by Enter leaves the field and is back at once: nobody wants to pick a day then. */
+  let isLeaving = false;
   /** Text that the caller doesn't know yet: a late answer must not take it away. */
   let isUntold = false;
 
@@ -139,9 +141,13 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
     const isBack = event.relatedTarget instanceof Node && calendar?.contains(event.relatedTarget);
-    if (!isBack) changeOpen(true);
+    if (!isBack && !isLeaving) changeOpen(true);
   };
   const onBlur: Handler<FocusEvent> = (event) => {
+    isLeaving = true;
+    queueMicrotask(() => {
+      isLeaving = false;
+    });
     // "28/12/20" would become a day of 2020 under the hand.
     if (isWindowLeft(event)) return;
     commitDraft();
