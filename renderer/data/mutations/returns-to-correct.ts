@@ -12,12 +12,12 @@ export function tellReturnsToCorrect(answer: unknown) {
   const open = () =>
     announce("tolvo-open-declarations", { periodId: first.period_id, formCode: first.form_code });
   const names = [...new Set(returns.map(({ label }) => label))].join(", ");
-  const isOne = returns.length === 1;
+  const several = returns.length > 1 ? "s" : "";
   showToast({
     icon: "warning",
-    title: `Déjà déposée${isOne ? "" : "s"}, à corriger\u00a0: ${names}`,
-    description: "Ce changement n'y est pas. Préparez une déclaration rectificative.",
+    title: `Déclaration${several} à corriger`,
+    description: `${names}\u00a0: déposée${several} sans ce changement. Préparez une rectificative.`,
     duration: 12_000,
-    actions: [{ label: isOne ? "Voir la déclaration" : "Voir la première", onClick: open }],
+    actions: [{ label: several ? "Voir la première" : "Voir la déclaration", onClick: open }],
   });
 }
