@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import { parse, record } from "../core/fields";
 import type { ChangeCall } from "../core/tool";
 import { typeOverAnswers } from "../pieces/answers";
+import { loadCompany } from "../pieces/company-facts";
 import { bookAnew, checkedData, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -44,6 +45,8 @@ async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
   );
   const former = file.extract_json ?? {};
   let data = mergeData(former, changes);
+  const [first] = pieces;
+  if (first && !file.extract_json) data = { ...(await ownSide(tx, first.nature)), ...data };
   for (const piece of pieces) {
     data = checkedData(piece.nature, data);
     // Statements are approved line by line: theirs are compared one by one. The account is that of all.
@@ -63,6 +66,15 @@ async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
     if (nature !== piece.nature) await tx.update("document", piece.id, { nature });
     await refile(call, piece.id, nature, readFacts(nature, data).date);
   }
+}
+
+/** Whoever types an invoice in by hand needn't say whose books these are. */
+async function ownSide(tx: Reader, nature: Nature): Promise<Data> {
+  const [, party] = /^(?:FACTURE|AVOIR|ACOMPTE)_(CLIENT|FOURNISSEUR)$/.exec(nature) ?? [];
+  const company = party && (await loadCompany(tx));
+  if (!company) return {};
+  const own = { nom: company.name, registration_number: company.siren };
+  return party === "CLIENT" ? { sender: own } : { receiver: own };
 }
 
 /** Records are merged, lists replaced whole, null takes a value away. */

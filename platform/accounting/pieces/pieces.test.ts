@@ -413,6 +413,18 @@ test("what is corrected on a receipt holds, also when it was read as an invoice"
   expect(await correct({ numero_ticket: null })).toMatchObject({ number: null });
 });
 
+test("an invoice that is typed in by hand asks for no name of one's own company", async () => {
+  const { id } = await importFile();
+  const [file] = await books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [id],
+  );
+  const { receiver: _, ...extract_json } = invoice({ numero_facture: "T-9001" });
+  const params = { id: file?.id, patch: { extract_json } };
+  await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+  expect(await stateOf(id)).toMatchObject({ stage: "qualified" });
+});
+
 test("an expense paid by the manager is settled by that", async () => {
   const ticket = {
     date_frais: `${year}-04-02`,

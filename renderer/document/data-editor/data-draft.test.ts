@@ -29,6 +29,19 @@ test.each([
   expect(change(data, lines)).toEqual({ montants: { detail_ht: lines, ttc } });
 });
 
+test("a total that was typed from the paper outlives the lines that are typed after it", () => {
+  const type = (draft: DataDraft, key: string, value: unknown) =>
+    changeField(draft, {}, ["montants", key], value);
+  const printed = type(type(none, "ttc", 90), "tva", 15);
+  const begun = type(printed, "detail_ht", detail([75, null]));
+  expect(patchOf(begun)).toMatchObject({ montants: { ttc: 90, tva: 15 } });
+  // Once they agree, they go on together.
+  const complete = type(begun, "detail_ht", detail([75, 20]));
+  expect(patchOf(type(complete, "detail_ht", detail([80, 20])))).toMatchObject({
+    montants: { ttc: 96 },
+  });
+});
+
 test("a line without its amount yet leaves the total alone", () => {
   const lines = detail([null, 20]);
   expect(change({}, lines)).toEqual({ montants: { detail_ht: lines } });

@@ -49,7 +49,7 @@ const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
 const printedTax = ["montants", "tva"];
 
-/** A change; the total of an invoice follows its lines. */
+/** A change; the total of an invoice follows its lines, unless it was typed before them. */
 export function changeField(
   draft: DataDraft,
   stored: Fields,
@@ -58,11 +58,16 @@ export function changeField(
 ): DataDraft {
   const next = withEdit(draft, stored, path, value);
   if (draftPathKey(path) !== draftPathKey(detail)) return next;
-  if (isSame(filled(valueAt(draftData(stored, draft), path)), filled(value))) return next;
+  const former = draftData(stored, draft);
+  if (isSame(filled(valueAt(former, path)), filled(value))) return next;
   const sum = totalWithTax(draftData(stored, next));
   if (sum === undefined) return next;
+  const typed = (place: FieldPath) => draft.get(draftPathKey(place))?.value ?? undefined;
+  const told = typed(total);
+  const followed =
+    told === undefined || told === totalWithTax(former) ? withEdit(next, stored, total, sum) : next;
   // What was printed belonged to the former lines.
-  return withEdit(withEdit(next, stored, total, sum), stored, printedTax, null);
+  return typed(printedTax) === undefined ? withEdit(followed, stored, printedTax, null) : followed;
 }
 
 const number = (value: unknown) =>

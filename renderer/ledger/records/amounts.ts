@@ -1,6 +1,7 @@
 import { formatAmount } from "../../tables/amount";
 
-const rates = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 10 });
+/** As banks print them: a rate that follows from two amounts has no end. */
+const rates = new Intl.NumberFormat("fr-FR", { maximumSignificantDigits: 6 });
 
 /** A currency's code; anything else is none. */
 export function normalizeCurrency(value: string | null | undefined): string | undefined {

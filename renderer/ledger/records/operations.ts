@@ -7,7 +7,7 @@ import {
 import { numberOrNull } from "../../forms/document-values";
 import { type Fields, groupBy, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
-import { amountToReconciliationInput, formatFxRate, normalizeCurrency } from "./amounts";
+import { amountToReconciliationInput, normalizeCurrency } from "./amounts";
 
 /** One line as it was read from a statement. */
 type StatementOperation = Fields;
@@ -118,7 +118,8 @@ function editedOperation(stored: StatementOperation, isLocked = false): EditedOp
   return {
     ...{ stored, isLocked, isBalance: type === "SOLDE", date, label, poste, currency },
     amount: amountToReconciliationInput(signed),
-    rate: (currency && formatFxRate(numberOrNull(stored.taux_change))) || "",
+    // To be typed over: all of it.
+    rate: currency ? String(numberOrNull(stored.taux_change) ?? "").replace(".", ",") : "",
   };
 }
 

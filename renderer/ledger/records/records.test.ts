@@ -211,7 +211,7 @@ test("lines of a statement are read however they were written", () => {
 test("amounts, rates and accounts are written in one way", () => {
   expect(formatCurrencyAmount(1234.5, " usd ")).toMatch(/^1.234,50 USD$/);
   expect(formatCurrencyAmount(1, "EURO")).toBeUndefined();
-  expect([formatFxRate(0.92), formatFxRate(0)]).toEqual(["0,92", undefined]);
+  expect([0.92, 168.41 / 144.03, 0].map(formatFxRate)).toEqual(["0,92", "1,16927", undefined]);
   expect(truncateIban("FR7630006000011234567890189")).toBe("FR76•••0189");
   expect(truncateIban("FR76 3000 6000 0112 3456 7890 189")).toBe("FR76•••0189");
 });
