@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type {
   AssistantMessage,
@@ -6,6 +6,7 @@ import type {
   ToolState,
   UserMessage,
 } from "../../platform/agent-server/client";
+import { listen } from "../foundation/window-events";
 import { ContextToolGroup, TolvoMcpToolGroup } from "./grouping/tool-groups";
 import { Part } from "./parts/part";
 import { showInSession } from "./testing/in-session";
@@ -99,6 +100,17 @@ test("a prompt shows its files, its words and who was asked; going back happens 
   await vi.waitFor(() =>
     expect(document.querySelector("[data-component=image-preview]")).toBeNull(),
   );
+});
+
+test("a dropped file opens by a click", () => {
+  const opened: string[] = [];
+  onTestFinished(listen("openfile", ({ path }) => opened.push(path)));
+  const path = "/books/.chat-drops/1798016523204-Ticket.pdf";
+  const { host } = showInSession(() => (
+    <Message message={question} parts={[text("a", `[Fichier déposé : ${path}]`)]} />
+  ));
+  host.querySelector<HTMLElement>("button[title='Ticket.pdf']")?.click();
+  expect(opened).toEqual([path]);
 });
 
 test.each([

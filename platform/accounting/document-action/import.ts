@@ -1,5 +1,5 @@
 import { readFile, stat } from "node:fs/promises";
-import { isAbsolute } from "node:path";
+import { basename, isAbsolute } from "node:path";
 import { isPaper } from "../../file-types";
 import { asSpelt, renameWhenFree } from "../../files";
 import { unreadable } from "../../unreadable.mjs";
@@ -8,7 +8,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { freePlace } from "../core/working-folder";
 import { countPages } from "../pieces/pdf";
-import { kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
+import { isDropped, kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 
@@ -51,6 +51,8 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
     sha256,
     size: found.size,
     page_count: kind.type === "PDF" ? await countPages(await readFile(path)) : undefined,
+    // The conversation names the file by that, and leads to its piece.
+    ...(isDropped(path) && { metadata: { dropped_as: basename(path) } }),
   });
   const id = await tx.insert("document", { source_file_id, nature, doc_date });
   call.detail(filename);

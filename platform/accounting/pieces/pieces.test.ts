@@ -72,8 +72,10 @@ test("a file dropped on the conversation keeps the name that its user knows", as
   const path = join(books.folder, ".chat-drops/1798016523204-Ticket.pdf");
   await mkdir(join(path, ".."), { recursive: true });
   await writeFile(path, "ticket");
-  const { relative_path } = await act("IMPORT", { path });
+  const { id, relative_path } = await act("IMPORT", { path });
   expect(relative_path).toMatch(/\/Ticket\.pdf$/);
+  const found = { name: "document-by-path", params: { path } };
+  expect(await books.done("view", found)).toMatchObject({ rows: [{ id }] });
 });
 
 test("a file comes into the books once, and is filed by month and nature once it was read", async () => {

@@ -13,11 +13,11 @@ export function kindOfFile(name: string) {
   return { type: kinds[kind] ?? "OTHER", mime_type: mime };
 }
 
+export const isDropped = (path: string) => basename(dirname(path)) === ".chat-drops";
+
 /** What is dropped on the conversation waits under its name and the moment of its drop. */
 export const nameOfFile = (path: string) =>
-  basename(dirname(path)) === ".chat-drops"
-    ? basename(path).replace(/^\d{13}-/, "")
-    : basename(path);
+  isDropped(path) ? basename(path).replace(/^\d{13}-/, "") : basename(path);
 
 type PlaceCall = Pick<ChangeCall, "company"> & { readonly tx: Reader };
 

@@ -29,7 +29,8 @@ export const pieceByPath = savedView({
   statement: ({ path }) => ({
     sql: `WITH found AS (
             SELECT document.id FROM document JOIN source_file ON source_file.id = source_file_id
-            WHERE ${atPath} ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1
+            WHERE ${atPath} OR source_file.metadata->>'dropped_as' = $3
+            ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1
           ), moved AS (
             SELECT document.id FROM (${leftPath("document")}) file
             JOIN document ON source_file_id = file_id OR document.id = owner_id
@@ -38,7 +39,7 @@ export const pieceByPath = savedView({
           SELECT document.id, nature, stage, source_file_id, storage_url
           FROM document JOIN source_file ON source_file.id = source_file_id
           WHERE document.id IN (SELECT id FROM found UNION ALL SELECT id FROM moved)`,
-    values: pathValues(path),
+    values: [...pathValues(path), /[/\\]?\.chat-drops[/\\]([^/\\]+)$/.exec(path)?.[1] ?? null],
   }),
 });
 

@@ -3,7 +3,7 @@ import { useDatabase } from "../../data/context";
 import { listen } from "../../foundation/window-events";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownFile } from "../../state/files/shown-file";
-import { getFilename } from "../../sync/requests/path-names";
+import { getOwnName } from "../../sync/requests/path-names";
 import { ShownFile } from "../../viewers/shown-file";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
 import type { OpenTab } from "./panel-tabs";
@@ -62,7 +62,7 @@ export function KnownFile(props: KnownFileProps) {
           <div data-component="known-file" lang="fr">
             <header>
               <div data-slot="artifact-name">
-                <h2>{getFilename(props.path).replace(/\.pdf$/i, "")}</h2>
+                <h2>{getOwnName(props.path).replace(/\.pdf$/i, "")}</h2>
               </div>
               <PrintButton path={props.path} />
             </header>

@@ -14,7 +14,7 @@ import { parseInventory } from "../../data/workflow/inventory";
 import { resolveIcon } from "../../kit/icons/outline-icons";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE } from "../../state/tabs/session-tabs";
-import { getFilename } from "../../sync/requests/path-names";
+import { getOwnName } from "../../sync/requests/path-names";
 import { TableViewer } from "../../viewers/table/table-viewer";
 import { pieceOfAddress } from "../openers/open-tab";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
@@ -98,7 +98,7 @@ const kinds = [
   }),
   kind({
     address: (id, { pathOf }) => pathOf(id) || undefined,
-    face: (path) => ({ label: getFilename(path), file: path }),
+    face: (path) => ({ label: getOwnName(path), file: path }),
     screen(path, tab) {
       const isSource = tab.id().endsWith(CODE_MODE);
       if (path.endsWith(".mdx") && !isSource) return <screens.analytics path={path} tab={tab} />;

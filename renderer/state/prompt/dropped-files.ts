@@ -1,5 +1,5 @@
 import type { ChatDrop } from "../../../bridge/companies";
-import { getFilename } from "../../sync/requests/path-names";
+import { getOwnName } from "../../sync/requests/path-names";
 
 /** How the agent is told where a file of the user lies. It reads French like everything else here. */
 export function tolvoChatDropReference(drop: ChatDrop): string {
@@ -24,8 +24,7 @@ interface DroppedFile {
 
 export const droppedFiles = (text: string): DroppedFile[] =>
   [...text.matchAll(reference)].map(({ 0: whole, 1: kind, 2: path = "", index }) => ({
-    // What is dropped waits under its name and the moment of its drop.
-    name: getFilename(path).replace(/^\d{13}-/, ""),
+    name: getOwnName(path),
     type: kind === "Dossier" ? "directory" : "file",
     path: kind === "Fichier" ? path : undefined,
     start: index,

@@ -2,6 +2,9 @@ const segments = (path: string) => path.replace(/[/\\]+$/, "").split(/[/\\]/);
 
 export const getFilename = (path: string) => segments(path).at(-1) ?? "";
 
+/** As its user knows a file: what was dropped waits under its name and the moment of its drop. */
+export const getOwnName = (path: string) => getFilename(path).replace(/^\d{13}-/, "");
+
 export function getDirectory(path: string): string {
   return path ? `${segments(path).slice(0, -1).join("/")}/` : "";
 }
