@@ -141,7 +141,13 @@ export function SettlementForm(props: SettlementFormProps) {
     const kept = lines().filter(
       (line) => !isAlone(line) && (line.choice || !kindOf(props.kinds, line)?.choices),
     );
-    return next.some(isAlone) ? next : [...kept, ...next];
+    if (next.some(isAlone)) return next;
+    const [only, ...others] = next;
+    const choice =
+      only && kindOf(props.kinds, only)?.choices?.find(({ value }) => value === only.choice);
+    if (!props.isLimited || !choice || others.length > 0) return [...kept, ...next];
+    const left = restOf(props.kinds, kept, props.expected);
+    return [...kept, withChosen({ ...only, choice: "", amount: "" }, choice, left, true)];
   }
   async function submit() {
     setProblem(undefined);
@@ -216,6 +222,7 @@ export function SettlementForm(props: SettlementFormProps) {
             )}
             rest={rest()}
             isTooMuch={isTooMuch()}
+            isLimited={props.isLimited}
             onChange={(next) => edit(withChanged(lines(), position, next, props.expected))}
             onRemove={() => edit(lines().toSpliced(position, 1))}
             // The list gives the focus back as it closes.
@@ -296,6 +303,7 @@ function LineFields(props: {
   readonly choices: readonly SettlementChoice[] | undefined;
   readonly rest: number;
   readonly isTooMuch: boolean;
+  readonly isLimited: boolean | undefined;
   readonly onChange: (line: SettlementLine) => void;
   readonly onRemove: () => void;
   readonly onChosen: () => void;
@@ -330,7 +338,7 @@ function LineFields(props: {
             label={choiceText}
             onSelect={(next) => {
               if (!next) return;
-              props.onChange(withChosen(props.line, next, props.rest));
+              props.onChange(withChosen(props.line, next, props.rest, props.isLimited));
               props.onChosen();
             }}
             placeholder={kind()?.placeholder}

@@ -86,6 +86,9 @@ test("what is missing is proposed, and never over what was typed", () => {
   const category = { value: "urssaf", label: "URSSAF" };
   expect(withChosen(blank, category, 50).amount).toBe("50,00");
   expect(withChosen(line("PIECE", "7"), category, 50).amount).toBe("7");
+  const [bill, credit] = piece.choices;
+  const second = (choice = bill) => choice && withChosen(blank, choice, 10, true).amount;
+  expect([second(), second(credit)]).toEqual(["10,00", "20,20"]);
 });
 
 test("the interest of an instalment comes off its capital, and nothing else gives way", () => {

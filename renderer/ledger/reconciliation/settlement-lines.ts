@@ -197,10 +197,14 @@ export const isBlank = ({ choice, amount }: SettlementLine) => !choice && !amoun
 
 export function withChosen(
   line: SettlementLine,
-  { value, amount }: SettlementChoice,
+  { value, amount, isAgainst, isAlone }: SettlementChoice,
   rest: number,
+  isLimited = false,
 ): SettlementLine {
-  const proposed = amount ?? (isBlank(line) && rest > 0 ? rest : undefined);
+  const isNext = isBlank(line) && rest > 0;
+  // The second of two invoices gets what the first has left of the movement.
+  const isRest = amount === undefined || (isLimited && !isAgainst && !isAlone && amount > rest);
+  const proposed = isNext && isRest ? rest : amount;
   return {
     ...line,
     choice: value,
