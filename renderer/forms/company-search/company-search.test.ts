@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { computeTvaIntra, inferCategorieActivite, mapFormeJuridique } from "./identity";
+import { computeTvaIntra, inferCategorieActivite, mapFormeJuridique, usualTaxes } from "./identity";
 import { createDebouncedCompanySearch, searchCompanies } from "./search";
 
 const asked: string[] = [];
@@ -31,6 +31,7 @@ test("identity follows the public rules", () => {
     "BIC",
     "BIC",
   ]);
+  expect(usualTaxes("6540", "68.20B").categorieActivite).toBe("SCI");
   expect(["5720", "5498", "7346", undefined].map(mapFormeJuridique)).toEqual([
     "SASU",
     "EURL",

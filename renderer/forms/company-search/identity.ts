@@ -34,7 +34,7 @@ export function computeTvaIntra(siren: string): string | undefined {
   return `FR${String(key).padStart(2, "0")}${number}`;
 }
 
-export const inferRegimeImposition = (legalCode: string | undefined) =>
+const inferRegimeImposition = (legalCode: string | undefined) =>
   legalCode === "1000" ? ("IR" as const) : ("IS" as const);
 
 /** Divisions of the activity code whose profits are non-commercial. */
@@ -42,3 +42,10 @@ const BNC_DIVISIONS = new Set(["69", "70", "71", "72", "73", "74", "75", "86"]);
 
 export const inferCategorieActivite = (activityCode: string | undefined) =>
   BNC_DIVISIONS.has((activityCode ?? "").replace(".", "").slice(0, 2)) ? "BNC" : "BIC";
+
+/** How a new company is taxed unless its owner says otherwise. */
+export const usualTaxes = (legalCode: string | undefined, activityCode: string | undefined) => ({
+  regimeImposition: inferRegimeImposition(legalCode),
+  categorieActivite:
+    legalCode === codeOfLegalForm("SCI") ? ("SCI" as const) : inferCategorieActivite(activityCode),
+});

@@ -5,9 +5,8 @@ import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
   codeOfLegalForm,
   computeTvaIntra,
-  inferCategorieActivite,
-  inferRegimeImposition,
   normalizeSiren,
+  usualTaxes,
 } from "../../forms/company-search/identity";
 import {
   type CompanySearchResult,
@@ -115,10 +114,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       manager: company.nomGerant ?? "",
       creationDate: company.dateCreation ?? "",
     });
-    setFiscal({
-      regimeImposition: inferRegimeImposition(company.natureJuridiqueCode),
-      categorieActivite: inferCategorieActivite(company.activitePrincipale),
-    });
+    setFiscal(usualTaxes(company.natureJuridiqueCode, company.activitePrincipale));
     go("company");
   }
 
@@ -295,7 +291,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
                 setIdentity(change);
                 if (change.legalForm) {
                   const code = codeOfLegalForm(change.legalForm);
-                  setFiscal({ regimeImposition: inferRegimeImposition(code) });
+                  setFiscal(usualTaxes(code, found()?.activitePrincipale));
                 }
               }}
             />
