@@ -1,5 +1,6 @@
 import { useNavigate } from "@solidjs/router";
 import { createSignal, onCleanup } from "solid-js";
+import { normalizeSiren } from "../../../forms/company-search/identity";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
 import { announce } from "../../../foundation/window-events";
@@ -53,7 +54,7 @@ export function DeleteCompany(props: { siren: string }) {
         />
         <TolvoButton
           variant="destructive"
-          disabled={typed() !== props.siren || task.running()}
+          disabled={normalizeSiren(typed()) !== props.siren || task.running()}
           onClick={() => void remove()}
         >
           {task.running() ? "Suppression..." : "Supprimer"}
