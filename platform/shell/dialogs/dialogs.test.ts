@@ -19,7 +19,7 @@ test("texts reach the dialog program as they are, and its lines are paths", asyn
     "--multiple",
     "--separator=\n",
     `--filename=${tmpdir()}/`,
-    "--file-filter=Files | *.[pP][dD][fF]",
+    "--file-filter=Fichiers | *.[pP][dD][fF]",
   ]);
 });
 

@@ -28,7 +28,7 @@ export function zenity(program: string): DialogProgram {
       if (kind === "save") args.push("--save", "--confirm-overwrite");
       if (multiple) args.push("--multiple", "--separator=\n");
       if (defaultPath) args.push(`--filename=${startPath(defaultPath)}`);
-      if (extensions?.length) args.push(`--file-filter=Files | ${patterns(extensions)}`);
+      if (extensions?.length) args.push(`--file-filter=Fichiers | ${patterns(extensions)}`);
       const { code, output } = await runProgram(program, args);
       return code === 0 ? lines(output) : [];
     },
@@ -57,7 +57,7 @@ export function kdialog(program: string): DialogProgram {
   return {
     async pick({ kind, title, defaultPath, multiple, extensions }: PickerRequest) {
       const start = defaultPath ? startPath(defaultPath) : homedir();
-      const filter = extensions?.length ? [`Files (${patterns(extensions)})`] : [];
+      const filter = extensions?.length ? [`Fichiers (${patterns(extensions)})`] : [];
       const action = {
         folders: ["--getexistingdirectory", start],
         files: ["--getopenfilename", start, ...filter],

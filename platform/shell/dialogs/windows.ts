@@ -29,7 +29,7 @@ if ($request.kind -eq 'folders') {
     }
   }
   if ($request.extensions) {
-    $dialog.Filter = 'Files|' + (($request.extensions | ForEach-Object { '*.' + $_ }) -join ';')
+    $dialog.Filter = 'Fichiers|' + (($request.extensions | ForEach-Object { '*.' + $_ }) -join ';')
   }
   if ($dialog.ShowDialog($owner) -eq 'OK') { $chosen = @($dialog.FileNames) }
 }

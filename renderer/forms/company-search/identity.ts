@@ -40,7 +40,7 @@ const inferRegimeImposition = (legalCode: string | undefined) =>
 /** Divisions of the activity code whose profits are non-commercial. */
 const BNC_DIVISIONS = new Set(["69", "70", "71", "72", "73", "74", "75", "86"]);
 
-export const inferCategorieActivite = (activityCode: string | undefined) =>
+export const inferCategorieActivite = (activityCode: string | undefined): "BNC" | "BIC" =>
   BNC_DIVISIONS.has((activityCode ?? "").replace(".", "").slice(0, 2)) ? "BNC" : "BIC";
 
 /** How a new company is taxed unless its owner says otherwise. */
