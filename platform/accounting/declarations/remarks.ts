@@ -70,132 +70,152 @@ export interface ReturnFacts {
   readonly later_credit_notes: number;
 }
 
+type Remark = string | false;
+
+/** By the code of a form: the others need no look. */
+const remarksOf: Readonly<Record<string, (facts: ReturnFacts) => readonly Remark[]>> = {
+  CA3: vatReturn,
+  CA12: yearlyVatReturn,
+  "3514": vatInstalment,
+  "2571": taxInstalment,
+  "2572": taxBalance,
+  "2065": (facts) => [
+    reducedRate(facts, amountIn(facts.cells, "benefice_15")),
+    ...paidToPartners(facts),
+  ],
+  "2065BIS": paidToPartners,
+  LIASSE_RSI: annualReturn,
+  LIASSE_RN: annualReturn,
+};
+
 /** What the user has to look at before filing: everything that the books can't know for sure. */
 export function remarksOn(facts: ReturnFacts): string[] {
-  const { form_code, cells } = facts;
-  const amount = (ref: string, form?: string) => amountIn(cells, ref, form);
-  const remarks: (string | false)[] = [
+  const remarks = [
     facts.precedes_books &&
       "Les comptes tenus ici commencent après cette période\u00a0: cette déclaration a sans doute été faite ailleurs.",
     unfiledBefore(facts),
+    ...(remarksOf[facts.form_code]?.(facts) ?? []),
   ];
-  switch (form_code) {
-    case "CA3":
-      remarks.push(
-        facts.history_unknown &&
-          amount("22_TAXE") === 0 &&
-          "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
-        facts.leaves_franchise &&
-          "Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne 21. Elles ne sont pas comptées ici.",
-        amount("A4_BASE_HT") !== 0 &&
-          "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
-        otherCredit(facts, "22"),
-        ...vatTakenOver(facts),
-        facts.sold_to_union &&
-          "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
-        amount("E3_BASE_HT") !== 0 &&
-          "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
-        creditToRefund(amount("25_TAXE"), facts.end_date),
-        refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
-        gapWithBooks(facts),
-        unratedVat(facts),
-        vehicleTax(facts, "29"),
-        paidBefore(facts, amount("32_TAXE")),
-      );
-      break;
-    case "CA12":
-      remarks.push(
-        facts.foreign_goods &&
-          "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
-        facts.history_unknown &&
-          amount("24_TAXE") === 0 &&
-          "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
-        otherCredit(facts, "24"),
-        ...vatTakenOver(facts),
-        !facts.instalments_declared &&
-          "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
-        ...facts.late_vat.map(
-          ({ label, day }) =>
-            `«\u00a0${label}\u00a0» du ${formatDay(day)} comprend-il une pénalité de retard\u00a0? Indiquez-la sur le relevé bancaire\u00a0: elle ne compte pas à la ligne 30.`,
-        ),
-        facts.end_date >= "2027" &&
-          "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
-        refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
-        !facts.foreign_goods && gapWithBooks(facts),
-        unratedVat(facts),
-        vehicleTax(facts, "55"),
-        paidBefore(facts, amount("56_TAXE")),
-      );
-      break;
-    case "2571":
-      remarks.push(
-        isUnknown(cells, "acompte") &&
-          `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${missingTaxes(facts)}. Indiquez-le, puis préparez à nouveau la déclaration.`,
-        amount("03") > 0 &&
-          "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
-      );
-      break;
-    case "2572":
-      remarks.push(
-        otherTax(amount("charge_695"), amount("119")),
-        reducedRate(facts, amount("103")),
-        giftsToTakeOff(facts),
-        amount("impot_25") > 0 &&
-          "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
-        amount("15") > 763_000 &&
-          "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
-        taxAskedAgain(facts),
-        amount("12") > 0 &&
-          amount("13") === 0 &&
-          `Vous avez versé ${euros(amount("12"))} de trop\u00a0: leur remboursement est demandé (case 14), sauf si vous les gardez pour le prochain acompte (case 13).`,
-      );
-      break;
-    case "2065":
-      remarks.push(reducedRate(facts, amount("benefice_15")), ...paidToPartners(facts));
-      break;
-    case "2065BIS":
-      remarks.push(...paidToPartners(facts));
-      break;
-    case "LIASSE_RSI":
-    case "LIASSE_RN": {
-      const [losses, box] =
-        form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A"] : ["982", "2033D"];
-      remarks.push(
-        facts.income_category !== null && ownReturns[facts.income_category],
-        facts.income_category !== null &&
-          amount("380", "2033B") + amount("A2", "2053") > 0 &&
-          "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
-        facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
-        facts.unplaced_accounts.length > 0 &&
-          `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
-        isUnknown(cells, losses, box) &&
-          facts.income_category === null &&
-          facts.history_unknown &&
-          `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
-        facts.has_vehicles &&
-          "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
-        facts.leased_vehicles > 0 &&
-          "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
-        amount("184", "2033A") !== 0 &&
-          "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
-        ...notDeducted(facts),
-        ...yearEnd(facts),
-        ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
-        form_code === "LIASSE_RN" &&
-          "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
-      );
-      break;
-    }
-    case "3514":
-      remarks.push(
-        isUnknown(cells, "a_payer") &&
-          (facts.history_unknown
-            ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
-            : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
-      );
-      break;
-  }
   return remarks.filter((remark) => remark !== false);
+}
+
+function vatReturn(facts: ReturnFacts): readonly Remark[] {
+  const amount = (ref: string) => amountIn(facts.cells, ref);
+  return [
+    facts.history_unknown &&
+      amount("22_TAXE") === 0 &&
+      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
+    facts.leaves_franchise &&
+      "Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne 21. Elles ne sont pas comptées ici.",
+    amount("A4_BASE_HT") !== 0 &&
+      "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
+    otherCredit(facts, "22"),
+    ...vatTakenOver(facts),
+    facts.sold_to_union &&
+      "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
+    amount("E3_BASE_HT") !== 0 &&
+      "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
+    creditToRefund(amount("25_TAXE"), facts.end_date),
+    refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
+    gapWithBooks(facts),
+    unratedVat(facts),
+    vehicleTax(facts, "29"),
+    paidBefore(facts, amount("32_TAXE")),
+  ];
+}
+
+function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
+  const amount = (ref: string) => amountIn(facts.cells, ref);
+  return [
+    facts.foreign_goods &&
+      "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
+    facts.history_unknown &&
+      amount("24_TAXE") === 0 &&
+      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
+    otherCredit(facts, "24"),
+    ...vatTakenOver(facts),
+    !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
+    ...facts.late_vat.map(
+      ({ label, day }) =>
+        `«\u00a0${label}\u00a0» du ${formatDay(day)} comprend-il une pénalité de retard\u00a0? Indiquez-la sur le relevé bancaire\u00a0: elle ne compte pas à la ligne 30.`,
+    ),
+    facts.end_date >= "2027" &&
+      "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
+    refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
+    !facts.foreign_goods && gapWithBooks(facts),
+    unratedVat(facts),
+    vehicleTax(facts, "55"),
+    paidBefore(facts, amount("56_TAXE")),
+  ];
+}
+
+function vatInstalment(facts: ReturnFacts): readonly Remark[] {
+  const { cells } = facts;
+  return [
+    isUnknown(cells, "a_payer") &&
+      (facts.history_unknown
+        ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
+        : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
+  ];
+}
+
+function taxInstalment(facts: ReturnFacts): readonly Remark[] {
+  const { cells } = facts;
+  const amount = (ref: string) => amountIn(facts.cells, ref);
+  return [
+    isUnknown(cells, "acompte") &&
+      `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${missingTaxes(facts)}. Indiquez-le, puis préparez à nouveau la déclaration.`,
+    amount("03") > 0 &&
+      "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
+  ];
+}
+
+function taxBalance(facts: ReturnFacts): readonly Remark[] {
+  const amount = (ref: string) => amountIn(facts.cells, ref);
+  return [
+    otherTax(amount("charge_695"), amount("119")),
+    reducedRate(facts, amount("103")),
+    giftsToTakeOff(facts),
+    amount("impot_25") > 0 &&
+      "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
+    amount("15") > 763_000 &&
+      "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
+    taxAskedAgain(facts),
+    amount("12") > 0 &&
+      amount("13") === 0 &&
+      `Vous avez versé ${euros(amount("12"))} de trop\u00a0: leur remboursement est demandé (case 14), sauf si vous les gardez pour le prochain acompte (case 13).`,
+  ];
+}
+
+function annualReturn(facts: ReturnFacts): readonly Remark[] {
+  const { form_code, cells } = facts;
+  const amount = (ref: string, form: string) => amountIn(cells, ref, form);
+  const [losses, box] =
+    form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A"] : ["982", "2033D"];
+  return [
+    facts.income_category !== null && ownReturns[facts.income_category],
+    facts.income_category !== null &&
+      amount("380", "2033B") + amount("A2", "2053") > 0 &&
+      "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
+    facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
+    facts.unplaced_accounts.length > 0 &&
+      `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
+    isUnknown(cells, losses, box) &&
+      facts.income_category === null &&
+      facts.history_unknown &&
+      `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
+    facts.has_vehicles &&
+      "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
+    facts.leased_vehicles > 0 &&
+      "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
+    amount("184", "2033A") !== 0 &&
+      "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
+    ...notDeducted(facts),
+    ...yearEnd(facts),
+    ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
+    form_code === "LIASSE_RN" &&
+      "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
+  ];
 }
 
 /** What belongs to the year though its papers came later, or never will. */
@@ -215,7 +235,7 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
 }
 
 /** What the books show a reason for, and the tax office may see otherwise. */
-function notDeducted(facts: ReturnFacts): (string | false)[] {
+function notDeducted(facts: ReturnFacts): Remark[] {
   const { cells, form_code, provisions, partners_interest, income_category, former } = facts;
   const [provided, interest, loss, carriedBack] =
     form_code === "LIASSE_RSI"
@@ -238,7 +258,7 @@ function notDeducted(facts: ReturnFacts): (string | false)[] {
 }
 
 /** Gifts are added to the profit, and a part of them comes off the tax instead. */
-function giftsToTakeOff({ cells, gifts }: ReturnFacts): string | false {
+function giftsToTakeOff({ cells, gifts }: ReturnFacts): Remark {
   const limit = gifts > 20_000 ? ", dans la limite de 20\u00a0000 € ou de 0,5 % des ventes" : "";
   return (
     gifts > 0 &&
@@ -247,7 +267,7 @@ function giftsToTakeOff({ cells, gifts }: ReturnFacts): string | false {
   );
 }
 
-function paidToPartners(facts: ReturnFacts): (string | false)[] {
+function paidToPartners(facts: ReturnFacts): Remark[] {
   const { cells, partners_interest, pays_managers } = facts;
   return [
     partners_interest > 0 &&
@@ -259,7 +279,7 @@ function paidToPartners(facts: ReturnFacts): (string | false)[] {
   ];
 }
 
-function vehicleTax({ cells, owes_vehicle_tax }: ReturnFacts, line: string): string | false {
+function vehicleTax({ cells, owes_vehicle_tax }: ReturnFacts, line: string): Remark {
   return (
     owes_vehicle_tax &&
     isUnknown(cells, `${line}_TAXE`) &&
@@ -268,7 +288,7 @@ function vehicleTax({ cells, owes_vehicle_tax }: ReturnFacts, line: string): str
 }
 
 /** Told once, the answers hold for the next years too. */
-function capitalHolders(cells: readonly FormCell[]): (string | false)[] {
+function capitalHolders(cells: readonly FormCell[]): Remark[] {
   return [
     isUnknown(cells, "901", "2033F") &&
       isUnknown(cells, "903", "2033F") &&
@@ -302,7 +322,7 @@ function missingTaxes({ cells, taxed_years }: ReturnFacts): string {
   return `${years.filter(Boolean).join(" et celui ")} (relevé de solde 2572, case 15)`;
 }
 
-function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string | false {
+function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): Remark {
   return (
     !reduced_rate_told &&
     base > 0 &&
@@ -310,17 +330,14 @@ function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): string |
   );
 }
 
-function unfiledBefore({ former }: ReturnFacts): string | false {
+function unfiledBefore({ former }: ReturnFacts): Remark {
   if (!former || former.state === "filed") return false;
   const due = former.state === "missing" ? "déposer" : "corriger";
   return `La déclaration précédente (${former.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
 }
 
 /** The account lacks the credit of a return that nobody has filed yet. */
-function otherCredit(
-  { cells, former, credit_in_books }: ReturnFacts,
-  line: string,
-): string | false {
+function otherCredit({ cells, former, credit_in_books }: ReturnFacts, line: string): Remark {
   const taken = amountIn(cells, `${line}_TAXE`);
   return (
     former?.state === "filed" &&
@@ -329,7 +346,7 @@ function otherCredit(
   );
 }
 
-function paidBefore(facts: ReturnFacts, due: number): string | false {
+function paidBefore(facts: ReturnFacts, due: number): Remark {
   const { asked_before, paid_before: paid } = facts;
   const unpaid = unpaidBefore(facts, paid);
   if (unpaid) return `${unpaid}\u00a0: s’ils le sont, déduisez-les de ce que vous payez.`;
@@ -338,7 +355,7 @@ function paidBefore(facts: ReturnFacts, due: number): string | false {
   return `${euros(paid)} ont déjà été payés avec la déclaration que celle-ci corrige\u00a0: ${euros(Math.abs(due - paid))} ${rest}.`;
 }
 
-function taxAskedAgain(facts: ReturnFacts): string | false {
+function taxAskedAgain(facts: ReturnFacts): Remark {
   const unpaid = unpaidBefore(facts, amountIn(facts.cells, "deja_verse"));
   return (
     unpaid &&
@@ -347,7 +364,7 @@ function taxAskedAgain(facts: ReturnFacts): string | false {
 }
 
 /** Noted as filed by mistake, or paid since the last bank statement: only the user can tell. */
-function unpaidBefore({ asked_before }: ReturnFacts, paid: number): string | false {
+function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remark {
   const unpaid = (asked_before ?? 0) - paid;
   return (
     unpaid >= 1 &&
@@ -356,14 +373,14 @@ function unpaidBefore({ asked_before }: ReturnFacts, paid: number): string | fal
 }
 
 /** Credits for gifts and research are taken off the charge too. */
-function otherTax(booked: number, due: number): string | false {
+function otherTax(booked: number, due: number): Remark {
   return (
     Math.abs(booked - due) > 1 &&
     `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant la clôture.`
   );
 }
 
-function vatTakenOver({ vat_taken_over }: ReturnFacts): (string | false)[] {
+function vatTakenOver({ vat_taken_over }: ReturnFacts): Remark[] {
   const { owed = 0, deductible = 0 } = vat_taken_over ?? {};
   return [
     owed >= 1 &&
@@ -374,7 +391,7 @@ function vatTakenOver({ vat_taken_over }: ReturnFacts): (string | false)[] {
 }
 
 /** Credits may be paid back from a sum on, which is lower at the end of the year. */
-function creditToRefund(credit: number, end: string): string | false {
+function creditToRefund(credit: number, end: string): Remark {
   const least = end.slice(5, 7) === "12" ? 150 : 760;
   return (
     credit >= least &&
@@ -383,14 +400,14 @@ function creditToRefund(credit: number, end: string): string | false {
 }
 
 /** Mistyped, or asked for before late invoices took some of the credit. */
-function refundBeyond(credit: number, asked: number, line: string): string | false {
+function refundBeyond(credit: number, asked: number, line: string): Remark {
   return (
     asked > credit &&
     `Le remboursement demandé (ligne ${line}) est de ${euros(asked)}, mais le crédit de TVA n’est que de ${euros(credit)}\u00a0: corrigez cette ligne avant de déposer.`
   );
 }
 
-function unratedVat({ unrated_vat: vat }: ReturnFacts): string | false {
+function unratedVat({ unrated_vat: vat }: ReturnFacts): Remark {
   return (
     Math.abs(vat) >= 1 &&
     `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20 %. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
@@ -398,7 +415,7 @@ function unratedVat({ unrated_vat: vat }: ReturnFacts): string | false {
 }
 
 /** Boxes are rounded one by one; more than that means that a line of the books has no box. */
-function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): string | false {
+function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
   const at = (...lines: string[]) =>
     lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
   const declared =
