@@ -1,7 +1,7 @@
 import type { Row, RowChange } from "../core/recorded";
 
 /** What stands together on an invoice: who the customer is, a line, a line of the notes. */
-export interface Passage {
+interface Passage {
   readonly what: "client" | "texte";
   readonly texts: readonly string[];
 }
