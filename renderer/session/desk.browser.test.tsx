@@ -295,7 +295,7 @@ test("letters after a click go to the prompt, and find rows for who moves among 
     return (
       <>
         <div role="tree" onKeyDown={({ key }) => found.push(key)}>
-          <button type="button" role="treeitem">
+          <button type="button" role="treeitem" data-session-id="ses_1">
             Loyer
           </button>
         </div>
@@ -316,4 +316,6 @@ test("letters after a click go to the prompt, and find rows for who moves among 
   await expect.element(row).toHaveFocus();
   await userEvent.keyboard("l");
   expect(found).toEqual(["l"]);
+  announce("tolvo-show-conversation");
+  await expect.element(message).toHaveFocus();
 });

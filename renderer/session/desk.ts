@@ -1,11 +1,11 @@
-import { createEffect, createMemo, on, onMount } from "solid-js";
+import { createEffect, createMemo, on, onCleanup, onMount } from "solid-js";
 import { createActivity } from "../activity/activity";
 import { isAgentActivityEnabled } from "../activity/projection/switch";
 import { useDatabase } from "../data/context";
 import { createSessionWorkflow } from "../data/workflow/session-workflow";
 import { useCommand } from "../foundation/commands/context";
 import type { CommandOption } from "../foundation/commands/registry";
-import { announce } from "../foundation/window-events";
+import { announce, listen } from "../foundation/window-events";
 import { createSimpleContext } from "../kit/context";
 import { createSessionComposerState } from "../timeline/docks/composer-state";
 import { createTimelineScroll } from "../timeline/scroll/timeline-scroll";
@@ -176,8 +176,9 @@ function createPromptFocus(sessionID: () => string | undefined, isBlocked: () =>
     requestAnimationFrame(() => {
       if (document.activeElement === document.body) focus();
     });
+  // Whoever opens a conversation means to write in it.
+  onCleanup(listen("tolvo-show-conversation", () => void requestAnimationFrame(focus)));
   createEffect(() => {
-    // Who opened a conversation from a list may go on in that.
     if (sessionID()) return void goOn();
     requestAnimationFrame(() => {
       // On a busy machine a menu may have been opened before the page was there.
