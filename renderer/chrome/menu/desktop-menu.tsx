@@ -20,12 +20,17 @@ const visible = <Each extends { readonly platforms?: readonly string[] | undefin
 export function DesktopMenu() {
   const command = useCommand();
   const platform = usePlatform();
-  /** The field that the user was in: opening the menu takes the focus from it. */
-  let edited: HTMLElement | undefined;
+  /** Where the user was: opening the menu takes the focus from there. */
+  let left: HTMLElement | undefined;
   const remember = () => {
     const { activeElement } = document;
-    edited = activeElement instanceof HTMLElement ? activeElement : undefined;
+    left = activeElement instanceof HTMLElement ? activeElement : undefined;
   };
+  const goBack = () => {
+    if (left?.isConnected) left.focus({ preventScroll: true });
+  };
+  /** A command has been chosen: the closing menu keeps its hands off the focus. */
+  let isLeft = false;
 
   const isEnabled = (id: string) =>
     command.options.some((option) => option.id === id && !option.disabled);
@@ -37,11 +42,13 @@ export function DesktopMenu() {
   function run(entry: DesktopMenuEntry) {
     if (entry.type === "separator") return;
     if (entry.command) {
-      if (isEnabled(entry.command)) command.trigger(entry.command);
+      if (!isEnabled(entry.command)) return;
+      // What the command opens gives the focus back to where it was.
+      isLeft = true;
+      goBack();
+      command.trigger(entry.command);
     } else if (entry.action) {
-      if (entry.action.startsWith("edit.") && edited?.isConnected) {
-        edited.focus({ preventScroll: true });
-      }
+      if (entry.action.startsWith("edit.")) goBack();
       void platform.runDesktopMenuAction(entry.action);
     } else if (entry.href) {
       platform.openLink(entry.href);
@@ -68,7 +75,13 @@ export function DesktopMenu() {
         onKeyDown={remember}
       />
       <DropdownMenu.Portal>
-        <DropdownMenu.Content lang="en">
+        <DropdownMenu.Content
+          lang="en"
+          onCloseAutoFocus={(event) => {
+            if (isLeft) event.preventDefault();
+            isLeft = false;
+          }}
+        >
           <DropdownMenu.Group>
             <DropdownMenu.GroupLabel>Ferrolin</DropdownMenu.GroupLabel>
             <For each={visible(DESKTOP_MENU)}>
