@@ -8,7 +8,7 @@ import { MdxBarChart } from "./charts";
 import { MdxProgress } from "./progress";
 import { MdxTimeline } from "./timeline";
 
-test("a chart follows its rows without being drawn anew, and is a bare frame without any", async () => {
+test("a chart follows its rows without being drawn anew, and says when there are none", async () => {
   const [rows, setRows] = createSignal<(string | number)[][]>([["janv.", 10]]);
   const host = show(() => (
     <MdxStaticSource data={tableOf({ columns: ["mois", "Ventes"], rows: rows() })}>
@@ -29,6 +29,7 @@ test("a chart follows its rows without being drawn anew, and is a bare frame wit
   await expect.element(page.getByRole("row", { name: "févr. 20" })).toBeInTheDocument();
   setRows([]);
   expect(host.querySelector("canvas")).toBeNull();
+  await expect.element(page.getByText("Aucune donnée")).toBeVisible();
 });
 
 test("dates come in their order, and a figure is measured by another one", () => {

@@ -79,7 +79,7 @@ function ChartFrame(props: {
     // Why there is nothing to draw of a source, others tell.
     <Show when={!isEmpty() || !(source?.error() || source?.rows().length)}>
       <div class="tolvo-canon-frame chart-frame">
-        <Show when={!isEmpty()}>
+        <Show when={!isEmpty()} fallback={<p>Aucune donnée</p>}>
           <div>
             <canvas ref={draw} role="img" aria-label={name()} />
           </div>

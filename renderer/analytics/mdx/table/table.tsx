@@ -94,7 +94,7 @@ export function MdxTable(props: MdxTableProps) {
       data-pencils={pencils().length > 0 || undefined}
     >
       <SourceContent source={source}>
-        <Show when={props.search !== "false"}>
+        <Show when={props.search !== "false" && (crud || desk.rows().length > 0)}>
           <TableToolbar
             search={desk.state.searchQuery}
             onSearch={desk.search}
