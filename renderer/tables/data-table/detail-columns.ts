@@ -9,6 +9,8 @@ const DETAIL_FLEXIBLE_COLUMN_HINTS = ["label", "libelle", "description", "design
 const DETAIL_PRIMARY_FLEX_TRACK = "minmax(var(--detail-words, 120px), 1fr)";
 const DETAIL_SECONDARY_FLEX_TRACK = "minmax(72px, max-content)";
 const FIXED_TRACK = "max-content";
+/** Where there is no room for all, tags may give theirs to the amounts. */
+const TAG_TRACK = "var(--detail-tag, max-content)";
 
 /** The columns under an open row: those made for it, else the table's own. */
 function detailColumns<Column extends ColumnShape>(
@@ -63,7 +65,8 @@ export function gridDetailGridTemplate(
   const flexible = detailFlexibleColumnIndex(columns);
   const tracks = columns.map((column, index) => {
     if (index === flexible) return DETAIL_PRIMARY_FLEX_TRACK;
-    return column.shrink ? DETAIL_SECONDARY_FLEX_TRACK : FIXED_TRACK;
+    if (column.shrink) return DETAIL_SECONDARY_FLEX_TRACK;
+    return column.tag ? TAG_TRACK : FIXED_TRACK;
   });
   return trackList(tracks, hasActionColumn);
 }

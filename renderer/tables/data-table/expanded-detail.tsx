@@ -86,6 +86,7 @@ export function ExpandedDetail<Row extends object>(props: ExpandedDetailProps<Ro
       class={isInline() ? undefined : item.column.class}
       data-align={item.column.align}
       data-flexible={canGiveWay(item.column, item.index) ? "true" : undefined}
+      data-tag={item.column.tag}
     >
       {item.children}
     </td>
@@ -118,6 +119,7 @@ export function ExpandedDetail<Row extends object>(props: ExpandedDetailProps<Ro
       // Half an amount reads as another one.
       ref={fadeSideways}
       class="tolvo-detail"
+      data-last={columns().at(-1)?.key}
       data-layout={isShared() ? (isInline() ? "inline" : "grid") : "cards"}
       style={{ "grid-template-columns": isShared() ? template() : undefined }}
     >
@@ -129,7 +131,7 @@ export function ExpandedDetail<Row extends object>(props: ExpandedDetailProps<Ro
             </Show>
             <For each={columns()}>
               {(column) => (
-                <th scope="col" data-align={column.align}>
+                <th scope="col" data-align={column.align} data-tag={column.tag}>
                   <DetailLabel label={column.label} />
                 </th>
               )}
