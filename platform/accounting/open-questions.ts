@@ -13,7 +13,8 @@ interface Questions {
 async function findQuestions(tx: Transaction, table: Questioned, id: string): Promise<Questions> {
   const questions = await tx.first<Questions>(
     `SELECT coalesce(blocking_reasons, '[]') AS open,
-       coalesce(metadata->'skipped_blockings', '[]') AS skipped
+       -- Invoices that were corrected in former versions hold a null.
+       coalesce(nullif(metadata->'skipped_blockings', 'null'), '[]') AS skipped
      FROM ${table} WHERE id = $1`,
     [id],
   );

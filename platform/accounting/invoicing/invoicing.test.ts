@@ -265,9 +265,13 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
     montants: { ttc: 60 },
     receiver: { nom: "Le Phare" },
   });
+  const asksFor = expect.stringContaining(`L’acompte ${deposit.invoice_number} n’est déduit`);
+  const whole = await write("CREATE", { ...own, lines: [lamp] });
+  expect(whole.to_check).toContainEqual(asksFor);
   const discount = { description: "Remise de 5 %", unit_price: -50 };
   const taken = { description: `Acompte ${deposit.invoice_number}`, unit_price: -400 };
-  const final = await write("CREATE", { ...own, lines: [lamp, discount, taken] });
+  const final = await write("UPDATE", { ...own, id: whole.id, lines: [lamp, discount, taken] });
+  expect(final.to_check).not.toContainEqual(asksFor);
   const id = String(final.id);
   expect(await keeper.entriesOf(id)).toMatchObject([
     { lines: ["707 -950", "4191 400", "44571 -110", "411 660"] },

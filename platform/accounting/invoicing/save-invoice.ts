@@ -13,6 +13,7 @@ import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
+import { uncountedStages } from "../records/stages";
 import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { writeInvoice } from "./write-invoice";
@@ -94,7 +95,10 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     id: saved.id,
     invoice_number: invoice.number,
     relative_path: saved.relative_path,
-    to_check: lackingOn(invoice),
+    to_check: [
+      ...lackingOn(invoice),
+      ...(is_deposit ? [] : (await openDeposits(tx, order.buyer.name)).map(askToDeduct)),
+    ],
   };
 }
 
@@ -193,6 +197,29 @@ export async function depositsOf(tx: Reader, buyer: string): Promise<readonly st
   );
   return deposits.map(({ number }) => number);
 }
+
+/** Those that none of the customer's invoices names or takes off. */
+async function openDeposits(tx: Reader, buyer: string): Promise<readonly string[]> {
+  const deposits = await tx.all<{ number: string }>(
+    `SELECT deposit.metadata->>'invoice_number' AS number
+     FROM document deposit JOIN third_party party ON party.id = third_party_id
+     WHERE nature = 'ACOMPTE_CLIENT' AND stage NOT IN ${uncountedStages}
+       AND lower(party.name) = lower($1) AND deposit.metadata->>'invoice_number' <> ''
+       AND NOT EXISTS (
+         SELECT FROM document final JOIN source_file file ON file.id = final.source_file_id
+         WHERE final.third_party_id = party.id AND final.nature = 'FACTURE_CLIENT'
+           AND final.stage NOT IN ${uncountedStages}
+           AND (strpos(extract_json->>'lignes_economiques', deposit.metadata->>'invoice_number') > 0
+             OR final.metadata->'answers'->'advance_to_deduct'->'about' ? deposit.id))
+     ORDER BY doc_date, deposit.id`,
+    [buyer],
+  );
+  return deposits.map(({ number }) => number);
+}
+
+/** The customer pays what stands on the paper. */
+const askToDeduct = (number: string) =>
+  `L’acompte ${number} n’est déduit d’aucune facture. Pour le déduire de celle-ci, modifiez-la\u00a0: une ligne «\u00a0Acompte ${number}\u00a0», de son montant HT en négatif.`;
 
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
 export function dataOf(

@@ -58,12 +58,13 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   // What was taken back and then corrected is booked anew.
   const stage = former.stage === "reversed" ? "extracted" : undefined;
   // What was answered, or left aside, counts as long as it is about the same.
-  const told = await tx.first(
-    `SELECT metadata->'answers' AS answers, metadata->'skipped_blockings' AS skipped_blockings
-     FROM document WHERE id = $1`,
+  const told = await tx.first<{ kept: Columns }>(
+    `SELECT coalesce(jsonb_object_agg(key, value), '{}') AS kept
+     FROM document, jsonb_each(metadata)
+     WHERE id = $1 AND key IN ('answers', 'skipped_blockings') AND value <> 'null'`,
     [former.id],
   );
-  const metadata = { ...told, ...columns.metadata };
+  const metadata = { ...told?.kept, ...columns.metadata };
   await tx.update("document", former.id, { ...columns, metadata, stage });
   const paper = { id: source_file_id, address, name: piece.filename };
   const relative_path = former.source_file_id
