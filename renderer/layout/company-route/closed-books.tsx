@@ -2,6 +2,7 @@ import { createSignal, onCleanup, Show } from "solid-js";
 import { usePlatform } from "../../foundation/platform/context";
 import { listen } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import { leadKeysTo } from "../../kit/focusable";
 import { showToast } from "../../kit/toast/toast";
 import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { useSDK } from "../../sync/bundles/contexts";
@@ -36,6 +37,10 @@ export function createReconnection() {
     setReconnecting(true);
     await platform.bootDatabase(siren).catch(() => {});
     setReconnecting(false);
+    // The button that was pressed has gone.
+    if (document.activeElement === document.body) {
+      leadKeysTo(document.querySelector<HTMLElement>("[data-main-field]"));
+    }
     showToast(
       platform.dbReady()
         ? { variant: "success", title: "Services reconnectés" }
