@@ -68,6 +68,14 @@ export function ReviewArea() {
   };
   const takeBack = createTakeBack(activity, () => current() === "modifications");
 
+  function choose(id: ActivityTab) {
+    // Pressed again, it leads from one return back to all of them.
+    if (id === "declarations" && current() === id) {
+      review.declarations.show(workflow.panelPeriodId());
+    }
+    review.setActivityTab(id);
+  }
+
   /** The tabs are one stop of the Tab key; arrow keys lead from one to the next. */
   function onTabKey(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
@@ -89,7 +97,7 @@ export function ReviewArea() {
               aria-selected={current() === id}
               tabIndex={current() === id ? 0 : -1}
               data-pulse={id === "modifications" && pulse.isOn() ? "true" : undefined}
-              onClick={() => review.setActivityTab(id)}
+              onClick={() => choose(id)}
             >
               <OutlineIcon name={icon} size={14} />
               {label}
