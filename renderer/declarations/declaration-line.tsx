@@ -118,9 +118,10 @@ export function DeclarationLine(props: LineProps) {
                   type="button"
                   class="tolvo-canon-link"
                   disabled={props.desk.stepOf(props.row)?.kind === "running"}
+                  aria-label={stepLabel(step(), props.row)}
                   onClick={() => void take(step())}
                 >
-                  {stepLabel(step(), props.row)}
+                  {step() === "correct" ? "Rectifier" : stepLabel(step(), props.row)}
                 </button>
               )}
             </Show>
