@@ -1,3 +1,4 @@
+import ASSET_YEAR from "./asset-year.sql?raw";
 import * as badges from "./badges";
 import FORM_NUMBER from "./form-number.sql?raw";
 import HELD from "./held.sql?raw";
@@ -9,7 +10,13 @@ const files = import.meta.glob<string>("./{views,reports}/*.mdx", {
   import: "default",
   eager: true,
 });
-const shared: Readonly<Record<string, string>> = { ...badges, FORM_NUMBER, HELD, SANS_CLOTURE };
+const shared: Readonly<Record<string, string>> = {
+  ...badges,
+  ASSET_YEAR,
+  FORM_NUMBER,
+  HELD,
+  SANS_CLOTURE,
+};
 
 /** Files name what several of them hold by an "@" before its name; companies get the whole text. */
 function contentOf(path: string): string {
