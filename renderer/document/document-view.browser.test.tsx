@@ -534,6 +534,28 @@ test.each([
   expect(forms).toHaveLength(clicks.at(-1) === "Valider" ? 1 : 0);
 });
 
+test("an answered question makes room for the next one, which is open already", async () => {
+  const acknowledge = { resolution_schema: { layout: "acknowledge" } };
+  const asked = [
+    question("date_future", "annotation", acknowledge),
+    question("accounting_validation_pending", "accounting", acknowledge),
+  ];
+  await openPiece({
+    blockings: asked,
+    tools: {
+      "document_action RESOLVE_BLOCKING": () => {
+        asked.shift();
+        return { status: "OK" };
+      },
+    },
+  });
+  await button(/^Document/).click();
+  await expect.element(number()).toBeVisible();
+  await button("Confirmer").click();
+  await expect.element(button("Valider comptablement")).toBeVisible();
+  expect(number().elements()).toEqual([]);
+});
+
 test.each([
   ["one rate are put right in the question's own form", [{ montant_ht: 100 }], [1, 0]],
   ["several rates are put right line by line", [{ montant_ht: 50 }, { montant_ht: 40 }], [0, 1]],

@@ -160,6 +160,9 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     return leaf && records.of(leaf)?.controller;
   });
 
+  /** Whoever types goes on there. */
+  const isTyping = () => (draft()?.dirtyCount() ?? 0) > 0;
+
   return {
     docId,
     state,
@@ -202,6 +205,10 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       return "Les écritures ont changé entre-temps : vérifiez-les avant de valider.";
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
+    /** What a correction has raised stands above its long form. */
+    showAsked(leaf: LeafId) {
+      if (leaf === "annotation-document" && !isTyping()) focus(leaf);
+    },
     /** From an answered question to the next one, whose row takes the place of a long form. */
     goOnFrom(leaf: LeafId) {
       const leaves = navigation().flatMap(({ children }) => children);
@@ -211,9 +218,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       const waits = ({ id, tone }: NavigationLeaf) =>
         id === "reconciliation-overview" && tone === "warning";
       const next = asking.find((one) => !waits(one)) ?? asking[0];
-      // Whoever types in another field of the row goes on there.
-      const isTyping = (draft()?.dirtyCount() ?? 0) > 0;
-      if (!next || isTyping || isStatement(detail()?.document.nature)) return;
+      if (!next || isTyping() || isStatement(detail()?.document.nature)) return;
       setOpened((now) => change(now, leaf, false));
       focus(next.id);
     },

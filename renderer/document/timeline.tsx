@@ -140,7 +140,11 @@ function LeafRow(props: {
   createEffect(
     on(
       () => props.leaf.tone,
-      (now, before) => before && !now && isOpen() && props.desk.goOnFrom(id),
+      (now, before) => {
+        if (!isOpen() || Boolean(now) === Boolean(before)) return;
+        if (now) props.desk.showAsked(id);
+        else props.desk.goOnFrom(id);
+      },
       { defer: true },
     ),
   );
