@@ -121,8 +121,14 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     }
     const opens = event.key === "ArrowDown" || event.key === "ArrowUp";
     // The space bar presses the button, as Enter does.
-    const isWord = isLetter(event) && event.key !== " " && !props.search;
+    const isWord = isLetter(event) && event.key !== " ";
     if (!opens && !isWord) return;
+    if (isWord && props.search) {
+      event.stopPropagation();
+      changeOpen(true);
+      // The letter itself is still to come, and begins the search.
+      return goInside();
+    }
     event.preventDefault();
     event.stopPropagation();
     changeOpen(true);

@@ -133,6 +133,15 @@ test("a search keeps the popup's height, so that it stays on its side of the tri
   expect(height()).toBe(opened);
 });
 
+test("what is typed on a closed list begins its search", async () => {
+  show(() => <Month search />);
+  await userEvent.tab();
+  await userEvent.keyboard("juil");
+  await expect.element(page.getByRole("combobox")).toHaveValue("juil");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(trigger()).toHaveTextContent("Juillet");
+});
+
 test("a search has its first find in sight, wherever the choice was", async () => {
   const accounts = Array.from({ length: 60 }, (_, index) => `${600 + index} Client ${index}`);
   show(() => <Select search options={accounts} current={accounts[48]} />);
