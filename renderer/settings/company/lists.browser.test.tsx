@@ -146,6 +146,9 @@ test("a bank account takes only what can be one", async () => {
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).toBeVisible();
   await expect.element(textbox("IBAN")).toHaveValue("FR76");
+  // Also once another field was left.
+  await userEvent.tab();
+  await expect.element(textbox("IBAN")).toHaveValue("FR76");
   await textbox("IBAN").fill("");
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).not.toBeInTheDocument();
