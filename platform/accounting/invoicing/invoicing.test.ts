@@ -265,7 +265,7 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
     montants: { ttc: 60 },
     receiver: { nom: "Le Phare" },
   });
-  const asksFor = expect.stringContaining(`L’acompte ${deposit.invoice_number} n’est déduit`);
+  const asksFor = expect.stringContaining(`Acompte ${deposit.invoice_number}`);
   const whole = await write("CREATE", { ...own, lines: [lamp] });
   expect(whole.to_check).toContainEqual(asksFor);
   const discount = { description: "Remise de 5 %", unit_price: -50 };

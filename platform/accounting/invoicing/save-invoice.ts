@@ -96,8 +96,8 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     invoice_number: invoice.number,
     relative_path: saved.relative_path,
     to_check: [
-      ...lackingOn(invoice),
       ...(is_deposit ? [] : (await openDeposits(tx, order.buyer.name)).map(askToDeduct)),
+      ...lackingOn(invoice),
     ],
   };
 }
@@ -219,7 +219,7 @@ async function openDeposits(tx: Reader, buyer: string): Promise<readonly string[
 
 /** The customer pays what stands on the paper. */
 const askToDeduct = (number: string) =>
-  `L’acompte ${number} n’est déduit d’aucune facture. Pour le déduire de celle-ci, modifiez-la\u00a0: une ligne «\u00a0Acompte ${number}\u00a0», de son montant HT en négatif.`;
+  `Acompte à déduire\u00a0? Ajoutez une ligne «\u00a0Acompte ${number}\u00a0», de son montant HT en négatif.`;
 
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
 export function dataOf(
