@@ -87,7 +87,9 @@ function Figures(props: { context: SessionContext }) {
 function Breakdown(props: { segments: readonly BreakdownSegment[] }) {
   const { t, intl } = useLanguage();
   const percent = (share: number) =>
-    `${new Intl.NumberFormat(intl(), { maximumFractionDigits: 1 }).format(share)}%`;
+    new Intl.NumberFormat(intl(), { style: "percent", maximumFractionDigits: 1 }).format(
+      share / 100,
+    );
   return (
     <section>
       <h2>{t("context.breakdown.title")}</h2>

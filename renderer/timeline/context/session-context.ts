@@ -30,7 +30,10 @@ export function useSessionContext() {
     /** The latest answer's part of the context window. */
     used,
     number,
-    percent: (value: number | undefined) => (value === undefined ? "—" : `${number(value)}%`),
+    percent: (value: number | undefined) =>
+      value === undefined
+        ? "—"
+        : new Intl.NumberFormat(intl(), { style: "percent" }).format(value / 100),
     totals,
     cost: () => {
       const { cost } = totals();
