@@ -127,16 +127,20 @@ test("the calendar works by keyboard and gives the focus back", async () => {
   await expect.poll(calendar).toBeNull();
 });
 
-test("a field that is left and taken up again by its form keeps its calendar shut", async () => {
+test("Enter shuts the calendar, also where a form saves by it and comes back to the field", async () => {
   showKept("2026-11-30");
   const input = field.element() as HTMLElement;
-  input.focus();
+  const save = (event: Event) => {
+    event.preventDefault();
+    input.blur();
+    input.focus();
+  };
+  input.parentElement?.addEventListener("keydown", save);
+  await userEvent.click(field);
   await expect.poll(calendar).not.toBeNull();
-  await userEvent.keyboard("{Escape}");
+  await userEvent.fill(field, "1/12/26");
+  await userEvent.keyboard("{Enter}");
   await expect.poll(calendar).toBeNull();
-  input.blur();
-  input.focus();
-  expect(calendar()).toBeNull();
 });
 
 test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", (props) => {

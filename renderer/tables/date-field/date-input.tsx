@@ -82,8 +82,6 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
     !isTyping() && (parseDisplayDate(draft()) === undefined || refused() === draft());
   const selected = createMemo(() => parseDisplayDate(draft()) ?? value());
 
-  /** A form that saves by Enter leaves the field and is back at once: nobody wants to pick a day then. */
-  let isLeaving = false;
   /** Text that the caller doesn't know yet: a late answer must not take it away. */
   let isUntold = false;
 
@@ -141,13 +139,9 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
     const isBack = event.relatedTarget instanceof Node && calendar?.contains(event.relatedTarget);
-    if (!isBack && !isLeaving) changeOpen(true);
+    if (!isBack) changeOpen(true);
   };
   const onBlur: Handler<FocusEvent> = (event) => {
-    isLeaving = true;
-    queueMicrotask(() => {
-      isLeaving = false;
-    });
     // "28/12/20" would become a day of 2020 under the hand.
     if (isWindowLeft(event)) return;
     commitDraft();
@@ -155,10 +149,12 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   };
   const onKeyDown: Handler<KeyboardEvent> = (event) => {
     own.onKeyDown?.(event);
-    if (event.key === "Enter" && !event.defaultPrevented) {
+    if (event.key === "Enter") {
       // The first Enter is for the day: the form isn't sent with the calendar open over it.
+      const isTaken = event.defaultPrevented;
       if (isOpen()) event.preventDefault();
-      commitDraft();
+      if (!isTaken) commitDraft();
+      // Also where a form around it has saved by this key: it left the field and came back.
       changeOpen(false);
     }
     if (event.key !== "ArrowDown" || event.defaultPrevented) return;
