@@ -237,6 +237,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   supporting_document_missing: "elsewhere",
   loan_interest_missing: "elsewhere",
   charge_counted_twice: "elsewhere",
+  transfer_uneven: "elsewhere",
   posting_error: "elsewhere",
   accounting_blocked: "elsewhere",
   accounting_validation_rejected: "elsewhere",

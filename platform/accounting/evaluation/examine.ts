@@ -27,6 +27,7 @@ import {
   settlementQuestions,
   statementQuestions,
 } from "../reconciliation/settlement";
+import { unevenTransfers } from "../reconciliation/transfers";
 import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
@@ -160,6 +161,7 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [
       ...(await statementQuestions(tx, id, loans, beside)),
+      ...(await unevenTransfers(tx, id)),
       ...penaltyQuestion(await findLateVat(tx, "txn.document_id", id)),
     ];
   }

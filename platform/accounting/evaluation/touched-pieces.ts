@@ -19,6 +19,7 @@ import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
+import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
@@ -55,6 +56,7 @@ const allTies: readonly TiesOf[] = [
   candidateTies,
   categoryPaymentTies,
   penaltyTies,
+  transferTies,
   progressTies,
   lockTies,
   beginningTies,

@@ -22,6 +22,7 @@ import {
   suggestMovements,
   withRates,
 } from "./settle-piece";
+import { matchTransfer } from "./transfers";
 
 /** Movements are told with their sign, and whoever settles a piece may give it back. */
 const amountOfMovement = amount
@@ -205,22 +206,4 @@ function keptTerms(mode: string | null, items: readonly Item[]): GroupMetadata {
   }
   if (mode === "LOST_DOC" && unexplained) return { mode, lost_document: true };
   return mode && unexplained ? { mode } : {};
-}
-
-async function matchTransfer(call: ChangeCall, one: string, other: string, justification: string) {
-  const from = await findMovement(call.tx, one);
-  const to = await findMovement(call.tx, other);
-  if (from.amount > 0 === to.amount > 0) {
-    throw new Refusal("Un virement entre comptes a une sortie et une entrée.");
-  }
-  const explain = (movement: typeof from, paired_txn_id: string) =>
-    explainMovement(
-      call,
-      movement,
-      [{ role: "TXN_TO_TXN", amount: Math.abs(movement.amount), metadata: { paired_txn_id } }],
-      { mode: "TXN_TO_TXN", paired_txn_id, justification },
-    );
-  const group_id = await explain(from, other);
-  await explain(to, one);
-  return { group_id };
 }

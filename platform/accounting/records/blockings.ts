@@ -161,6 +161,7 @@ export const pieceQuestions = {
     section: "accounting",
     kind: "soft",
   },
+  transfer_uneven: { title: "Virement à vérifier", section: "accounting", kind: "soft" },
   vat_penalty: { title: "Pénalité de retard à préciser", section: "accounting", kind: "soft" },
   posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
   accounting_blocked: {

@@ -1,0 +1,35 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+test("a transfer whose amount is put right on one side is asked about until both agree", async () => {
+  const from = await desk.movement("01", -500);
+  const to = await desk.movement("01", 500, "FR7610107001011234567890129");
+  const pair = { txn_id_1: from.txn_id, txn_id_2: to.txn_id, justification: "Épargne" };
+  await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  const read = (sens: string, montant: number) => ({
+    operations: [
+      {
+        ...{ type: "MOUVEMENT", date_operation: `${desk.year}-01-20` },
+        libelle: "VIR",
+        sens,
+        montant,
+      },
+    ],
+  });
+  const asked = async () =>
+    Promise.all(
+      [from, to].map(async ({ statement }) =>
+        (await desk.questionsOf(statement)).some(({ code }) => code === "transfer_uneven"),
+      ),
+    );
+  await desk.correct(from.statement, read("DEBIT", 550));
+  expect(await asked()).toEqual([true, true]);
+  await desk.correct(to.statement, read("CREDIT", 550));
+  expect(await asked()).toEqual([false, false]);
+});
