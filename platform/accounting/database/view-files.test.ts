@@ -366,4 +366,24 @@ describe("in books of ten years", () => {
     const told = await figures("tiers", "to_receive", everything);
     expect(told).toMatchObject({ name: "Halles", to_receive: 30, to_pay: null });
   });
+
+  test("a movement whose entry still has to be approved isn't called booked", async () => {
+    const database = new Database(books.address);
+    await database.write(async (tx) => {
+      const document_id = await tx.insert("document", {
+        nature: "RELEVE_BANCAIRE",
+        stage: "posted",
+      });
+      const entry = { day: `${now}-01-01`, exercise: `per_${now}`, lines: "627 5, 512 -5" };
+      const movement = { label: "Frais", amount: -5, value_date: entry.day };
+      await tx.insert("bank_transaction", {
+        ...movement,
+        document_id,
+        header_id: await enter(tx, entry),
+      });
+    });
+    await database.close();
+    const told = await figures("transactions", "label", everything);
+    expect(told).toMatchObject({ label: "Frais", accounting_status: "PENDING" });
+  });
 });

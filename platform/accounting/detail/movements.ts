@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
+import { understood } from "../entries/payment-items";
 import { endedStages } from "../records/stages";
 
 interface MovementRow {
@@ -20,14 +21,17 @@ export async function loadMovements(tx: Reader, documentId: string) {
        coalesce(recon.metadata->>'mode' = 'WAITING_471'
          OR header.decision = 'APPROVED' AND clearing.stage <> 'done', false) AS waits,
        clearing.id AS clearing_doc_id,
-       clearing.nature AS clearing_doc_nature
+       clearing.nature AS clearing_doc_nature, CASE WHEN header.id IS NULL THEN (
+         SELECT paid.id FROM reconciliation_item JOIN document paid ON paid.id = doc_id
+         WHERE group_id = recon.id AND NOT paid.stage = ANY ($2) ORDER BY item_no LIMIT 1)
+       END AS unfinished_doc_id
      FROM bank_transaction txn
      LEFT JOIN journal_entry_header header ON header.id = txn.header_id
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
      LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
        AND clearing.stage NOT IN ${endedStages}
      WHERE txn.document_id = $1 ORDER BY extract_index, value_date, txn.id`,
-    [documentId],
+    [documentId, [...understood]],
   );
   return rows.map(
     ({ decision, waits, is_taken_over, clearing_doc_id, clearing_doc_nature, ...movement }) => ({

@@ -32,7 +32,7 @@ export function paymentItems(
 }
 
 /** Stages from which on it is known what a piece is, and so what its payment means. */
-const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
+export const understood: ReadonlySet<string> = new Set([...ready, "reversed"]);
 
 function pieceItem(
   { id, doc_id, gives_back, ...item }: SettledItem,

@@ -85,6 +85,20 @@ test("a movement is explained once; its parts can be changed until it is approve
   });
 });
 
+test("a movement without entry names the piece that holds it up", async () => {
+  const { statement, txn_id } = await desk.movement("08", -1200);
+  const doc_id = await desk.invoice({
+    accounting_category: "immo_materiel_informatique",
+    montants: { ttc: 1200, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+  });
+  const lignes = [{ type: "TXN", txn_id, amount: 1200 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes, justification });
+  const detail = await desk.books.done("document_detail", { doc_id: statement });
+  expect(detail.bank_transactions).toMatchObject([
+    { accounting_workflow_status: "unposted", unfinished_doc_id: doc_id },
+  ]);
+});
+
 test("a part that tells too little is refused, and says where", async () => {
   const { statement, txn_id } = await desk.movement("12", -5);
   for (const [item, field] of [

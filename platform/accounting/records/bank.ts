@@ -44,5 +44,7 @@ export interface BankTransactionRecord {
     readonly poste?: string;
     readonly unreconciled_inflow?: { readonly status: string };
   };
+  /** Its piece still has to be understood before the movement gets its entry. */
+  readonly unfinished_doc_id: string | null;
   readonly clearing_doc: { readonly id: string; readonly nature: Nature } | null;
 }

@@ -269,6 +269,7 @@ const movement = z.object({
     poste: text.optional(),
     unreconciled_inflow: z.object({ status: text }).optional(),
   } satisfies Form<BankTransactionRecord["metadata"]>),
+  unfinished_doc_id: orNull(id),
   clearing_doc: orNull(z.object({ id, nature })),
 } satisfies Form<BankTransactionRecord>);
 

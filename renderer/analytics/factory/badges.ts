@@ -75,6 +75,8 @@ export const TRANSACTION_STATUS_BADGES = [
   }),
   badges("accounting_status", {
     posted: ["Comptabilisée", "green"],
+    PENDING: ["À valider", "amber"],
+    REJECTED: ["Rejetée", "red"],
     unposted: ["À comptabiliser", "red"],
     taken_over: ["Soldes de départ", "gray"],
   }),

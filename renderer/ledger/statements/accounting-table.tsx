@@ -48,9 +48,10 @@ export function AccountingTable(props: {
     return movements().map((movement) => {
       const entry = statementBankEntryForTransaction(movement, journal_entries);
       const { id, operation_date: date, label, amount, clearing_doc } = movement;
+      const { unfinished_doc_id: unfinished } = movement;
       const lines = sortLinesForDisplay(entry?.lines ?? []);
       return {
-        ...{ id, date, label, amount, lines, clearing_doc },
+        ...{ id, date, label, amount, lines, clearing_doc, unfinished },
         journal: entry?.header.journal_code,
         ...statementAccountingRow(movement, entry, linked),
       };
@@ -147,8 +148,11 @@ export function AccountingTable(props: {
             class: "statement-told",
             label: "Pièce liée",
             sortable: false,
-            render: ({ reversalId, clearing_doc }) => (
+            render: ({ reversalId, clearing_doc, unfinished }) => (
               <>
+                <Show when={unfinished}>
+                  {(doc_id) => <PieceLink docId={doc_id()}>Pièce à compléter</PieceLink>}
+                </Show>
                 <Show when={clearing_doc}>
                   {(piece) => <PieceLink docId={piece().id}>{clearingLabel(piece())}</PieceLink>}
                 </Show>{" "}
