@@ -13,6 +13,7 @@ import { addDays, startOfMonth, todayIso } from "../records/days";
 import { toCents, toEuros, total } from "../records/money";
 import { type SourceContext, sourceRequest } from "../records/source-request";
 import { attributesOf, isElement, type MdxNode, parseMdx } from "../records/view-file";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { openTestBooks, type TestBooks } from "../testing/books";
 import { book, enter } from "./testing/ledger";
 
@@ -245,6 +246,77 @@ describe("in the books that the tools keep", () => {
     ]);
   });
 });
+
+test("what is owed has one figure in all views, and it is the true one", async () => {
+  const keeper = await openBookkeeping();
+  books = keeper.books;
+  const { bring, done, approveAll, movement, year } = keeper;
+  await readPeriods();
+  const sale = (number: string, net: number, client: string, nature = "FACTURE_CLIENT") =>
+    bring(nature, {
+      numero_facture: number,
+      date_facture: `${year}-03-05`,
+      accounting_category: "prestation_services",
+      montants: {
+        ttc: net * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
+      },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: client },
+    });
+  async function pay(doc_id: string, month: string, amount: number) {
+    const { txn_id } = await movement(month, amount);
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    await approveAll();
+  }
+  const sum = async ([name, column, place = 0]: readonly [string, string, number?]) => {
+    const found = (await read(name, everything)).filter(({ columns }) => columns.includes(column));
+    return toEuros(total(found[place]?.rows.map((row) => Number(row[column] ?? 0)) ?? []));
+  };
+  const told = async () => ({
+    toReceive: new Set(await Promise.all(toReceive.map(sum))),
+    toPay: new Set(await Promise.all(toPay.map(sum))),
+  });
+
+  const large = await sale("V-1", 1000, "Librairie Ancre");
+  const small = await sale("V-2", 200, "Ville de Cassis");
+  await keeper.invoice();
+  await approveAll();
+  expect(await told()).toEqual({ toReceive: new Set([1440]), toPay: new Set([120]) });
+  await pay(large, "05", 500);
+  await sale("AV-1", 100, "Librairie Ancre", "AVOIR_CLIENT");
+  expect(await told()).toEqual({ toReceive: new Set([820]), toPay: new Set([120]) });
+  // Whose invoice is taken back after he paid it gets his money back: the others owe no less.
+  await pay(small, "06", 240);
+  const taken = { document_id: small, date_piece: `${year}-07-01` };
+  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+  expect(await told()).toEqual({ toReceive: new Set([580]), toPay: new Set([360]) });
+  await close();
+});
+
+/** Views with the column that tells it, and its place where several sources have one. */
+const toReceive = [
+  ["suivi-paiements", "creances"],
+  ["suivi-paiements", "open_balance"],
+  ["encours", "creances"],
+  ["balance-agee", "total_du"],
+  ["cash-a-encaisser-payer", "a_encaisser"],
+  ["clients-risque-ca", "reste_du", 1],
+  ["factures", "reste_du"],
+  ["sante-entreprise", "creances"],
+  ["tiers", "to_receive"],
+] as const;
+const toPay = [
+  ["suivi-paiements", "dettes"],
+  ["suivi-paiements", "open_balance", 1],
+  ["encours", "dettes"],
+  ["balance-agee", "total_du", 1],
+  ["cash-a-encaisser-payer", "a_payer"],
+  ["sante-entreprise", "dettes"],
+  ["tiers", "to_pay"],
+] as const;
 
 describe("in books of ten years", () => {
   const now = new Date().getFullYear();

@@ -74,6 +74,7 @@ test("open invoices, with what older books left open but deposits and accruals",
     "opening CLIENT 100 200 partial 370 90j+ high A_NOUVEAU",
     "opening FOURNISSEUR 0 120 unpaid 370 90j+ high A_NOUVEAU",
     "paid CLIENT 50 0 paid 0 not_due none PIECE",
+    "refund CLIENT 0 -30 unpaid 0 not_due none PIECE",
   ]);
 });
 

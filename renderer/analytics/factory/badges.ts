@@ -108,6 +108,7 @@ const payments = (unpaid: string) =>
     partial: ["Partielle", "amber"],
     // Paid twice, or taken back after its payment.
     refund: ["À rembourser", "amber"],
+    credit: ["À déduire", "blue"],
     // Nobody is reminded of what isn't due yet.
     not_due: ["À encaisser", "blue"],
   });

@@ -1,7 +1,9 @@
 import ASSET_YEAR from "./asset-year.sql?raw";
+import AWAITING from "./awaiting.sql?raw";
 import * as badges from "./badges";
 import FORM_NUMBER from "./form-number.sql?raw";
 import HELD from "./held.sql?raw";
+import * as notices from "./notices";
 import type { FACTORY_FOLDER_ORDER, FactoryRow } from "./records";
 import SANS_CLOTURE from "./sans-cloture.sql?raw";
 
@@ -12,7 +14,9 @@ const files = import.meta.glob<string>("./{views,reports}/*.mdx", {
 });
 const shared: Readonly<Record<string, string>> = {
   ...badges,
+  ...notices,
   ASSET_YEAR,
+  AWAITING,
   FORM_NUMBER,
   HELD,
   SANS_CLOTURE,

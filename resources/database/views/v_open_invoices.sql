@@ -1,13 +1,14 @@
--- Invoices, and what third parties owed when the books began: without deposits (409, 419) and what nobody
--- had billed yet (408, 418), which no payment settles. What is left of each is worked out once:
--- without OFFSET 0 it would be again for every column and condition that uses it.
+-- Invoices and credit notes, these below zero, and what third parties owed when the books began. What is left
+-- of each is worked out once: without OFFSET 0 it would be again for every column and condition that uses it.
+-- Who asks what is owed in all reads v_owed.
 CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
     CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
-    tp.name AS third_party_name, d.nature, d.doc_date, d.due_date,
+    d.third_party_id AS party_id, tp.name AS third_party_name, d.nature, d.doc_date, d.due_date,
     -- One that was taken back asks for nothing, but what was paid of it is open.
-    CASE d.stage WHEN 'reversed' THEN 0 ELSE d.amount END AS amount,
+    CASE WHEN d.stage = 'reversed' THEN 0 WHEN d.nature LIKE 'AVOIR_%' THEN -d.amount ELSE d.amount END
+      AS amount,
     once.open_balance, sf.storage_url,
     CASE
       WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')
@@ -26,45 +27,18 @@ WITH position AS (
   LEFT JOIN source_file sf ON sf.id = d.source_file_id
   LEFT JOIN third_party tp ON tp.id = d.third_party_id
   WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
-    'ACOMPTE_FOURNISSEUR')
+    'ACOMPTE_FOURNISSEUR', 'AVOIR_CLIENT', 'AVOIR_FOURNISSEUR')
   UNION ALL
-  SELECT id, direction, third_party_name, nature, doc_date, due_date, amount,
-    amount - sign(amount) * lettered AS open_balance, storage_url, 'A_NOUVEAU' AS source_origin
-  FROM (
-    SELECT d.id, CASE WHEN l.account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END,
-      coalesce(tp.name, nullif(l.label, '')), d.nature, coalesce(d.doc_date, h.entry_date),
-      d.due_date,
-      CASE WHEN l.account_code LIKE '41%' THEN l.debit - l.credit ELSE l.credit - l.debit END,
-      coalesce((SELECT sum(amount) FROM lettering_item WHERE entry_line_id = l.id), 0),
-      sf.storage_url
-    FROM document d
-    JOIN journal_entry_header h ON h.source_doc_id = d.id AND h.decision <> 'REJECTED'
-    JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]($|[^89])'
-    LEFT JOIN source_file sf ON sf.id = d.source_file_id
-    LEFT JOIN third_party tp ON tp.id = l.third_party_id
-    WHERE d.nature = 'OPENING_BALANCES'
-      AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
-  ) AS opening (id, direction, third_party_name, nature, doc_date, due_date, amount, lettered,
-      storage_url)
-  WHERE abs(amount) - lettered > 0.01
-  UNION ALL
-  SELECT document_id, side.direction, tp.name, debt.nature, day, NULL, side.sign * owed,
-    side.sign * open, sf.storage_url, 'A_NOUVEAU'
-  FROM v_former_debt debt
-  JOIN third_party tp ON tp.id = debt.third_party_id
-  JOIN document d ON d.id = document_id
-  LEFT JOIN source_file sf ON sf.id = d.source_file_id
-  CROSS JOIN LATERAL (SELECT
-    CASE WHEN account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
-    CASE WHEN account_code LIKE '41%' THEN 1 ELSE -1 END AS sign) AS side
-  WHERE open * owed > 0 AND account_code ~ '^4[01]($|[^89])'
+  SELECT id, direction, third_party_id, third_party_name, nature, doc_date, due_date, amount, open_balance,
+    storage_url, 'A_NOUVEAU'
+  FROM v_former_invoices
 ),
 due AS (
-  SELECT id, direction, third_party_name, nature, doc_date,
+  SELECT id, direction, party_id, third_party_name, nature, doc_date,
     coalesce(due_date, doc_date + 30) AS due_date,
     amount, amount - open_balance AS total_paid, open_balance,
     CASE
-      -- A credit brought forward is open too, below zero.
+      -- A credit is open too, below zero.
       WHEN open_balance * coalesce(nullif(sign(amount), 0), 1) <= 0.01 THEN 'paid'
       WHEN amount <> open_balance THEN 'partial'
       ELSE 'unpaid'
@@ -73,7 +47,7 @@ due AS (
   FROM position
 ),
 late AS (
-  SELECT *, CASE WHEN payment_status = 'paid' OR due_date IS NULL THEN 0
+  SELECT *, CASE WHEN payment_status = 'paid' OR due_date IS NULL OR open_balance < 0 THEN 0
     ELSE greatest(current_date - due_date, 0) END AS days_overdue
   FROM due
 )
@@ -93,5 +67,5 @@ SELECT id, direction, third_party_name, nature, doc_date, due_date, amount, tota
     WHEN days_overdue <= 60 THEN 'medium'
     ELSE 'high'
   END AS relance_priority,
-  source_origin, storage_url
+  source_origin, storage_url, party_id
 FROM late;

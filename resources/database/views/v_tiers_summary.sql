@@ -13,8 +13,8 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
   coalesce(pieces.achats_fournisseur, 0) AS achats_fournisseur,
   coalesce(pieces.open_balance, 0) AS open_balance,
   -- What was paid too much has to come back the other way.
-  greatest(pieces.open_sales, 0) + greatest(-pieces.open_purchases, 0) AS to_receive,
-  greatest(pieces.open_purchases, 0) + greatest(-pieces.open_sales, 0) AS to_pay,
+  greatest(owed.sales, 0) + greatest(-owed.purchases, 0) AS to_receive,
+  greatest(owed.purchases, 0) + greatest(-owed.sales, 0) AS to_pay,
   pieces.last_document_date,
   pieces.avg_payment_delay_days,
   CASE
@@ -49,4 +49,13 @@ LEFT JOIN LATERAL (
     AND d.stage NOT IN ('draft', 'rejected', 'cancelled')
     -- Of a piece that was taken back only counts what was paid and has to come back.
     AND (d.stage <> 'reversed' OR balance.id IS NOT NULL)
-) pieces ON true;
+) pieces ON true
+LEFT JOIN (
+  SELECT third_party_id, sum(open_balance) FILTER (WHERE direction = 'CLIENT') AS sales,
+    sum(open_balance) FILTER (WHERE direction = 'FOURNISSEUR') AS purchases
+  FROM v_former_invoices GROUP BY third_party_id
+) former ON former.third_party_id = tp.id
+CROSS JOIN LATERAL (
+  SELECT coalesce(pieces.open_sales, 0) + coalesce(former.sales, 0) AS sales,
+    coalesce(pieces.open_purchases, 0) + coalesce(former.purchases, 0) AS purchases
+) owed;

@@ -6,7 +6,7 @@ import {
   onCleanup,
   untrack,
 } from "solid-js";
-import { isSame, sameList } from "../../../foundation/values";
+import { groupBy, isSame, sameList } from "../../../foundation/values";
 import {
   type DataTableExpansion,
   expansionOf,
@@ -36,6 +36,7 @@ import {
 } from "./groups";
 import { buildInitialColumnFilters } from "./initial-filters";
 import { createTableRows } from "./rows";
+import { sumOf } from "./values";
 
 /** What a view says of its table. */
 export interface TableAttributes {
@@ -172,6 +173,13 @@ export function createTableDesk(
     return made && groupSums.includes(sortCol) ? sortGroups(made, sortCol, sortOrder) : made;
   });
 
+  /** What a total adds up. One movement that paid two invoices is one line, whose amount counts once. */
+  function countedRows(key: string): readonly TableRow[] {
+    if (grouping?.mode !== "value" || groupSums.includes(key)) return filtered();
+    const lines = groupBy(filtered(), (row) => codeOf(row, grouping.column));
+    return Array.from(lines.values(), ([first = {}]) => first);
+  }
+
   const pageSize = readPageSize(attributes.pageSize);
   const count = () => groups()?.length ?? filtered().length;
   const totalPages = () => Math.max(1, Math.ceil(count() / pageSize));
@@ -225,6 +233,7 @@ export function createTableDesk(
     levelOf: (row: TableRow) => shownGroups()?.details.get(row)?.level ?? 0,
     treeColumn: grouping?.mode === "prefix" ? grouping.column : undefined,
     summed: new Set(parseFooterSpec(attributes.footer)),
+    sumOf: (key: string) => sumOf(countedRows(key).map((row) => cellOf(row, key))),
     isNarrowed: () =>
       state.searchQuery.trim() !== "" || Object.keys(state.columnFilters).length > 0,
     expansion: createMemo((): DataTableExpansion | undefined => {

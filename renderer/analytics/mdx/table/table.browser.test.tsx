@@ -164,6 +164,12 @@ test("groups are sorted by what they sum, not by their largest row", async () =>
   await expect.poll(() => shown()[0]).toContain("401");
 });
 
+test("a movement that paid two invoices counts once in the total", async () => {
+  const { setRows } = showTable({ columns, groupBy: "compte", footer: "sum:montant" });
+  setRows([...entries, ["4", "401", "Clos", 10, null]]);
+  await expect.poll(total).toBe("Total5,50 €");
+});
+
 test("rows go out with what stands below their groups, and say when they couldn't", async () => {
   showTable({
     columns: "compte:Compte, montant:Montant:euro",

@@ -24,7 +24,7 @@ import {
   type TableDesk,
   type TablePlace,
 } from "./table-desk";
-import { formatTableValue, sumOf } from "./values";
+import { formatTableValue } from "./values";
 import "./table.css";
 
 interface MdxTableProps extends TableAttributes, TablePlace {
@@ -81,7 +81,7 @@ export function MdxTable(props: MdxTableProps) {
 
   function totalOf(column: DataTableColumn, index: number): JSX.Element {
     if (!desk.summed.has(column.key)) return index === 0 ? "Total" : undefined;
-    const sum = sumOf(desk.filtered().map((row) => cellOf(row, column.key)));
+    const sum = desk.sumOf(column.key);
     const tone: Tone | undefined = sum > 0 ? "success" : sum < 0 ? "critical" : undefined;
     return <span style={toneStyle(tone)}>{formatTableValue(sum, desk.typeOf(column.key))}</span>;
   }
