@@ -7,6 +7,7 @@ import { analyticsTab } from "../data/tabs";
 import { base64Encode } from "../foundation/base64";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
+import { Tree } from "../kit/tree/tree";
 import { useLayout } from "../state/layout/context";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { useSessionDesk } from "./desk";
@@ -290,32 +291,31 @@ test("a piece that has the whole room gives it back on Escape, and when its ques
 });
 
 test("letters after a click go to the prompt, and find rows for who moves among them by key", async () => {
+  const rows = ["Loyer", "Marge"].map((label) => ({ id: label, level: 0, label }));
   const Rows = (props: ParentProps) => {
     const { prompt } = useSessionDesk();
     return (
       <>
-        <div role="tree" onKeyDown={({ key }) => found.push(key)}>
-          <button type="button" role="treeitem" data-session-id="ses_1">
-            Loyer
-          </button>
-        </div>
+        <Tree aria-label="Sessions" rows={rows} />
+        <button type="button">Période</button>
         <textarea ref={prompt.ref} aria-label="Message" />
         {props.children}
       </>
     );
   };
-  const found: string[] = [];
   await openDesk("ses_1", { screens: Rows });
-  const [row, message] = [page.getByRole("treeitem"), page.getByLabelText("Message")];
-  await row.click();
-  await userEvent.keyboard("Quel loyer ?");
-  await expect.element(message).toHaveValue("Quel loyer ?");
-  expect(found).toEqual([]);
+  const row = (name: string) => page.getByRole("treeitem", { name });
+  const message = page.getByLabelText("Message");
+  await row("Loyer").click();
+  await userEvent.keyboard("Marge ?");
+  await expect.element(message).toHaveValue("Marge ?");
+  await page.getByRole("button", { name: "Période" }).click();
+  await userEvent.keyboard("!");
+  await expect.element(message).toHaveValue("Marge ?!");
 
-  await userEvent.tab({ shift: true });
-  await expect.element(row).toHaveFocus();
-  await userEvent.keyboard("l");
-  expect(found).toEqual(["l"]);
+  await row("Loyer").click();
+  await userEvent.keyboard("{ArrowUp}m");
+  await expect.element(row("Marge")).toHaveFocus();
   announce("tolvo-show-conversation");
   await expect.element(message).toHaveFocus();
 });

@@ -41,6 +41,8 @@ export function Tree(props: TreeProps) {
   /** Has or would have the focus; its row is always drawn. */
   const [current, setCurrent] = createSignal<string>();
   let isFocused = false;
+  /** Letters find rows for who moves among them by key; whoever has clicked one writes elsewhere. */
+  let isClicked = false;
   let isMenuOpen = false;
 
   const places = createMemo(() => placesOf(props.rows));
@@ -128,7 +130,9 @@ export function Tree(props: TreeProps) {
     // Keys of an open menu pass here too: it belongs to its row.
     if (!tree()?.contains(event.target as Node)) return;
     const step = stepOf(props.rows, index, event.key);
-    const isWord = isLetter(event) && (event.key !== " " || word.isGoingOn(event.timeStamp));
+    if (step) isClicked = false;
+    const isBegun = event.key !== " " || word.isGoingOn(event.timeStamp);
+    const isWord = isLetter(event) && isBegun && !isClicked;
     if (step && "toggle" in step) props.rows[step.toggle]?.onPress?.();
     else if (step) focusAt(step.to);
     else if (isWord) focusAt(rowByLetters(props.rows, word.add(event.key, event.timeStamp), index));
@@ -149,6 +153,10 @@ export function Tree(props: TreeProps) {
       data-component="tree"
       style={{ "--rows": total(), "--gaps": places().at(-1)?.gaps ?? 0 }}
       onKeyDown={onKeyDown}
+      onClick={({ detail }) => {
+        // Pressed by key, it has none.
+        isClicked = detail > 0;
+      }}
       onFocusIn={({ target }) => {
         const row = target.closest<HTMLElement>("[data-row]")?.dataset.row;
         if (row === undefined) return;
@@ -159,6 +167,7 @@ export function Tree(props: TreeProps) {
         // A row that is taken away loses the focus too, but the user has not left.
         queueMicrotask(() => {
           if (target.isConnected) isFocused = tree()?.contains(document.activeElement) ?? false;
+          if (!isFocused) isClicked = false;
         });
       }}
     >
