@@ -534,26 +534,35 @@ test.each([
   expect(forms).toHaveLength(clicks.at(-1) === "Valider" ? 1 : 0);
 });
 
-test("an answered question makes room for the next one, which is open already", async () => {
+test("an answered question makes room for the next one, unless somebody else answered it", async () => {
   const acknowledge = { resolution_schema: { layout: "acknowledge" } };
-  const asked = [
+  const blockings = [
+    question("amount_missing", "annotation", acknowledge),
     question("date_future", "annotation", acknowledge),
+    question("no_match", "reconciliation", { kind: "soft" }),
     question("accounting_validation_pending", "accounting", acknowledge),
   ];
-  await openPiece({
-    blockings: asked,
-    tools: {
-      "document_action RESOLVE_BLOCKING": () => {
-        asked.shift();
-        return { status: "OK" };
-      },
-    },
-  });
+  const answer = (count: number) => {
+    blockings.splice(0, count);
+    return { status: "OK" };
+  };
+  const tools = { "document_action RESOLVE_BLOCKING": () => answer(1) };
+  const { rewrite } = await openPiece({ blockings, tools });
   await button(/^Document/).click();
-  await expect.element(number()).toBeVisible();
-  await button("Confirmer").click();
+  answer(2);
+  rewrite({ numero_facture: "A2" });
+  await expect.element(number()).toHaveValue("A2");
+  await expect.element(button(/^Écritures/)).toHaveAttribute("aria-expanded", "false");
+
+  blockings.unshift(question("date_future", "annotation", acknowledge));
+  rewrite({ numero_facture: "A2" });
+  await expect.element(button("Confirmer")).toBeVisible();
+  await userEvent.tab();
+  (button("Confirmer").element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
   await expect.element(button("Valider comptablement")).toBeVisible();
   expect(number().elements()).toEqual([]);
+  await expect.element(button(/^Écritures/)).toHaveFocus();
 });
 
 test.each([

@@ -4,9 +4,9 @@ const ROW = "[data-document-section-id]";
 const QUESTION = "[data-open-question]";
 
 /**
- * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The next
- * question gets it, else the next row, or the same one while it is open. Where nothing was answered,
- * what took the control's place does.
+ * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The question that
+ * comes into sight gets it, else the next one, the next row, or the same one while it is open. Where nothing was
+ * answered, what took the control's place does.
  */
 export function keepFocus(pane: HTMLElement): () => void {
   /** The control that keys work on. */
@@ -25,9 +25,9 @@ export function keepFocus(pane: HTMLElement): () => void {
     if (successor && asked() === questions) return successor.focus();
     const rows = [...pane.querySelectorAll(ROW)];
     const from = Math.max(row ? rows.indexOf(row) : 0, 0);
-    const question = [...rows.slice(from), ...rows.slice(0, from)].find((one) =>
-      one.matches(QUESTION),
-    );
+    const question =
+      pane.querySelector(`${ROW}[data-focused]`) ??
+      [...rows.slice(from), ...rows.slice(0, from)].find((one) => one.matches(QUESTION));
     // What an open row shows may fill the screen: its own head stays near.
     const isOpen = rows[from]?.querySelector('[aria-expanded="true"]') != null;
     firstFocusable(question ?? rows[isOpen ? from : from + 1] ?? rows[from])?.focus();

@@ -160,8 +160,11 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     return leaf && records.of(leaf)?.controller;
   });
 
-  /** Whoever types goes on there. */
-  const isTyping = () => (draft()?.dirtyCount() ?? 0) > 0;
+  /** Only the user's own change does: what the agent settles turns no page under his eyes. */
+  const leadsOn = () =>
+    database.anyPending() &&
+    (draft()?.dirtyCount() ?? 0) === 0 &&
+    !isStatement(detail()?.document.nature);
 
   return {
     docId,
@@ -207,7 +210,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
     /** What a correction has raised stands above its long form. */
     showAsked(leaf: LeafId) {
-      if (leaf === "annotation-document" && !isTyping()) focus(leaf);
+      if (leaf === "annotation-document" && leadsOn()) focus(leaf);
     },
     /** From an answered question to the next one, whose row takes the place of a long form. */
     goOnFrom(leaf: LeafId) {
@@ -218,7 +221,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       const waits = ({ id, tone }: NavigationLeaf) =>
         id === "reconciliation-overview" && tone === "warning";
       const next = asking.find((one) => !waits(one)) ?? asking[0];
-      if (!next || isTyping() || isStatement(detail()?.document.nature)) return;
+      if (!next || !leadsOn()) return;
       setOpened((now) => change(now, leaf, false));
       focus(next.id);
     },
