@@ -52,3 +52,19 @@ test("an open question says what is missing, but none of its possible answers as
     "Émetteur · Nom : Valeur obligatoire",
   ]);
 });
+
+test("an entry with reverse charge tells the bill's amount, as its VAT stands on both sides", () => {
+  const lines = [
+    { account_code: "623", debit: 167.07, credit: 0 },
+    { account_code: "44566", debit: 33.41, credit: 0 },
+    { account_code: "44571", debit: 0, credit: 33.41 },
+    { account_code: "401", debit: 0, credit: 167.07 },
+  ];
+  const header = { id: "e1", journal_code: "AC", total_debit: 200.48 };
+  const detail = {
+    document: invoice,
+    journal_entries: [{ header, lines }],
+    linked_ods: { children: [] },
+  } as unknown as DocumentDetail;
+  expect(leafSummary(detail, [], "comptabilisation-entries")).toContain(euros(167.07));
+});

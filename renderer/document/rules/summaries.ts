@@ -1,5 +1,6 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import { roleLabels } from "../../../platform/accounting/records/labels";
 import { isStatement } from "../../../platform/accounting/records/pieces";
 import { numberOrNull } from "../../forms/document-values";
@@ -140,7 +141,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
           : counted(entries.length, "écriture") +
             (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : "")),
       journals.length <= 2 && journals.join(", "),
-      amountOver0(sum(standing.map(({ header }) => header.total_debit))),
+      amountOver0(sum(standing.map(withoutSelfAssessedVat))),
     ];
   },
   "ecritures-liees-list": ({ linked_ods: { parents, children }, source_attachments: sources }) => [
@@ -149,6 +150,14 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     sources.length > 0 && counted(sources.length, "source liée"),
   ],
 };
+
+/** VAT that a buyer owes and deducts at once (reverse charge) stands on both sides, and is nobody's price. */
+function withoutSelfAssessedVat({ header, lines }: JournalEntry): number {
+  if (header.journal_code !== "AC") return header.total_debit;
+  const vat = lines.filter(({ account_code }) => account_code.startsWith("445"));
+  const both = Math.min(sum(vat.map(({ debit }) => debit)), sum(vat.map(({ credit }) => credit)));
+  return cents(header.total_debit - both);
+}
 
 function movementsMatched({
   bank_transactions,
