@@ -71,3 +71,14 @@ test.each([
   });
   expect((await desk.entriesOf(bill)).map(({ lines }) => lines[0])).toContain("2154 900");
 });
+
+test("equipment without its bill is told at the end of the year: the books don't hold its price", async () => {
+  await buy({});
+  await change("CREATE", {
+    ...{ label: "Camionnette", account_code: "2182", useful_life_months: 60 },
+    ...{ acquisition_date: `${desk.year}-06-15`, acquisition_amount: 12_000 },
+  });
+  const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
+  const isTold = /Compte 2182 : le registre .* de 12.000,00/.test(JSON.stringify(answer));
+  expect(isTold).toBe(true);
+});

@@ -211,7 +211,10 @@ const balances = `
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
         OR account_code LIKE '11%' OR account_code LIKE '4452%' OR account_code LIKE '44571%'
         OR account_code LIKE '70%' OR account_code LIKE '4561%')
-      AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED')
+      AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED'
+    UNION ALL
+    -- Equipment that nobody booked: its account may hold nothing at all.
+    SELECT exercise.id, account_code, 0, 'AN', NULL FROM fixed_asset, exercise WHERE has_ended)
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
     bool_or(journal_code <> 'AN') AS moved,
     coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless,
