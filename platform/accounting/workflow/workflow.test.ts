@@ -217,6 +217,16 @@ test("an ended exercise is led through its last entries and its returns to its c
     useful_life_months: 48,
   };
   await act("entity_action", "CREATE", machine, "fixed_asset");
+  await act("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${year}-10-01`,
+    libelle: "Four apporté par la gérante",
+    justification: "Acheté avant la création",
+    lignes: [
+      { compte: "2154", debit: 4000 },
+      { compte: "455", credit: 4000 },
+    ],
+  });
   const file = (code: string) => ({
     [`declaration.prepare:${code}`]: () =>
       act("fiscal_action", "PREPARE", { period_id, form_code: code }),
