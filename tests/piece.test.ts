@@ -99,6 +99,8 @@ test("an invoice read wrongly is corrected, booked, taken back and booked anew b
   await stage("Contrepassé").waitFor();
   expect(await balances(id)).toEqual({});
 
+  // Its answered question was folded.
+  await press(button(/^Document : /));
   await press(button(/^Montants \d/));
   await write("Montant HT, ligne 1", "200");
   await approve();
