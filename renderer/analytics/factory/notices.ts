@@ -2,7 +2,7 @@
 
 /** Inside a source that reads `@AWAITING`. */
 export const NOT_COUNTED =
-  '<Alert level="info" title="Écritures à valider, pas encore comptées ici : " value="en_attente" when="gt:0" />';
+  '<Alert level="info" title="Écritures à valider, pas encore comptées ici" value="en_attente" when="gt:0" />';
 
 export const WHAT_BLOCKS =
   "Une pièce bloque tant qu’une réponse, son paiement ou votre validation lui manque.";

@@ -11,7 +11,7 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
   coalesce(pieces.doc_count, 0)::integer AS doc_count,
   coalesce(pieces.ca_client, 0) AS ca_client,
   coalesce(pieces.achats_fournisseur, 0) AS achats_fournisseur,
-  coalesce(pieces.open_balance, 0) AS open_balance,
+  owed.sales + owed.purchases AS open_balance,
   -- What was paid too much has to come back the other way.
   greatest(owed.sales, 0) + greatest(-owed.purchases, 0) AS to_receive,
   greatest(owed.purchases, 0) + greatest(-owed.sales, 0) AS to_pay,
@@ -20,7 +20,7 @@ SELECT tp.id, tp.name, tp.role, tp.registration_number, tp.vat_number, tp.countr
   CASE
     WHEN pieces.is_late THEN 'at_risk'
     WHEN pieces.last_document_date >= current_date - interval '12 months'
-      OR pieces.open_balance <> 0 THEN 'active'
+      OR owed.sales + owed.purchases <> 0 THEN 'active'
     ELSE 'inactive'
   END AS activity_status
 FROM third_party tp
@@ -34,7 +34,6 @@ LEFT JOIN LATERAL (
       WHEN d.nature = 'AVOIR_CLIENT' THEN -own.amount END) AS ca_client,
     sum(CASE WHEN d.nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR') THEN own.amount
       WHEN d.nature = 'AVOIR_FOURNISSEUR' THEN -own.amount END) AS achats_fournisseur,
-    sum(balance.party_balance_eur) AS open_balance,
     sum(balance.party_balance_eur) FILTER (WHERE d.nature LIKE '%_CLIENT') AS open_sales,
     sum(balance.party_balance_eur) FILTER (WHERE d.nature NOT LIKE '%_CLIENT') AS open_purchases,
     max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
