@@ -21,7 +21,8 @@ export interface FiscalConfig {
   readonly regimeImposition: Settings["regime_imposition"];
   readonly regimeFiscal: NonNullable<Settings["regime_fiscal"]>;
   readonly categorieActivite: Settings["categorie_activite"];
-  readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]>;
+  /** Empty for a manager without a fund of his own. */
+  readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]> | "";
   readonly regimeTva: Settings["regime_tva"];
   /** Only where it is asked for; empty for companies that never went into the franchise, or out of it. */
   readonly vatSince?: string;

@@ -26,6 +26,8 @@ export const CATEGORIES_ACTIVITE = choices({
 export const CAISSES_RETRAITE = choices({
   SSI: "SSI — Régime général des indépendants",
   CIPAV: "CIPAV — Professions libérales réglementées",
+  // A minority manager of a SARL is paid as its employees are.
+  "": "Aucune — Gérant assimilé salarié",
 });
 export const REGIMES_TVA = choices({
   MENSUEL: "Mensuelle",

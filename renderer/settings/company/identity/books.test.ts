@@ -10,7 +10,7 @@ import {
   usualFiscalConfig,
 } from "./books";
 
-test("what the books leave open is as usual, and no VAT means the exemption", () => {
+test("what the books leave open is as usual, no fund is none, and no VAT means the exemption", () => {
   const config = fiscalConfigOf({
     regime_imposition: "IS",
     regime_fiscal: null,
@@ -25,7 +25,8 @@ test("what the books leave open is as usual, and no VAT means the exemption", ()
     zone_geo: "france_continentale",
   });
   expect(config).toEqual({
-    ...{ ...usualFiscalConfig, closingMonth: 6, regimeTva: "FRANCHISE", vatSince: "" },
+    ...{ ...usualFiscalConfig, caisseRetraite: "", closingMonth: 6 },
+    ...{ regimeTva: "FRANCHISE", vatSince: "" },
     ...{ formerRegime: "MENSUEL", regimeSince: "", closingSince: "" },
   });
   expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });

@@ -44,7 +44,7 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   regimeImposition: row.regime_imposition,
   regimeFiscal: row.regime_fiscal ?? usualFiscalConfig.regimeFiscal,
   categorieActivite: row.categorie_activite,
-  caisseRetraite: row.caisse_retraite ?? usualFiscalConfig.caisseRetraite,
+  caisseRetraite: row.caisse_retraite ?? "",
   regimeTva: row.regime_tva,
   vatSince: row.tva_depuis ?? "",
   formerRegime: row.regime_tva_avant ?? undefined,
