@@ -30,8 +30,9 @@ const houses = {
   "platform/accounting": [
     ["bank", "connection", "detail", "reading", "setup", "undo", "exports", "reports", "treasury"],
     ["entities"],
-    ["workflow", "invoicing"],
+    ["workflow"],
     ["document-action"],
+    ["invoicing"],
     ["changes"],
     ["evaluation"],
     ["made-records"],

@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
+import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
 import { findQuestion, skipQuestion } from "../open-questions";
@@ -188,8 +189,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const isTips = answer === "tips" && piece?.facts.kind === "invoice";
     await remember(answer, isTips ? { data: withTips(piece.facts) } : {});
   },
-  advance_to_deduct: (_call, _id, resolution, remember) =>
-    remember(parse(z.object({ action: text }), resolution).action),
+  advance_to_deduct: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    if (!(await deductOnPaper(call, id, action))) await remember(action);
+  },
   immobilisation_pending: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["expense"])),
   asset_outdated: async (call, id, resolution, remember) => {

@@ -6,6 +6,7 @@ import { markRestored } from "../core/restored";
 import { undoObstacles } from "../records/undo-obstacles";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { correlationOf, undo } from "../testing/recorder";
+import { readInvoice } from "./read-invoice";
 
 let keeper: Bookkeeping;
 let order: Readonly<Record<string, unknown>>;
@@ -285,6 +286,41 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
     status: "ERROR",
     message: expect.stringMatching(/Annule et remplace la facture D-\d{4}-0002/),
   });
+});
+
+test("a deposit that is said to come off an own invoice comes off its paper too, unless that was sent", async () => {
+  const { done, year } = keeper;
+  const own = {
+    numbering_prefix: "E",
+    issue_date: `${year}-07-01`,
+    buyer_name: "Le Quai",
+    buyer_siret: null,
+  };
+  const lamp = { description: "Lampe", unit_price: 1000 };
+  const lines = [{ ...lamp, unit_price: 300 }];
+  const deposit = await write("CREATE", { ...own, lines, is_deposit: true });
+  const answered = async (action: string) => {
+    const { id } = await write("CREATE", { ...own, lines: [lamp] });
+    const answer = { document_id: id, code: "advance_to_deduct", resolution: { action } };
+    await done("document_action", "RESOLVE_BLOCKING", answer);
+    expect(await keeper.entriesOf(String(id))).toMatchObject([
+      { lines: ["707 -1000", "4191 300", "44571 -140", "411 840"] },
+    ]);
+    const [paper] = await keeper.books.rows<{ url: string }>(
+      `SELECT storage_url AS url FROM document JOIN source_file file ON file.id = source_file_id
+       WHERE document.id = $1`,
+      [id],
+    );
+    const printed = await readInvoice(await readFile(join(keeper.books.folder, paper?.url ?? "")));
+    await keeper.books.done("entity_action", {
+      ...{ entity: "document", action: "DELETE", params: { id }, context: { reason: "Essai" } },
+    });
+    return printed?.lines.slice(1);
+  };
+  expect(await answered("sent")).toEqual([]);
+  expect(await answered("deduct")).toMatchObject([
+    { description: `Acompte ${deposit.invoice_number}`, unit_price: -300, vat_rate: 20 },
+  ]);
 });
 
 test("invoices that restored books lack come back under their numbers, and the next one goes on", async () => {

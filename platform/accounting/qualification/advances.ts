@@ -11,7 +11,7 @@ import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
-import { formatAmount, negate, subtract, toCents, total } from "../records/money";
+import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
 import { isEnded, uncountedStages } from "../records/stages";
 
 interface Advance {
@@ -19,6 +19,9 @@ interface Advance {
   readonly name: string;
   readonly amount: number;
 }
+
+/** How a deposit without a number is called. */
+const unnumbered = "Acompte";
 
 const paidAhead: readonly string[] = [
   accounts.supplierAdvance,
@@ -34,7 +37,7 @@ async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Pro
   return tx.all(
     `WITH held AS (
        SELECT document.id, nature, doc_date, document.amount,
-         concat_ws(' ', 'Acompte', metadata->>'invoice_number') AS name,
+         concat_ws(' ', '${unnumbered}', metadata->>'invoice_number') AS name,
          sum(credit - debit) * CASE WHEN $3 THEN 1 ELSE -1 END AS net
        FROM document JOIN journal_entry_header header ON source_doc_id = document.id
        JOIN journal_entry_line line ON header_id = header.id
@@ -50,13 +53,33 @@ async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Pro
   );
 }
 
+const sumOf = (advances: readonly Advance[]) => total(advances.map(({ amount }) => amount));
+
+/** Of an invoice that the company writes itself; it has to leave something to pay, and name each deposit. */
+function canPrint({ read, data }: Piece, advances: readonly Advance[]): boolean {
+  const invoiced = (read.kind === "invoice" && read.total) || noCents;
+  return (
+    data?.facture !== undefined &&
+    sumOf(advances) < invoiced &&
+    advances.every(({ name }) => name !== unnumbered)
+  );
+}
+
+/** The deposits that the paper of an own invoice can still take off. */
+export async function depositsToPrint(tx: Reader, piece: Piece): Promise<readonly Advance[]> {
+  const open = await openAdvances(tx, { ...piece, facts: piece.read });
+  return canPrint(piece, open) ? open : [];
+}
+
 /** A final invoice that doesn't say what became of a deposit would tax it a second time. */
 export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const { read: facts } = piece;
   const open = await openAdvances(tx, { ...piece, facts });
   const invoiced = facts.kind === "invoice" ? facts.total : undefined;
   if (open.length === 0 || invoiced === undefined) return [];
-  const sum = total(open.map(({ amount }) => amount));
+  const sum = sumOf(open);
+  const left = formatAmount(subtract(invoiced, sum));
+  const isPrinted = canPrint(piece, open);
   const several = open.length > 1;
   return [
     raise(
@@ -75,10 +98,21 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
         ...choices(
           {
             value: "deduct",
-            label: `Oui, il reste ${formatAmount(subtract(invoiced, sum))} à payer`,
+            label: isPrinted
+              ? `Oui, l’ajouter à la facture\u00a0: il restera ${left} à payer`
+              : `Oui, il reste ${left} à payer`,
           },
           ...(several
             ? open.map(({ id, name }) => ({ value: id, label: `Seulement «\u00a0${name}\u00a0»` }))
+            : []),
+          // What its customer has is not written anew.
+          ...(isPrinted
+            ? [
+                {
+                  value: "sent",
+                  label: `Oui, mais elle est envoyée\u00a0: il reste ${left} à payer`,
+                },
+              ]
             : []),
           {
             value: "deducted",
