@@ -72,7 +72,7 @@ export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   regime_imposition: config.regimeImposition,
   regime_fiscal: config.regimeFiscal,
   categorie_activite: config.categorieActivite,
-  caisse_retraite: config.caisseRetraite,
+  caisse_retraite: config.caisseRetraite === "" ? null : config.caisseRetraite,
   assujetti_tva: config.regimeTva && config.regimeTva !== "FRANCHISE",
   regime_tva: config.regimeTva,
   tva_depuis: config.vatSince,
