@@ -1,4 +1,5 @@
 import { pause } from "../foundation/pause";
+import { focusables } from "../kit/focusable";
 
 /** Set while a key press, or the click that it makes, is dealt with: nothing that the agent opens is. */
 let isByKey = false;
@@ -16,18 +17,47 @@ addEventListener("click", note, true);
 
 const STEP_MS = 50;
 const PATIENCE_MS = 3_000;
+const RETURN_MS = 500;
 
+const PANEL = '#review-panel [data-slot="tabs-content"]';
+/** Below its heads and filters. */
+const WORK_TO_DO = '[data-slot="review-body"] .tolvo-work-screen-scroll';
 const shownPanel = () =>
-  [...document.querySelectorAll<HTMLElement>("#review-panel [role=tabpanel]")].find((panel) =>
-    panel.checkVisibility(),
-  );
+  [...document.querySelectorAll<HTMLElement>(PANEL)].find((panel) => panel.checkVisibility());
 const hasDialog = () => document.querySelector("[data-dialog-layer]") !== null;
+
+/** By the id of a panel, the control in it that opened something, and its place in the order of Tab. */
+const openers = new Map<string, { readonly control: Element; readonly place: number }>();
+
+function keepOpener() {
+  const control = document.activeElement;
+  const panel = control?.closest(PANEL);
+  if (!control || !panel) return;
+  openers.set(panel.id, { control, place: focusables(panel).indexOf(control as HTMLElement) });
+}
+
+/** A tab has closed, and the focus with it: keys go on where it was opened from, else at the tab now shown. */
+export async function returnIntoPanel(): Promise<void> {
+  const isLost = () => document.activeElement === document.body && !hasDialog();
+  for (let waited = 0; waited < RETURN_MS; waited += STEP_MS) {
+    await pause(STEP_MS);
+    if (!isLost()) return;
+    const panel = shownPanel();
+    const opener = openers.get(panel?.id ?? "");
+    if (!opener) break;
+    // What is drawn anew, or was done meanwhile, has left its place to another control.
+    const control = opener.control.isConnected ? opener.control : focusables(panel)[opener.place];
+    if (control instanceof HTMLElement) return control.focus();
+  }
+  document.querySelector<HTMLElement>("#review-panel [role=tab][data-selected]")?.focus();
+}
 
 /**
  * Whoever opens something in the side panel by a key goes on there, past all that lies between. To be
  * called at the press; what it gives, once the tab is open.
  */
 export function followIntoPanel(): () => void {
+  keepOpener();
   if (!isByKey) return () => {};
   const stop = new AbortController();
   async function follow() {
@@ -46,11 +76,12 @@ export function followIntoPanel(): () => void {
       stop.abort();
       // What opened may have led the keys to its own control by now.
       if (panel.contains(document.activeElement)) continue;
-      if (panel.tabIndex < 0) panel.tabIndex = -1;
+      const place = panel.querySelector<HTMLElement>(WORK_TO_DO) ?? panel;
+      if (place.tabIndex < 0) place.tabIndex = -1;
       // What just opened needs no frame to be seen; who comes back to it by Tab gets one.
-      panel.dataset.led = "true";
-      panel.addEventListener("blur", () => delete panel.dataset.led, { once: true });
-      panel.focus({ preventScroll: true });
+      place.dataset.led = "true";
+      place.addEventListener("blur", () => delete place.dataset.led, { once: true });
+      place.focus({ preventScroll: true });
     }
   }
   // After the press itself.

@@ -1,5 +1,6 @@
 import type { SessionActivity } from "../activity/activity";
 import type { createSessionWorkflow } from "../data/workflow/session-workflow";
+import { followIntoPanel } from "../layout/panel-focus";
 import type { ReviewOpeners } from "./openers/open-review";
 import type { Panes } from "./panes";
 import type { ReviewState } from "./review/review-state";
@@ -17,9 +18,11 @@ interface DockDesk {
 /** The figures above the prompt, and where each of them leads. */
 export function createCompanyDock({ shown, panes, review, workflow, activity, openers }: DockDesk) {
   function showReview(tab: "actions" | "modifications") {
+    const follow = followIntoPanel();
     review.setActivityTab(tab);
     shown.tabs().setActive("review");
     panes.openPanel();
+    follow();
   }
 
   return {

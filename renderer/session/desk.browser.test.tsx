@@ -36,7 +36,9 @@ test("who asks by a key for what there is to do goes on there", async () => {
     <>
       <button type="button" onClick={useSessionDesk().openWorkflow} />
       <div id="review-panel">
-        <div role="tabpanel">Revue</div>
+        <div role="tabpanel" data-slot="tabs-content">
+          Revue
+        </div>
       </div>
       {props.children}
     </>

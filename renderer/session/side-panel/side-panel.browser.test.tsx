@@ -40,6 +40,19 @@ test("a text file comes back to where it was left in its session", async () => {
   await vi.waitFor(() => expect(pane()?.scrollTop).toBe(700));
 });
 
+test("who closes a tab goes on where it was opened from", async () => {
+  await page.viewport(1000, 600);
+  const { state } = await openDesk("ses_1", { screens: Panel, files: { "notes.md": "1" } });
+  const opener = page.getByRole("tab", { name: "À faire" });
+  await expect.element(opener).toBeVisible();
+  (opener.element() as HTMLElement).focus();
+  addEventListener("keydown", () => state.openTab(tab), { once: true });
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(document.activeElement?.role).toBe("tabpanel"));
+  state.shown.tabs().close(tab);
+  await expect.element(opener).toHaveFocus();
+});
+
 test("a tab of a kind that this version doesn't know is passed over", async () => {
   const { state } = await openDesk("ses_1", { screens: Panel, files: { "notes.md": "1" } });
   state.openTab(tab);

@@ -1,8 +1,18 @@
-import { createComputed, createMemo, createSignal, For, on, Show, Suspense } from "solid-js";
+import {
+  createComputed,
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  on,
+  Show,
+  Suspense,
+} from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { sameList } from "../../foundation/values";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { Tabs } from "../../kit/tabs/tabs";
+import { returnIntoPanel } from "../../layout/panel-focus";
 import { afterPaint } from "../../sync/root/after-paint";
 import { SessionContextTab } from "../../timeline/context/context-tab";
 import { useSessionDesk } from "../desk";
@@ -66,6 +76,12 @@ function OpenPanel() {
     },
     [],
     { equals: sameList },
+  );
+  createEffect(
+    on([panelTabs.openedTabs, shown.sessionKey], ([now, session], before) => {
+      const isClosed = before?.[1] === session && before[0].some((tab) => !now.includes(tab));
+      if (isClosed) void returnIntoPanel();
+    }),
   );
   return (
     <Tabs data-tolvo-tabs="session-top" value={panelTabs.activeTab()}>
