@@ -13,6 +13,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import { cellOf, type TableRow } from "../row";
+import { goToSearch } from "../search-and-rows";
 import { SidewaysEdges } from "../sideways-edges";
 import { tellWhole } from "../whole-text";
 import { BodyRow, Rest } from "./body-row";
@@ -116,7 +117,8 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
     const step = rowSteps[event.key];
     if (step) {
       const next = Number(row.dataset.index) + step;
-      scroller()?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus();
+      if (next < 0) goToSearch(scroller());
+      else scroller()?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus();
     } else if (event.key === "Enter" || event.key === " ") {
       row.click();
     } else return;

@@ -1,5 +1,5 @@
 import { createSignal } from "solid-js";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
 import type { DataTableColumn } from "../data-table/columns";
@@ -48,6 +48,15 @@ test("searching, sorting and filtering begin with the first page; a reset restor
   await userEvent.click(button("Réinitialiser"));
   await expect.element(search).toHaveValue("");
   expect(labels()[0]).toBe("Loyer 0");
+});
+
+test("arrows lead from the search to the first row found, and back", async () => {
+  const onRowClick = vi.fn();
+  showTable({ onRowClick });
+  await userEvent.type(search, "remise{ArrowDown}{ArrowDown}{Enter}");
+  expect(onRowClick).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 3 }));
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}loyer");
+  await expect.element(search).toHaveValue("loyer");
 });
 
 test("the page follows rows that become fewer, and nothing left is said so", async () => {

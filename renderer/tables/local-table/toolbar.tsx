@@ -1,6 +1,7 @@
 import { type ParentProps, Show } from "solid-js";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
+import { goToRows } from "../search-and-rows";
 import "./local-table.css";
 
 interface TableToolbarProps extends ParentProps {
@@ -17,8 +18,14 @@ interface TableToolbarProps extends ParentProps {
 
 /** What stands above a table: the search, how many rows there are, and its buttons at the end. */
 export function TableToolbar(props: TableToolbarProps) {
+  function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+    if (event.key !== "ArrowDown" || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    goToRows(event.currentTarget);
+  }
   return (
-    <div class="tolvo-local-table-toolbar">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the search inside takes the key
+    <div class="tolvo-local-table-toolbar" onKeyDown={onKeyDown}>
       <Show when={props.search !== undefined}>
         <TolvoSearchField
           density="compact"
