@@ -117,12 +117,6 @@ export function LinesField(props: {
       }}
       onKeyDown={goOn}
     >
-      <SectionLabel
-        title={props.field.label}
-        count={props.rows.length}
-        addLabel="Ajouter une ligne"
-        onAdd={add}
-      />
       <div
         ref={fadeSideways}
         class="entity-lines-scroll"
@@ -154,6 +148,13 @@ export function LinesField(props: {
           />
         </Show>
       </div>
+      {/* Seen above the lines, and reached after them: one comes to fill in those that are there. */}
+      <SectionLabel
+        title={props.field.label}
+        count={props.rows.length}
+        addLabel="Ajouter une ligne"
+        onAdd={add}
+      />
       <For each={props.messages?.([]).filter(Boolean)}>
         {(message) => (
           <p class="tolvo-canon-message" data-tone="critical">
