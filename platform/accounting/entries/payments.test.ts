@@ -162,11 +162,20 @@ test("VAT on services billed before the books began falls due with their payment
   ]);
 });
 
-test("cash that is withdrawn lies in the cash box: no statement of it will ever tell", async () => {
-  const { statement, txn_id } = await desk.movement("06", -100);
-  const withdrawn = { txn_id, category: "depot_especes", justification: "Retrait" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", withdrawn);
-  expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -100", "530 100"]);
+test.each([
+  [
+    "cash that is withdrawn lies in the cash box: no statement of it will ever tell",
+    ...["06", "depot_especes", "512 -100", "530 100"],
+  ],
+  [
+    "a lease's deposit, for which no invoice comes, is given back one day",
+    ...["08", "immo_depot_caution", "512 -100", "275 100"],
+  ],
+])("%s", async (justification, month = "", category, ...lines) => {
+  const { statement, txn_id } = await desk.movement(month, -100);
+  const paid = { txn_id, category, justification };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", paid);
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual(lines);
 });
 
 test("a small purchase that was approved stays paid when it is recorded as an asset after all", async () => {

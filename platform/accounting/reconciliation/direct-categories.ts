@@ -16,6 +16,7 @@ const meanings: Readonly<Record<string, string>> = {
     "Prêt reçu, ou échéance remboursée\u00a0: ses intérêts et son assurance se séparent d’après le tableau du prêt",
   remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
   depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
+  immo_depot_caution: "Dépôt de garantie d’un bail, versé ou rendu",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   salaires_net: "Encore dus à la reprise des comptes",
 };

@@ -6,6 +6,7 @@ const labels = {
   assurance: "Assurance",
   depot_especes: "Dépôt d'espèces",
   emprunt_versement: "Versement d'emprunt",
+  immo_depot_caution: "Dépôt et caution",
   pas_salaries: "PAS salariés",
   remboursement_cca: "Remboursement CCA",
   remuneration_gerant: "Rémunération du gérant",
@@ -44,6 +45,8 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
   ["CB PRET A MANGER"],
+  ["VIR SCI DES QUAIS DEPOT DE GARANTIE", "immo_depot_caution"],
+  ["VIR SCI DES QUAIS RESTITUTION CAUTION", "immo_depot_caution", 1300],
 ])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
   const categories = Object.entries(labels).map(([category, label]) => ({
     ...{ category, label },

@@ -8,6 +8,7 @@ const saysWord = (said: string, word: string) =>
 
 /** "CB PRET A MANGER" is no loan. */
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
+const leaseDepositWords = /\bdepot (de )?garantie\b|\bcaution\b/;
 
 /**
  * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
@@ -24,6 +25,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   salaires_net: /\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
   emprunt_versement: loanWords,
+  immo_depot_caution: leaseDepositWords,
   depot_especes: /\b(retraits?|dab|especes)\b/,
 };
 
@@ -32,6 +34,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   apport_associe: /\bcapital\b/,
   depot_especes: /\bespeces\b/,
   emprunt_versement: loanWords,
+  immo_depot_caution: leaseDepositWords,
 };
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
