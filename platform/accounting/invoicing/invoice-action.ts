@@ -2,6 +2,7 @@ import { z } from "zod";
 import { fiscalCategories } from "../annotation/categories";
 import { countryCode } from "../core/country";
 import { boolean, day, number, optional, percentage, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { vatNumberIn } from "../records/names";
 import { bringInvoicesBack } from "./lost-invoices";
@@ -15,6 +16,16 @@ const vatRate = percentage.pipe(
     message: "Ce taux de TVA n’existe pas en France",
   }),
 );
+
+/** Foreign registers number in their own ways. */
+function refuseHalfNumber(siret: string | null | undefined, country: string | null | undefined) {
+  const number = siret?.replace(/[\s.]/g, "") ?? "";
+  const isFrench = /^\d+$/.test(number) && (country ?? "FR") === "FR";
+  if (!isFrench || [9, 14].includes(number.length)) return;
+  throw new Refusal(
+    `Le SIRET du client a 14 chiffres, et son SIREN 9\u00a0: «\u00a0${siret}\u00a0» en a ${number.length}.`,
+  );
+}
 
 const order = z.object({
   buyer_name: text,
@@ -67,6 +78,7 @@ export const invoiceAction = {
 } as const satisfies ActionTool;
 
 async function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
+  refuseHalfNumber(given.buyer_siret, given.buyer_country_code);
   // In restored books the next number may be one that a customer has.
   await bringInvoicesBack(call);
   const { issue_date, due_date, notes, lines, buyer_siret } = given;

@@ -182,6 +182,17 @@ test("a VAT number that stands where the SIRET belongs is printed and kept as on
   ).toEqual([{ vat_number: "DE123456789", registration_number: null, country_code: "DE" }]);
 });
 
+test("a customer's number that is put right on his invoice is right for the next one too", async () => {
+  const buyer = { buyer_name: "Musée du Verre", numbering_prefix: "NUM" };
+  const { id } = await write("CREATE", { ...buyer, buyer_siret: "802 144 773" });
+  await write("UPDATE", { ...buyer, id, buyer_siret: "802 144 774" });
+  expect(
+    await keeper.books.rows("SELECT registration_number FROM third_party WHERE name = $1", [
+      buyer.buyer_name,
+    ]),
+  ).toEqual([{ registration_number: "802144774" }]);
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [
@@ -189,6 +200,7 @@ test("an invoice that the law or the books don't allow is refused", async () => 
     ["CREATE", { due_date: `${keeper.year}-03-01` }, "échéance"],
     ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "Contrepasser la pièce"],
     ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "taux de TVA"],
+    ["CREATE", { buyer_siret: "8021 4477" }, "14 chiffres"],
     ["UPDATE", { id: printed }, "vient d’un fichier"],
   ];
   for (const [action, change, reason] of cases) {

@@ -1,4 +1,4 @@
-import type { Columns, Reader } from "../core/database";
+import type { Columns, Reader, Transaction } from "../core/database";
 import type { ChangeCall } from "../core/tool";
 import { findOrCreate } from "../pieces/third-parties";
 import type { Buyer } from "./invoice";
@@ -29,6 +29,9 @@ export async function rememberBuyer(
   const { name, siret, vat_number, country_code, email } = buyer;
   const address = { line1: buyer.street, postal_code: buyer.postal_code, city: buyer.city };
   const registrationNumber = siret?.replace(/\s/g, "") || undefined;
+  const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
+  const numbers = { registration_number: registrationNumber ?? null, vat_number };
+  if (before && caller.actor === "USER") await putNumbersRight(tx, name, before, numbers);
   const found = await findOrCreate(tx, {
     role: "CLIENT",
     party: {
@@ -43,11 +46,7 @@ export async function rememberBuyer(
     "SELECT registration_number, vat_number, email, country_code, address FROM third_party WHERE id = $1",
     [found.id],
   );
-  const told = {
-    ...{ registration_number: registrationNumber ?? null, vat_number, email, address },
-    country_code: country_code ?? null,
-  };
-  const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
+  const told = { ...numbers, email, address, country_code: country_code ?? null };
   const news = record && newsOf(told, before, record, caller.actor === "USER");
   if (news && Object.keys(news).length > 0) await tx.update("third_party", found.id, news);
   return found.id;
@@ -55,7 +54,7 @@ export async function rememberBuyer(
 
 const toldBefore = (tx: Reader, invoiceId: string) =>
   tx.first<Contact>(
-    `SELECT client->>'registration_number' AS registration_number,
+    `SELECT regexp_replace(client->>'registration_number', '\\s', '', 'g') AS registration_number,
        client->>'vat_number' AS vat_number, client->>'email' AS email,
        client->>'country_code' AS country_code, client->'address' AS address
      FROM document JOIN source_file file ON file.id = source_file_id
@@ -63,6 +62,27 @@ const toldBefore = (tx: Reader, invoiceId: string) =>
      WHERE document.id = $1`,
     [invoiceId],
   );
+
+/**
+ * A number that the customer's record has from this invoice, and that its owner corrects there. Left as it was,
+ * it would come back with the next invoice, or make another customer of him: numbers tell who is who.
+ */
+async function putNumbersRight(
+  tx: Transaction,
+  name: string,
+  before: Contact,
+  now: Pick<Contact, "registration_number" | "vat_number">,
+): Promise<void> {
+  for (const key of ["registration_number", "vat_number"] as const) {
+    if (!now[key] || !before[key] || now[key] === before[key]) continue;
+    const record = await tx.first<{ id: string }>(
+      `SELECT id FROM third_party WHERE lower(name) = lower($1) AND ${key} = $2
+         AND NOT EXISTS (SELECT FROM third_party WHERE ${key} = $3)`,
+      [name, before[key], now[key]],
+    );
+    if (record) await tx.update("third_party", record.id, { [key]: now[key] });
+  }
+}
 
 const places = ["line1", "postal_code", "city"] as const;
 const areSame = (one: Contact["address"], other: Contact["address"]) =>
