@@ -36,6 +36,7 @@ export function SidewaysEdges(props: { readonly scroller: HTMLElement | undefine
     const { scroller } = props;
     if (!scroller) return;
     const watched = new Set<Element>();
+    let left = 0;
     const sizes = new ResizeObserver(follow);
     function follow() {
       if (!scroller) return;
@@ -45,16 +46,18 @@ export function SidewaysEdges(props: { readonly scroller: HTMLElement | undefine
         if (!watched.has(element)) sizes.observe(element, { box: "border-box" });
         watched.add(element);
       }
-      const { offsetTop: top, clientHeight, scrollTop } = scroller;
-      const table = scroller.querySelector("table")?.offsetHeight ?? 0;
-      const height = Math.min(clientHeight, table - scrollTop);
+      left = scroller.scrollLeft;
+      const { offsetTop: top, clientHeight } = scroller;
+      const height = Math.min(clientHeight, scroller.querySelector("table")?.offsetHeight ?? 0);
       setShown({ top, height, ...hiddenPlaces(scroller, heads) });
     }
+    // Thousands of rows go by without it.
+    const onScroll = () => scroller.scrollLeft !== left && follow();
     follow();
-    scroller.addEventListener("scroll", follow, { passive: true });
+    scroller.addEventListener("scroll", onScroll, { passive: true });
     onCleanup(() => {
       sizes.disconnect();
-      scroller.removeEventListener("scroll", follow);
+      scroller.removeEventListener("scroll", onScroll);
     });
   });
   const Edge = (edge: { readonly side: keyof typeof noPlaces }) => (

@@ -11,8 +11,10 @@ import { type Call, type ChangeCall, changes } from "../core/tool";
 import { checkedData } from "../pieces/data";
 import { invoiceNumber, isNumberGiven, type Sequence } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
+import { depositsOf } from "./deposits";
 import { readInvoice } from "./read-invoice";
-import { dataOf, depositsOf, usualCategory } from "./save-invoice";
+import { dataOf } from "./save-invoice";
+import { usualCategory } from "./usual-sale";
 
 interface Paper {
   /** Address in the company's folder. */

@@ -61,9 +61,7 @@ export function invoicePaper(
               label: "Vendeur",
               name: seller.name,
               lines: present(
-                [seller.legal_form, capital && `au capital de ${capital}`]
-                  .filter(Boolean)
-                  .join(" "),
+                present(seller.legal_form, capital && `au capital de ${capital}`).join(" "),
                 ...place(seller),
                 `SIREN ${seller.siren}${seller.registered_in ? ` RCS ${seller.registered_in}` : ""}`,
                 seller.charges_vat && `TVA ${vatNumberOf(seller)}`,

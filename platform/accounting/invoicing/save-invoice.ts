@@ -13,9 +13,10 @@ import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
-import { uncountedStages } from "../records/stages";
+import { askToDeduct, depositsOf } from "./deposits";
 import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
+import { usualCategory, usualVatRate } from "./usual-sale";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
@@ -96,7 +97,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     invoice_number: invoice.number,
     relative_path: saved.relative_path,
     to_check: [
-      ...(is_deposit ? [] : (await openDeposits(tx, order.buyer.name)).map(askToDeduct)),
+      ...(is_deposit ? [] : await askToDeduct(tx, order.buyer.name)),
       ...lackingOn(invoice),
     ],
   };
@@ -140,42 +141,6 @@ async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null>
   return party?.vat_number ?? null;
 }
 
-/**
- * What the invoice says already, else what this customer bought before, else what the company mostly sells;
- * at first nobody knows.
- */
-export async function usualCategory(
-  tx: Reader,
-  buyer: string,
-  known: string | undefined,
-): Promise<string | undefined> {
-  const usual = await tx.first<{ category: string }>(
-    `SELECT document.metadata->>'accounting_category' AS category
-     FROM document LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE (nature = 'FACTURE_CLIENT' OR document.id = $2)
-       AND document.metadata->>'accounting_category' IS NOT NULL
-     GROUP BY 1 ORDER BY coalesce(bool_or(document.id = $2), false) DESC,
-       coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
-     LIMIT 1`,
-    [buyer, known ?? null],
-  );
-  return usual?.category;
-}
-
-/** Of a line that tells none: as the invoice's other lines have it, else as the company mostly sells. */
-async function usualVatRate(tx: Reader, known: string | undefined): Promise<number> {
-  const usual = await tx.first<{ rate: number }>(
-    `SELECT coalesce((
-       SELECT (line->>'tva')::float8
-       FROM document JOIN source_file file ON file.id = source_file_id
-       CROSS JOIN LATERAL jsonb_path_query(extract_json, '$.facture.lignes[*]') line
-       WHERE document.id = $1 GROUP BY 1 ORDER BY count(*) DESC, 1 DESC LIMIT 1
-     ), usual_vat_rate()::float8) AS rate`,
-    [known ?? null],
-  );
-  return usual?.rate ?? 20;
-}
-
 async function sellsGoods(tx: Reader, category: string | undefined): Promise<boolean | undefined> {
   const sold = await tx.first<{ account: string }>(
     `SELECT coalesce(counter_account_code, account_code) AS account FROM ref_fiscal_category
@@ -184,42 +149,6 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
   );
   return sold && goods.test(sold.account);
 }
-
-/** Numbers of the deposits that a customer was billed; another's "12" may be any word of a line. */
-export async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]> {
-  const deposits = await tx.all<{ number: string }>(
-    `SELECT extract_json->>'numero_facture' AS number
-     FROM document JOIN source_file file ON file.id = source_file_id
-     JOIN third_party party ON party.id = third_party_id
-     WHERE nature = 'ACOMPTE_CLIENT' AND lower(party.name) = lower($1)
-       AND extract_json->>'numero_facture' <> ''`,
-    [buyer],
-  );
-  return deposits.map(({ number }) => number);
-}
-
-/** Those that none of the customer's invoices names or takes off. */
-async function openDeposits(tx: Reader, buyer: string): Promise<readonly string[]> {
-  const deposits = await tx.all<{ number: string }>(
-    `SELECT deposit.metadata->>'invoice_number' AS number
-     FROM document deposit JOIN third_party party ON party.id = third_party_id
-     WHERE nature = 'ACOMPTE_CLIENT' AND stage NOT IN ${uncountedStages}
-       AND lower(party.name) = lower($1) AND deposit.metadata->>'invoice_number' <> ''
-       AND NOT EXISTS (
-         SELECT FROM document final JOIN source_file file ON file.id = final.source_file_id
-         WHERE final.third_party_id = party.id AND final.nature = 'FACTURE_CLIENT'
-           AND final.stage NOT IN ${uncountedStages}
-           AND (strpos(extract_json->>'lignes_economiques', deposit.metadata->>'invoice_number') > 0
-             OR final.metadata->'answers'->'advance_to_deduct'->'about' ? deposit.id))
-     ORDER BY doc_date, deposit.id`,
-    [buyer],
-  );
-  return deposits.map(({ number }) => number);
-}
-
-/** The customer pays what stands on the paper. */
-const askToDeduct = (number: string) =>
-  `Acompte à déduire\u00a0? Ajoutez une ligne «\u00a0Acompte ${number}\u00a0», de son montant HT en négatif.`;
 
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
 export function dataOf(

@@ -64,14 +64,15 @@ export async function followCreditNotes(
       const credits = Object.fromEntries(taken.map(({ id, amount }) => [id, amount]));
       if (!asset.is_free) continue;
       const left = toCents(asset.amount) - total(Object.values(credits));
-      // Before it is approved, its bill would ask for the equipment again.
-      if (left <= 0 && [asset, ...taken].every((one) => one.is_approved)) {
+      if (left <= 0) {
+        // Before all is approved, its bill would ask for the equipment again.
+        if (![asset, ...taken].every((one) => one.is_approved)) continue;
         await removeUnsold(tx, asset.id);
         hasFollowed = true;
-      }
-      if (left <= toCents(asset.residual_value) || isDeepStrictEqual(credits, asset.credits)) {
         continue;
       }
+      const isKept = left > toCents(asset.residual_value);
+      if (!isKept || isDeepStrictEqual(credits, asset.credits)) continue;
       await tx.run(
         "UPDATE fixed_asset SET metadata = metadata || jsonb_build_object('credits', $2::jsonb) WHERE id = $1",
         [asset.id, credits],

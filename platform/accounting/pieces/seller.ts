@@ -36,8 +36,7 @@ export const findSeller = (tx: Reader, issued: Day) =>
        share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
        address->>'street' AS street,
        address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
-       coalesce((SELECT assujetti_tva <> coalesce($1 < tva_depuis, false) FROM fiscal_settings), true)
-         AS charges_vat,
+       charges_vat($1),
        (SELECT iban FROM bank_account WHERE id = printed_account()) AS iban
      FROM company`,
     [issued],

@@ -12,14 +12,13 @@ export function plainName(name: string): string {
   return plain.replace(legalForms, "").replace(/\s+/g, " ").trim() || plain;
 }
 
-/** Whether a name is another one with a slip put right: a letter of a word, two of a long one. */
+/** Whether a name is another one with a slip put right: a space, or a letter or two of one word. */
 export function isNameCorrected(before: string, now: string): boolean {
   const [former, words] = [before, now].map((name) => plainName(name).split(" "));
   if (!former || !words || former.join("") === words.join("")) return true;
-  const place = former.findIndex((word, at) => word !== words[at]);
-  const [one = "", other = ""] = [former[place], words[place]];
-  const isOnlyOne = former.with(place, other).join(" ") === words.join(" ");
-  return isOnlyOne && isSlip(one, other);
+  const changed = words.flatMap((word, at) => (word === former[at] ? [] : [[former[at], word]]));
+  const isOneWord = former.length === words.length && changed.length === 1;
+  return isOneWord && changed.every(([one = "", other = ""]) => isSlip(one, other));
 }
 
 /** Short words differ by a letter from many others, and so do numbers. */

@@ -1,5 +1,7 @@
+import { basename } from "node:path";
 import { z } from "zod";
 import { optional, text, verbatim } from "../core/fields";
+import { isDropped } from "../pieces/storage";
 import { savedView } from "./saved-view";
 
 /**
@@ -39,7 +41,7 @@ export const pieceByPath = savedView({
           SELECT document.id, nature, stage, source_file_id, storage_url
           FROM document JOIN source_file ON source_file.id = source_file_id
           WHERE document.id IN (SELECT id FROM found UNION ALL SELECT id FROM moved)`,
-    values: [...pathValues(path), /[/\\]?\.chat-drops[/\\]([^/\\]+)$/.exec(path)?.[1] ?? null],
+    values: [...pathValues(path), isDropped(path) ? basename(path) : null],
   }),
 });
 

@@ -54,7 +54,6 @@ export function KnownText(props: {
     mark(-1);
   }
   let taken: Fields | undefined;
-  let isTyped = false;
   function take(row: Fields) {
     open(false);
     taken = row;
@@ -70,12 +69,11 @@ export function KnownText(props: {
     taken = now;
     untrack(() => props.onTake(now));
   });
-  /** Whoever types all of a name means its record, as if he had chosen it. */
-  function takeNamed(isMeant: (name: string) => boolean) {
-    const [row, ...others] = (known.value() ?? []).filter((one) => isMeant(nameOf(one)));
-    if (!row || others.length > 0) return;
-    taken = row;
-    props.onTake(row);
+  /** Whoever has typed all of a name means its record, as if he had chosen it. */
+  function takeNamed() {
+    const isNamed = (row: Fields) => plainText(nameOf(row)) === plainText(props.value);
+    const [row, ...others] = taken ? [] : (known.value() ?? []).filter(isNamed);
+    if (row && others.length === 0) take(row);
   }
   function onKeyDown(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -115,19 +113,12 @@ export function KnownText(props: {
           onClick={() => open(true)}
           onKeyDown={onKeyDown}
           onInput={({ currentTarget }) => {
-            const { value } = currentTarget;
             taken = undefined;
-            isTyped = true;
-            props.onType(value);
-            takeNamed((name) => name === value);
+            props.onType(currentTarget.value);
             open(true);
           }}
-          onBlur={() => {
-            open(false);
-            // Not before: it would put capitals and accents right under the hand.
-            if (isTyped && !taken) takeNamed((name) => plainText(name) === plainText(props.value));
-            isTyped = false;
-          }}
+          onChange={takeNamed}
+          onBlur={() => open(false)}
         />
       </span>
       <AnchoredPopover

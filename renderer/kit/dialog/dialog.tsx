@@ -33,8 +33,8 @@ export interface DialogProps extends ParentProps {
 const flag = (value: boolean | undefined) => (value ? "" : undefined);
 
 /**
- * Also a choice that is still to be made, unless it only helps with the others. A field that opens its calendar or list by itself would cover the
- * others before anybody has read them.
+ * Where one begins: also a choice that is still to be made, unless it only helps with the others. A field that opens
+ * its calendar or list by itself would cover them before anybody has read them.
  */
 const FIELD =
   ':is(textarea, input:not([type="checkbox"], [type="radio"], [aria-haspopup]), [data-slot="select-select-trigger"][data-empty]):not(:disabled, .sr-only *, [data-helps] *)';

@@ -175,6 +175,5 @@ export const BOOKS_SQL = sql<{
   /** The usual one of today's sales. */
   readonly vat_rate: number;
   readonly has_loan_table: boolean;
-}>`SELECT CASE WHEN coalesce((SELECT assujetti_tva <> coalesce(current_date < tva_depuis, false)
-      FROM fiscal_settings), true) THEN 20 ELSE 0 END AS vat_rate,
+}>`SELECT CASE WHEN charges_vat(current_date) THEN usual_vat_rate()::float8 ELSE 0 END AS vat_rate,
     EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table`;

@@ -1,0 +1,37 @@
+import type { Reader } from "../core/database";
+
+/**
+ * What the invoice says already, else what this customer bought before, else what the company mostly sells;
+ * at first nobody knows.
+ */
+export async function usualCategory(
+  tx: Reader,
+  buyer: string,
+  known: string | undefined,
+): Promise<string | undefined> {
+  const usual = await tx.first<{ category: string }>(
+    `SELECT document.metadata->>'accounting_category' AS category
+     FROM document LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE (nature = 'FACTURE_CLIENT' OR document.id = $2)
+       AND document.metadata->>'accounting_category' IS NOT NULL
+     GROUP BY 1 ORDER BY coalesce(bool_or(document.id = $2), false) DESC,
+       coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
+     LIMIT 1`,
+    [buyer, known ?? null],
+  );
+  return usual?.category;
+}
+
+/** Of a line that tells none: as the invoice's other lines have it, else as the company mostly sells. */
+export async function usualVatRate(tx: Reader, known: string | undefined): Promise<number> {
+  const usual = await tx.first<{ rate: number }>(
+    `SELECT coalesce((
+       SELECT (line->>'tva')::float8
+       FROM document JOIN source_file file ON file.id = source_file_id
+       CROSS JOIN LATERAL jsonb_path_query(extract_json, '$.facture.lignes[*]') line
+       WHERE document.id = $1 GROUP BY 1 ORDER BY count(*) DESC, 1 DESC LIMIT 1
+     ), usual_vat_rate()::float8) AS rate`,
+    [known ?? null],
+  );
+  return usual?.rate ?? 20;
+}
