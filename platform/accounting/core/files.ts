@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { link, rename, rm, stat } from "node:fs/promises";
-import { basename, join, sep } from "node:path";
+import { basename, dirname, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { copyWhole, makeNames, writeWhole } from "../../files";
 import { Refusal } from "./refusal";
@@ -66,6 +66,9 @@ export async function moveFile(
   }
   leaving.add(from);
 }
+
+/** Whether a file was dropped on the conversation and waits to be filed. */
+export const isDropped = (path: string) => basename(dirname(path)) === ".chat-drops";
 
 export async function exists(path: string): Promise<boolean> {
   return stat(path).then(

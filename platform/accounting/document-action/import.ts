@@ -3,12 +3,12 @@ import { basename, isAbsolute } from "node:path";
 import { isPaper } from "../../file-types";
 import { asSpelt, renameWhenFree } from "../../files";
 import { unreadable } from "../../unreadable.mjs";
-import { addFile, addressIn, digest, exists, placeOf } from "../core/files";
+import { addFile, addressIn, digest, exists, isDropped, placeOf } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { freePlace } from "../core/working-folder";
 import { countPages } from "../pieces/pdf";
-import { isDropped, kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
+import { kindOfFile, nameOfFile, placeFor } from "../pieces/storage";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 

@@ -1,7 +1,7 @@
 import { basename, dirname, join } from "node:path";
 import { fileTypeOf } from "../../file-types";
 import type { Reader } from "../core/database";
-import { exists, moveFile, trashPath } from "../core/files";
+import { exists, isDropped, moveFile, trashPath } from "../core/files";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
@@ -13,9 +13,7 @@ export function kindOfFile(name: string) {
   return { type: kinds[kind] ?? "OTHER", mime_type: mime };
 }
 
-export const isDropped = (path: string) => basename(dirname(path)) === ".chat-drops";
-
-/** What is dropped on the conversation waits under its name and the moment of its drop. */
+/** What was dropped waits under its name and the moment of its drop. */
 export const nameOfFile = (path: string) =>
   isDropped(path) ? basename(path).replace(/^\d{13}-/, "") : basename(path);
 

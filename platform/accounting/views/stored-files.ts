@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { z } from "zod";
 import { optional, text, verbatim } from "../core/fields";
-import { isDropped } from "../pieces/storage";
+import { isDropped } from "../core/files";
 import { savedView } from "./saved-view";
 
 /**

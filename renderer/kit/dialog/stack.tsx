@@ -13,45 +13,13 @@ import {
   useContext,
 } from "solid-js";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import { type EarlyKeys, holdEarlyKeys } from "./early-keys";
 import { holdsEntries } from "./entered";
 import { type Dismissal, ModalLayer } from "./layer";
 import { LeaveQuestion } from "./leave-question";
 
 /** How long a closed dialog stays on the page for its exit; `layer.css` and the frames keep to it. */
 const EXIT_MS = 100;
-/** A dialog that doesn't come for so long must not leave the page without its keys. */
-const KEYS_HELD_MS = 10_000;
-/** By then a new dialog has led the keys to its field. */
-const EARLY_TEXT_MS = 500;
-
-interface EarlyText {
-  add: (press: KeyboardEvent) => void;
-  /** It begins the text of the field that the dialog leads to. */
-  enter: (field: EventTarget | null) => void;
-  forget: () => void;
-}
-
-function keepEarlyText(): EarlyText {
-  let text = "";
-  return {
-    add({ key, ctrlKey, metaKey, altKey, repeat }) {
-      if (key === "Backspace") text = text.slice(0, -1);
-      else if (key.length === 1 && !ctrlKey && !metaKey && !altKey && !repeat) text += key;
-    },
-    enter(field) {
-      if (!text || !(field instanceof HTMLInputElement)) return;
-      const typed = text;
-      text = "";
-      // The caret comes after the focus.
-      setTimeout(() => {
-        if (document.activeElement === field) document.execCommand("insertText", false, typed);
-      });
-    },
-    forget() {
-      text = "";
-    },
-  };
-}
 
 interface DialogOptions {
   /** False leaves closing to code: Escape, the overlay and close buttons do nothing. */
@@ -78,10 +46,7 @@ interface DialogEntry {
   covered: WeakSet<PopoverLayer>;
   /** Whether something was entered that would go with it. */
   isEntered: () => boolean;
-  /** Asked for, but without the focus yet. */
-  isAwaited: () => boolean;
-  /** What was typed for it meanwhile. */
-  early: EarlyText;
+  early: EarlyKeys;
 }
 
 interface Opening {
@@ -171,10 +136,7 @@ function createDialogStack() {
     const userDismissible = options?.userDismissible ?? true;
     let frame: HTMLElement | undefined;
     const isEntered = () => frame !== undefined && holdsEntries(frame);
-    const early = keepEarlyText();
-    const latest = Date.now() + KEYS_HELD_MS;
-    let hasCome = false;
-    const isAwaited = () => !hasCome && Date.now() < latest;
+    const early = holdEarlyKeys();
     const covered = new WeakSet(tolvoPopoverLayers);
     const root = createRoot((dispose) => {
       const [isClosing, setClosing] = createSignal(false);
@@ -185,12 +147,7 @@ function createDialogStack() {
           opener={opener}
           ref={(element) => {
             frame = element;
-            element.addEventListener("focusin", ({ target }) => {
-              // Whoever goes to another field later doesn't mean it any more.
-              if (!hasCome) setTimeout(early.forget, EARLY_TEXT_MS);
-              hasCome = true;
-              early.enter(target);
-            });
+            element.addEventListener("focusin", ({ target }) => early.hand(target));
           }}
           onDismiss={(from) => {
             if (!escapeForPopup) dismiss(id, from);
@@ -202,18 +159,7 @@ function createDialogStack() {
       return { node, dispose, setClosing };
     }, owner);
     const known = {
-      ...{
-        id,
-        userDismissible,
-        owner,
-        caller,
-        onClose,
-        opener,
-        covered,
-        isEntered,
-        isAwaited,
-        early,
-      },
+      ...{ id, userDismissible, owner, caller, onClose, opener, covered, isEntered, early },
     };
     update([...entries, { ...known, ...root, removal: undefined }]);
   }
@@ -283,10 +229,8 @@ function createDialogStack() {
       event.target instanceof Element &&
       event.target.closest("button") !== null;
     // What is typed while a dialog loads is meant for it, and never for the page behind.
-    const isAwaited = front?.isAwaited();
-    if (isAwaited) front?.early.add(event);
-    else front?.early.forget();
-    if (pressesAgain || pressedIn !== front?.id || isAwaited) {
+    const isEarly = front?.early.take(event);
+    if (pressesAgain || pressedIn !== front?.id || isEarly) {
       event.preventDefault();
       event.stopImmediatePropagation();
     }
