@@ -19,3 +19,22 @@ test("keys go on where a field was that Enter saved and the answer took away", a
   await vi.waitFor(() => expect(save).toHaveBeenCalledOnce());
   await expect.poll(() => document.activeElement?.textContent).toBe("Valider");
 });
+
+test("keys go on also from a button that a click had led to", async () => {
+  const answer = () => page.getByText("Rapprocher").element().remove();
+  const propose = () => (page.getByText("Rapprocher").element() as HTMLElement).focus();
+  show(() => (
+    <div ref={keepFocus}>
+      <button type="button" onClick={propose}>
+        Ajouter
+      </button>
+      <button type="button" onClick={answer}>
+        Rapprocher
+      </button>
+      <button type="button">Valider</button>
+    </div>
+  ));
+  await userEvent.click(page.getByText("Ajouter"));
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.activeElement?.textContent).toBe("Valider");
+});

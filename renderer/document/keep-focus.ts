@@ -47,15 +47,22 @@ export function keepFocus(pane: HTMLElement): () => void {
   });
   watch.observe(pane, { childList: true, subtree: true, attributeFilter: ["disabled"] });
 
-  pane.addEventListener("focusin", ({ target }) => {
-    const control = target as HTMLElement;
-    row = control.closest(ROW) ?? row;
-    // Whoever points knows where to go on.
-    held = control.matches(":focus-visible") ? control : undefined;
-    if (!held) return;
+  function hold(control: HTMLElement) {
+    held = control;
     const controls = focusables(pane);
     before = controls.slice(0, controls.indexOf(held));
     questions = asked();
+  }
+  pane.addEventListener("focusin", ({ target }) => {
+    const control = target as HTMLElement;
+    row = control.closest(ROW) ?? row;
+    held = undefined;
+    // Whoever points knows where to go on.
+    if (control.matches(":focus-visible")) hold(control);
+  });
+  // Unless he presses by a key what a click has led him to.
+  pane.addEventListener("keydown", ({ target }) => {
+    if (target !== held && target === document.activeElement) hold(target as HTMLElement);
   });
   pane.addEventListener("focusout", ({ target }) =>
     queueMicrotask(() => {
