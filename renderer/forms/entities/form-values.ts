@@ -236,11 +236,14 @@ export function collectData(fields: readonly EntityFieldConfig[], values: Fields
 /** What was typed, in words: "Montant TTC 120". A choice is made again in a click. */
 export const typedText = (fields: readonly EntityFieldConfig[], values: Fields): string =>
   fields
-    .flatMap(({ key, label, type, fields: columns = [] }): readonly string[] => {
+    .flatMap((field): readonly string[] => {
+      const { key, label, type, fields: columns = [] } = field;
       const value = values[key];
       if (!hasEntityFieldValue(value)) return [];
       if (type === "lines") return listOf<Fields>(value).map((row) => typedText(columns, row));
-      return ["text", "number", "date"].includes(type) ? [`${label} ${value}`] : [];
+      if (type === "number") return [`${label} ${String(value).replace(".", ",")}`];
+      if (type === "date") return [`${label} ${formatEntityFieldValue(field, value)}`];
+      return type === "text" ? [`${label} ${value}`] : [];
     })
     .filter(Boolean)
     .join(" ; ");
