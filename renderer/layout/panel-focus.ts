@@ -27,13 +27,15 @@ const shownPanel = () =>
 const hasDialog = () => document.querySelector("[data-dialog-layer]") !== null;
 
 /** By the id of a panel, the control in it that opened something, and its place in the order of Tab. */
-const openers = new Map<string, { readonly control: Element; readonly place: number }>();
+const openers = new Map<string, { readonly control: WeakRef<Element>; readonly place: number }>();
 
 function keepOpener() {
   const control = document.activeElement;
   const panel = control?.closest(PANEL);
   if (!control || !panel) return;
-  openers.set(panel.id, { control, place: focusables(panel).indexOf(control as HTMLElement) });
+  const place = focusables(panel).indexOf(control as HTMLElement);
+  // A panel that is closed would else be kept as a whole.
+  openers.set(panel.id, { control: new WeakRef(control), place });
 }
 
 /** A tab has closed, and the focus with it: keys go on where it was opened from, else at the tab now shown. */
@@ -46,7 +48,8 @@ export async function returnIntoPanel(): Promise<void> {
     const opener = openers.get(panel?.id ?? "");
     if (!opener) break;
     // What is drawn anew, or was done meanwhile, has left its place to another control.
-    const control = opener.control.isConnected ? opener.control : focusables(panel)[opener.place];
+    const former = opener.control.deref();
+    const control = former?.isConnected ? former : focusables(panel)[opener.place];
     if (control instanceof HTMLElement) return control.focus();
   }
   document.querySelector<HTMLElement>("#review-panel [role=tab][data-selected]")?.focus();

@@ -5,6 +5,7 @@ import { boolean, day, number, optional, percentage, text } from "../core/fields
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { vatNumberIn } from "../records/names";
+import { depositQuestion } from "./deposits";
 import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
 
@@ -84,7 +85,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
   const { issue_date, due_date, notes, lines, buyer_siret } = given;
   // Whoever looks for the place of a foreign number finds this one first.
   const misplaced = vatNumberIn(buyer_siret);
-  return saveInvoice(
+  const saved = await saveInvoice(
     call,
     {
       issue_date,
@@ -108,4 +109,8 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
     },
     id,
   );
+  call.tellAtEnd(async () => ({
+    to_check: [...(await depositQuestion(call.tx, saved.id)), ...saved.to_check],
+  }));
+  return saved;
 }

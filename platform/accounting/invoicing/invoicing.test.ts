@@ -278,7 +278,7 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
     montants: { ttc: 60 },
     receiver: { nom: "Le Phare" },
   });
-  const asksFor = expect.stringContaining(`Acompte ${deposit.invoice_number}`);
+  const asksFor = expect.stringContaining("de cette facture\u00a0? Répondez");
   const whole = await write("CREATE", { ...own, lines: [lamp] });
   expect(whole.to_check).toContainEqual(asksFor);
   const discount = { description: "Remise de 5 %", unit_price: -50 };

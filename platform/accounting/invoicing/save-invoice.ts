@@ -13,7 +13,7 @@ import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
-import { askToDeduct, depositsOf } from "./deposits";
+import { depositsOf } from "./deposits";
 import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { usualCategory, usualVatRate } from "./usual-sale";
@@ -96,10 +96,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     id: saved.id,
     invoice_number: invoice.number,
     relative_path: saved.relative_path,
-    to_check: [
-      ...(is_deposit ? [] : await askToDeduct(tx, order.buyer.name)),
-      ...lackingOn(invoice),
-    ],
+    to_check: lackingOn(invoice),
   };
 }
 

@@ -74,15 +74,13 @@ export function LinesField(props: {
   /** Out of the lines, by a last one that was left empty. */
   function leave(form: HTMLFormElement) {
     props.onChange(props.rows.slice(0, -1));
-    const isAfter = (control: Element) =>
-      Boolean(host.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) &&
-      !host.contains(control);
-    focusables(form).find(isAfter)?.focus();
+    const controls = focusables(form);
+    controls[controls.findLastIndex((control) => host.contains(control)) + 1]?.focus();
   }
   /** Enter goes on as in a spreadsheet: the form would be sent with its first line. */
   function goOn(event: KeyboardEvent) {
     const { target, key, repeat, isComposing, defaultPrevented } = event;
-    // Lines that are no part of a form are saved by it.
+    // Without a form around the lines, Enter saves them.
     const form = target instanceof HTMLInputElement && target.form;
     if (!form || key !== "Enter" || repeat || isComposing || defaultPrevented) return;
     const cells = [...host.querySelectorAll(".tolvo-section-flex-table-cell")];
