@@ -14,6 +14,8 @@ export async function usualCategory(
      FROM document LEFT JOIN third_party party ON party.id = third_party_id
      WHERE (nature = 'FACTURE_CLIENT' OR document.id = $2)
        AND document.metadata->>'accounting_category' IS NOT NULL
+       -- Who bought a machine once buys what others do the next time.
+       AND (document.id = $2 OR document.metadata->>'accounting_category' <> 'vente_immobilisation')
      GROUP BY 1 ORDER BY coalesce(bool_or(document.id = $2), false) DESC,
        coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
      LIMIT 1`,
