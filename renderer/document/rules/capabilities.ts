@@ -101,7 +101,8 @@ function generatedReason(facts: PieceFacts): string {
 }
 
 const entryReasons: Readonly<Record<Origin, string>> = {
-  itself: "Opération diverse\u00a0: demandez à l'agent de la modifier.",
+  itself:
+    "Opération diverse\u00a0: demandez à l'agent de la modifier, ou supprimez-la pour la refaire.",
   piece: "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD.",
   reversed_entry: NOT_REVERSED_AGAIN,
   filed_return:

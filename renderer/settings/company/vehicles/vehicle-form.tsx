@@ -44,7 +44,7 @@ export function VehicleForm(props: {
       <SettingsRow title="Puissance fiscale" description="En chevaux fiscaux (CV)">
         {props.power}
       </SettingsRow>
-      <SettingsRow title="Véhicule électrique" description="Majoration de 20% du barème">
+      <SettingsRow title="Véhicule électrique" description="Majoration de 20 % du barème">
         <Switch
           hideLabel
           checked={props.vehicle.is_electric}
