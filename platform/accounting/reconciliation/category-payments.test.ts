@@ -16,6 +16,10 @@ const propertyTax = (month: string, montant_a_payer: number) =>
   desk.bring("AVIS_FISCAL", {
     ...{ type_impot: "CFE", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
   });
+const fine = (month: string, montant_a_payer: number) =>
+  desk.bring("AVIS_FISCAL", {
+    ...{ type_impot: "Amende", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
+  });
 const receipt = (month: string, ttc: number) =>
   desk.bring("FRAIS", {
     ...{ date_frais: `${desk.year}-${month}-20`, emetteur: "Station Littoral" },
@@ -46,6 +50,7 @@ const balances = (months: readonly string[]) =>
 test.each<[string, typeof insurance, string, string, string, boolean]>([
   ["an invoice that comes late", insurance, "03", "assurance", "616", true],
   ["a notice that comes late", propertyTax, "05", "prelevement_obligatoire", "63511", true],
+  ["a fine that comes late", fine, "09", "amende", "6582", true],
   ["an invoice that was overlooked", insurance, "07", "assurance", "616", false],
   ["a receipt that was lost", receipt, "10", "lost", "626", true],
   [

@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { answerSql } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { addDays, addMonths, type Day } from "../records/days";
+import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
 import { monthNames } from "../records/months";
@@ -37,7 +38,7 @@ const withoutPiece: readonly string[] = ["LOST_DOC", "depense_personnelle_associ
 function standIns(facts: Facts): readonly string[] {
   switch (facts.kind) {
     case "tax_notice":
-      return levies;
+      return isFine(facts.tax) ? ["amende"] : levies;
     case "payslip":
       return ["remuneration_gerant"];
     case "invoice":
@@ -160,7 +161,7 @@ export function paymentsBesidePieces(tx: Reader, statementId: string): Promise<P
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
-    [statementId, levies],
+    [statementId, [...levies, "amende"]],
   );
 }
 

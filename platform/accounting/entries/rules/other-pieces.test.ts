@@ -70,6 +70,7 @@ test.each([
   ["Cotisations URSSAF", company, 900, 0, ["431 900", "447 -900"]],
   ["Prélèvement à la source", company, 60, 0, ["4421 60", "447 -60"]],
   ["Taxe de balayage", company, 20, 0, ["6358 20", "447 -20"]],
+  ["Amende pour excès de vitesse", company, 90, 0, ["6582 90", "447 -90"]],
   ["URSSAF", soleTrader, 900, 0, ["646 900", "447 -900"]],
   ["Impôt sur le revenu", soleTrader, 2200, 200, ["108 2200", "447 -2200"]],
   ["Prélèvement à la source", soleTrader, 150, 0, ["108 150", "447 -150"]],

@@ -1,5 +1,6 @@
 import { accounts, ownerAccount } from "../../core/accounts";
 import type { TaxNoticeFacts } from "../../pieces/facts";
+import { isFine } from "../../records/fines";
 import { noCents, subtract } from "../../records/money";
 import { plainName } from "../../records/names";
 import { contributionsAccount, type Employer, withheldTaxAccount } from "./employer";
@@ -38,6 +39,7 @@ export function bookTaxNotice(facts: TaxNoticeFacts, employer: Employer): Line[]
 
 function accountOf({ tax = "", date = "", amount }: TaxNoticeFacts, employer: Employer): string {
   const words = plainName(tax);
+  if (isFine(tax)) return accounts.fines;
   if (incomeTax.test(words)) return ownerAccount(employer);
   if (withheldTax.test(words)) return withheldTaxAccount(date, employer);
   if (contributions.test(words)) {
