@@ -97,6 +97,17 @@ test("a closing day corrected at once leaves no returns of months before the fir
   ]);
 });
 
+test("a return that was filed for months without entries keeps its exercise", () => {
+  const inSeptember = { ...monthly, creationDate: "2024-03-15", closingMonth: 9, closingDay: 30 };
+  const existing = worked(planPeriods("2026-02-24", inSeptember, []).add, ["2025-02-03"]).map(
+    (period) => ({ ...period, fixed: period.start === "2024-11-01" }),
+  );
+  const inDecember = { ...inSeptember, closingMonth: 12, closingDay: 31 };
+  const { add } = planPeriods("2026-02-24", inDecember, existing);
+  const years = add.filter(({ type }) => type === "EXERCICE");
+  expect(years.some((year) => holds(year, "2024-11-30"))).toBe(true);
+});
+
 test("a closing day that is corrected back leaves no exercise of the next year", () => {
   const inDecember = { ...monthly, creationDate: undefined };
   const inJune = { ...inDecember, closingMonth: 6, closingDay: 30 };

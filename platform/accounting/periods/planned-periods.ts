@@ -36,42 +36,25 @@ export function planPeriods(
   rules: CalendarRules,
   existing: readonly StoredPeriod[],
 ): Plan {
-  const fixed = existing.filter((period) => period.fixed);
-  const exercises = plannedExercises(today, rules, existing);
-  const wanted: PlannedPeriod[] = exercises.flatMap((span) => periodsOfExercise(span, rules));
-  const yearOf = (periods: readonly PlannedPeriod[], day: Day) =>
-    periods.some((period) => period.type === "EXERCICE" && holds(period, day));
-  for (const { type, end } of existing) {
-    if (type === "EXERCICE" || (rules.creationDate && end < rules.creationDate)) continue;
-    if (type === "TVA" && rules.vatSince && end < rules.vatSince) continue;
-    // Others came with an exercise, or come with the new ones. One without was added by hand.
-    if (yearOf(existing, end) || yearOf(wanted, end)) continue;
-    const exercise = besides(exerciseHolding(end, rules), exercises);
-    const span = exercise && periodHolding(type, end, rules, exercise);
-    const period = span && holds(span, end) && { type, ...span };
-    if (period && !wanted.some((other) => sameType(other, period))) wanted.push(period);
-  }
-  const possible = wanted.filter(
-    (period) => !fixed.some((other) => sameType(period, other)) || isThere(period, existing),
-  );
-  const blocked = wanted.filter((period) => !possible.includes(period));
+  const wanted = wantedPeriods(today, rules, existing);
+  const isBlocked = (period: PlannedPeriod) =>
+    !isThere(period, existing) && existing.some((one) => one.fixed && sameType(one, period));
+  const blocked = wanted.filter(isBlocked);
+  const possible = wanted.filter((period) => !isBlocked(period));
   // What was declared for a closed exercise followed the regime of then.
   const isOver = ({ end }: Span) =>
     existing.some((period) => period.type === "EXERCICE" && period.closed && holds(period, end));
   const add = possible.filter((period) => !isThere(period, existing) && !isOver(period));
-  // Where a fixed period stands in the way of the new calendar, its old neighbours stay too.
-  const remove = existing.filter(
-    (period) =>
-      !period.fixed &&
-      !isOver(period) &&
-      !isThere(period, possible) &&
-      (possible.some((other) => sameType(period, other)) ||
-        !blocked.some((other) => sameType(period, other))),
-  );
+  const remove = existing.filter((period) => {
+    if (period.fixed || isOver(period) || isThere(period, possible)) return false;
+    // Where a fixed period stands in the way of the new calendar, its old neighbours stay too.
+    const isIn = (others: readonly PlannedPeriod[]) => others.some((one) => sameType(one, period));
+    return isIn(possible) || !isIn(blocked);
+  });
+  const isAlone = (period: PlannedPeriod, others: readonly PlannedPeriod[]) =>
+    others.filter((other) => sameType(period, other)).length === 1;
   const move = remove.flatMap((period) => {
-    const next = add.find((other) => other.type === period.type && other.end === period.end);
-    const isAlone = (one: PlannedPeriod, others: readonly PlannedPeriod[]) =>
-      others.filter((other) => sameType(one, other)).length === 1;
+    const next = add.find(({ type, end }) => type === period.type && end === period.end);
     // An exercise that gives days to another one, or takes them, has other entries than before.
     return next && isAlone(next, existing) && isAlone(period, possible)
       ? { ...period, start: next.start }
@@ -82,6 +65,28 @@ export function planPeriods(
     remove: remove.filter(({ id }) => !move.some((moved) => moved.id === id)),
     move,
   };
+}
+
+/** The exercises of the settings with their returns, and returns that were added without an exercise. */
+function wantedPeriods(
+  today: Day,
+  rules: CalendarRules,
+  existing: readonly StoredPeriod[],
+): readonly PlannedPeriod[] {
+  const exercises = plannedExercises(today, rules, existing);
+  const wanted: PlannedPeriod[] = exercises.flatMap((span) => periodsOfExercise(span, rules));
+  // Others came with an exercise, or come with the new ones.
+  const isInYear = (day: Day) =>
+    [...existing, ...wanted].some((one) => one.type === "EXERCICE" && holds(one, day));
+  for (const { type, end } of existing) {
+    const first = [rules.creationDate, type === "TVA" && rules.vatSince];
+    if (isInYear(end) || first.some((day) => day && end < day)) continue;
+    const exercise = besides(exerciseHolding(end, rules), exercises);
+    const span = exercise && periodHolding(type, end, rules, exercise);
+    const period = span && holds(span, end) && { type, ...span };
+    if (period && !wanted.some((other) => sameType(other, period))) wanted.push(period);
+  }
+  return wanted;
 }
 
 const sameType = (one: PlannedPeriod, other: PlannedPeriod) =>
@@ -101,12 +106,17 @@ function plannedExercises(
     if (free && !exercises.some((other) => overlaps(other, free))) exercises.push(free);
   };
   for (const span of currentExercises(today, rules)) plan(span);
+  const filed = existing.filter((period) => period.fixed && period.type !== "EXERCICE");
   for (const { start, end, fixed, worked } of stored) {
     if (fixed) continue;
     for (let day = worked?.start; worked && day && day <= worked.end; ) {
       const span = exerciseHolding(day, rules);
       plan(span);
       day = addDays(span.end, 1);
+    }
+    // A return of nothing was filed for its year all the same.
+    for (const one of filed) {
+      if (holds({ start, end }, one.end)) plan(exerciseHolding(one.end, rules));
     }
     // Today's exercise has its successor among the planned ones, wherever it ended.
     if (worked || holds({ start, end }, today)) continue;
