@@ -268,6 +268,19 @@ test("a number that belongs to somebody else is asked about once, or told to who
   expect(await parties()).toEqual([]);
 });
 
+test("who came to another's record by a misread number has his own once that is put right", async () => {
+  const mason = { nom: "Maçon Leroy" };
+  const misread = await desk.invoice({ sender: { ...mason, tax_id: "FR39732829320" } });
+  const bills = [await desk.invoice({ sender: wholesaler }), await desk.invoice({ sender: mason })];
+  expect(await parties()).toMatchObject([{ name: "Maçon Leroy", pieces: 3 }]);
+  await desk.correct(misread, { sender: { ...mason, tax_id: null } });
+  expect(await parties()).toMatchObject([
+    { name: "Grossiste", pieces: 1 },
+    { name: "Maçon Leroy", pieces: 2 },
+  ]);
+  for (const id of [misread, ...bills]) await remove(id);
+});
+
 test("whom an own entry has named goes with it", async () => {
   const { id } = await desk.done("od_manual_action", "CREATE", {
     ...{ type_od: "autre", date_piece: `${desk.year}-05-20`, libelle: "Conseil" },

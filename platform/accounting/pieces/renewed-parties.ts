@@ -86,15 +86,16 @@ async function renewParty(
     "SELECT id FROM document WHERE third_party_id = $1 AND id <> $2",
     [party.id, piece.id],
   );
-  const told = (
+  const pieces = (
     await loadPieces(
       tx,
       others.map(({ id }) => id),
     )
-  ).flatMap(({ facts }) => {
+  ).flatMap(({ id, facts }) => {
     const other = counterpartyOf(facts, company);
-    return other ? [recordOf(other)] : [];
+    return other ? [{ id, other }] : [];
   });
+  const told = pieces.map(({ other }) => recordOf(other));
   if (others.length > told.length && told.length === 0) return;
   // What was booked, and taken back since, bears the former name.
   const isOther = party.was_booked && former.name !== next?.name;
@@ -111,7 +112,20 @@ async function renewParty(
     const found = told.find((record) => record[key] && !isSame(record[key], {})) ?? told[0];
     return found ? [[key, found[key]]] : [];
   });
-  await tx.update("third_party", party.id, Object.fromEntries(news));
+  const changes = Object.fromEntries(news);
+  await tx.update("third_party", party.id, changes);
+  // Who came here by a number that was misread goes to his own record.
+  const strangers = pieces.filter(
+    ({ other }) =>
+      matching([party], other.party).length > 0 &&
+      matching([{ ...party, ...changes }], other.party).length === 0,
+  );
+  await tx.run(
+    `UPDATE document SET third_party_id = NULL, metadata = metadata - 'counterparty'
+     WHERE id = ANY ($1) AND NOT EXISTS (
+       SELECT FROM journal_entry_header WHERE source_doc_id = document.id AND decision = 'APPROVED')`,
+    [strangers.map(({ id }) => id)],
+  );
 }
 
 const isSame = (one: unknown, other: unknown) =>
