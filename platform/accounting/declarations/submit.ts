@@ -3,11 +3,11 @@ import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { approveEntries, findEntries } from "../entries/approve";
-import { saveGeneratedPiece } from "../entries/generated-piece";
+import { removeGeneratedPiece, saveGeneratedPiece } from "../entries/generated-piece";
 import { deferDeductions } from "../entries/late-deduction";
 import { onOpenDay } from "../entries/ledger";
 import { mergeLines } from "../entries/rules/entry";
-import { readLine, type StoredEntry, savePending } from "../entries/store";
+import { readLine, removePending, type StoredEntry, savePending } from "../entries/store";
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
@@ -53,12 +53,37 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
     [id],
   );
   if (!declaration) throw notFound("Cette déclaration n’existe pas.");
+  refuseUnready(declaration, receipt);
+  await noteFiling(tx, declaration, receipt);
+  detail(declaration.label);
+  const isOfVat = declaration.form_code === "CA3" || declaration.form_code === "CA12";
   const isOutdated = declaration.state === "NEEDS_REVISION";
+  const since = isOfVat && isOutdated ? await approvedSince(tx, declaration) : [];
+  const settled = isOfVat ? await settle(tx, declaration, since) : true;
+  const deferred = await deferDeductions(tx, since);
+  if (call.caller.actor === "USER") {
+    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
+  }
+  return {
+    message: notedAs(declaration, deferred.length > 0),
+    to_check: settled
+      ? []
+      : [
+          "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la TVA de la déclaration n’est pas celle des comptes.",
+        ],
+  };
+}
+
+function refuseUnready(
+  { state, submitted_at, ready_on }: SubmittedDeclaration,
+  receipt: Receipt,
+): void {
+  const isOutdated = state === "NEEDS_REVISION";
   // Whoever knows the day on which it was sent did send it, with the figures that it had.
-  if (isOutdated && (declaration.submitted_at || !receipt.submitted_at)) {
+  if (isOutdated && (submitted_at || !receipt.submitted_at)) {
     throw new Refusal(
       "Les comptes ont changé depuis\u00a0: préparez à nouveau cette déclaration.",
-      declaration.submitted_at
+      submitted_at
         ? {}
         : {
             suggested_alternative:
@@ -66,16 +91,22 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
           },
     );
   }
-  if (!isOutdated && declaration.state !== "PREPARED") {
+  if (!isOutdated && state !== "PREPARED") {
     throw new Refusal("Cette déclaration est déjà déposée");
   }
-  const { replaces_id, period_id, form_code, ready_on } = declaration;
   // A filing can't be taken back, nor its day mended.
   if (receipt.submitted_at && receipt.submitted_at.slice(0, 10) < ready_on) {
     throw new Refusal(
       `Cette déclaration n’a pas pu être déposée avant le ${formatDay(ready_on)}\u00a0: vérifiez la date.`,
     );
   }
+}
+
+async function noteFiling(
+  tx: Transaction,
+  { id, replaces_id, period_id, form_code }: SubmittedDeclaration,
+  receipt: Receipt,
+): Promise<void> {
   await tx.run(
     `UPDATE fiscal_declaration SET state = $2, submitted_at = coalesce($3::timestamptz, now()),
        payment_amount = $4, acknowledgement_ref = $5 WHERE id = $1`,
@@ -104,28 +135,19 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
        AND obligation.period_id = $1 AND obligation.form_code = $2 AND status <> 'FILED'`,
     [period_id, form_code],
   );
-  detail(declaration.label);
-  const isOfVat = form_code === "CA3" || form_code === "CA12";
-  const since = isOfVat && isOutdated ? await approvedSince(tx, declaration) : [];
-  const settled = isOfVat ? await settle(tx, declaration, since) : true;
-  const deferred = await deferDeductions(tx, since);
-  if (call.caller.actor === "USER") {
-    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
+}
+
+function notedAs(
+  { form_code, payable, state, left_to_pay }: SubmittedDeclaration,
+  hasDeferred: boolean,
+): string {
+  if (isInstalment(form_code) && payable === 0) return "Rien n’est à payer ni à envoyer.";
+  if (state === "NEEDS_REVISION") {
+    const later = " La TVA des achats validés depuis se déduira dans la déclaration suivante.";
+    return `Le dépôt est noté, avec les chiffres envoyés.${hasDeferred ? later : ""}`;
   }
-  const owed = (declaration.left_to_pay ?? 0) > 0;
-  return {
-    message:
-      isInstalment(form_code) && declaration.payable === 0
-        ? "Rien n’est à payer ni à envoyer."
-        : isOutdated
-          ? `Le dépôt est noté, avec les chiffres envoyés.${deferred.length > 0 ? " La TVA des achats validés depuis se déduira dans la déclaration suivante." : ""}`
-          : `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${owed ? "déposez et payez" : "déposez"} sur ${placeToFile(form_code)}.`,
-    to_check: settled
-      ? []
-      : [
-          "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la TVA de la déclaration n’est pas celle des comptes.",
-        ],
-  };
+  const steps = (left_to_pay ?? 0) > 0 ? "déposez et payez" : "déposez";
+  return `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${steps} sur ${placeToFile(form_code)}.`;
 }
 
 /** What the books learnt of a period after its return was prepared. */
@@ -159,12 +181,6 @@ async function settle(
     form_code === "CA3"
       ? [at("22"), at("28"), at("27"), at("26"), toCents(0)]
       : [at("24"), at("54"), at("51"), at("50"), at("30")];
-  const former = await tx.all<{ id: string; pending: boolean }>(
-    `SELECT document.id, bool_and(decision = 'PENDING') AS pending
-     FROM document JOIN journal_entry_header ON source_doc_id = document.id
-     WHERE document.metadata->>'settles' = $1 GROUP BY document.id`,
-    [period_id],
-  );
   const settledBefore = await tx.all<{ account: string; amount: number }>(
     `SELECT account_code AS account, sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
@@ -191,8 +207,19 @@ async function settle(
     amount: negate(toCents(amount)),
   }));
   const difference = { ...entry, lines: mergeLines([...entry.lines, ...before]) };
-  const known = former.find(({ pending }) => pending)?.id;
-  if (difference.lines.length < 2) return true;
+  // One that still waits is written anew, or goes.
+  const [pending] = await findEntries(
+    tx,
+    `decision = 'PENDING' AND source_doc_id IN (
+       SELECT id FROM document WHERE metadata->>'settles' = $1)`,
+    [period_id],
+  );
+  const known = pending?.source_doc_id;
+  if (difference.lines.length < 2) {
+    if (pending) await removePending(tx, [pending]);
+    if (known) await removeGeneratedPiece(tx, known);
+    return true;
+  }
   const dated = await onOpenDay(tx, difference);
   const piece = await saveGeneratedPiece(
     tx,
@@ -204,9 +231,6 @@ async function settle(
     },
     known,
   );
-  const [pending] = known
-    ? await findEntries(tx, "source_doc_id = $1 AND decision = 'PENDING'", [known])
-    : [];
   await savePending(tx, dated, { source_doc_id: piece, source_txn_id: null }, pending);
   return true;
 }
