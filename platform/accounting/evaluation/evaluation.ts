@@ -23,7 +23,7 @@ export async function evaluate(
   const read = await readPieces(tx, given);
   await evaluatePieces(tx, read);
   const asked = read.length > 0 ? await loadChanges() : given;
-  await evaluateTouched(tx, asked);
+  await evaluateTouched(tx, asked, read);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   // Statements bring and take movements only when they are read, and other pieces rest on those.
@@ -53,8 +53,15 @@ async function readPieces(tx: Transaction, changes: readonly RowChange[]): Promi
   return read.map(({ id }) => id);
 }
 
-async function evaluateTouched(tx: Transaction, changes: readonly RowChange[]): Promise<void> {
-  await evaluatePieces(tx, await touchedPieces(tx, changes));
+async function evaluateTouched(
+  tx: Transaction,
+  changes: readonly RowChange[],
+  examined: readonly string[] = [],
+): Promise<void> {
+  const touched = await touchedPieces(tx, changes);
+  // Alone, a piece that was just examined is as it would be found again.
+  const isDone = examined.length === 1 && touched.every((id) => id === examined[0]);
+  if (!isDone) await evaluatePieces(tx, touched);
   await reviseDeclarations(tx, changes);
   await settleInstalments(tx);
   await evaluatePeriods(tx);

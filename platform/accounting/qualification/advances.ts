@@ -110,7 +110,7 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
             ? [
                 {
                   value: "sent",
-                  label: `Oui, mais elle est envoyée\u00a0: il reste ${left} à payer`,
+                  label: `Oui, mais elle est déjà envoyée\u00a0: il reste ${left} à payer`,
                 },
               ]
             : []),
