@@ -209,7 +209,7 @@ describe("in the books that the tools keep", () => {
     expect(purchases.length).toBeGreaterThan(0);
     expect(purchases.filter((row) => !row.third_party_name)).toEqual([]);
 
-    const [balance] = await read("balance", exercise);
+    const balance = (await read("balance", exercise)).at(-1);
     const held = (accounts: RegExp) =>
       toEuros(
         total(
@@ -405,6 +405,25 @@ describe("in books of ten years", () => {
     // That of the years before is paid.
     const all = await figures("tva", "a_decaisser", everything);
     expect(all).toMatchObject({ a_decaisser: 10 });
+  });
+
+  test("a prepared return tells its tax until an approved entry does", async () => {
+    const told = async () => [
+      (await figures("tva", "a_decaisser", period(`tva_${now}`))).a_decaisser,
+      (await figures("prevision-impots-charges", "dette_fiscale", everything)).tva_a_decaisser,
+    ];
+    const database = new Database(books.address);
+    const change = (sql: string) => database.write((tx) => tx.run(sql, [`tva_${now}`]));
+    await change(
+      "INSERT INTO fiscal_declaration (period_id, form_code, state, payable) VALUES ($1, 'CA3', 'PREPARED', 7)",
+    );
+    expect(await told()).toEqual([17, 17]);
+    await change(
+      `UPDATE document SET metadata = metadata || jsonb_build_object('settles', $1::text)
+       WHERE id IN (SELECT source_doc_id FROM journal_entry_header)`,
+    );
+    expect(await told()).toEqual([10, 10]);
+    await database.close();
   });
 
   test.each([
