@@ -296,6 +296,29 @@ test("what is owed has one figure in all views, and it is the true one", async (
   await close();
 });
 
+test("an invoice opens in its form as it was written, whatever its customer's record says by now", async () => {
+  const keeper = await openBookkeeping();
+  books = keeper.books;
+  await readPeriods();
+  const written = {
+    ...{ buyer_name: "Musée des Forges", buyer_siret: "802144774", buyer_city: "Lyon" },
+    ...{ buyer_address: "8 montée Neuve", buyer_postal_code: "69001", buyer_country_code: "FR" },
+  };
+  const lines = [{ description: "Reliure", unit_price: 300 }];
+  await keeper.done("invoice_action", "CREATE", {
+    ...{ ...written, issue_date: `${keeper.year}-03-05`, lines },
+  });
+  await books.prepare(
+    `UPDATE third_party SET name = 'Musées réunis', registration_number = '552100554',
+       address = '{"line1": "1 quai Bas", "city": "Givors"}'`,
+  );
+  const [row] = (await read("factures", everything)).flatMap(({ columns, rows }) =>
+    columns.includes("buyer_name") ? rows : [],
+  );
+  expect(row).toMatchObject({ ...written, customer_name: "Musées réunis" });
+  await close();
+});
+
 /** Views with the column that tells it, and its place where several sources have one. */
 const toReceive = [
   ["suivi-paiements", "creances"],
