@@ -177,6 +177,9 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   const controls = focusables(document.body);
   const place = controls.indexOf(to);
   const after = controls.slice(place + 1);
+  // Whoever is asked beside the prompt writes on there, and not in the panel that follows it.
+  const part = to.closest("aside, main, nav");
+  const near = after.filter((one) => one.closest("aside, main, nav") === part);
   // A page that went as a whole leaves none to go on with: the title bar has nothing to do with it.
   const room = to.closest("main, nav");
   const before = controls
@@ -205,8 +208,9 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
       next.find(isThere) ??
       kind.find(isThere) ??
       (place < 0 ? home : undefined) ??
-      after.find(isFree) ??
+      near.find(isFree) ??
       home ??
+      after.find(isFree) ??
       before.findLast(isFree);
     if (successor) dialog.setTriggerRef(successor);
   });

@@ -337,6 +337,18 @@ test("a row that was settled leaves the focus to the next one", async () => {
   for (const row of rows) row.remove();
 });
 
+test("what was opened beside the prompt, and is gone, leaves the focus to it", async () => {
+  const host = document.body.appendChild(document.createElement("main"));
+  host.innerHTML = `<div data-main-field tabindex="0"></div><button>Connecter</button>
+    <aside><button>Revue</button></aside>`;
+  host.querySelector("button")?.focus();
+  await dialog.show(content("a"));
+  host.querySelector("button")?.remove();
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(host.firstElementChild));
+  host.remove();
+});
+
 test("a key that is held presses a button once", async () => {
   const press = vi.fn();
   const opener = document.querySelector("button");
