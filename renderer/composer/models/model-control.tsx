@@ -1,4 +1,4 @@
-import { lazy, type ParentProps, Show } from "solid-js";
+import { lazy, onCleanup, type ParentProps, Show } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
 import { useLanguage } from "../../foundation/language/context";
 import { useDialog } from "../../kit/dialog/stack";
@@ -32,7 +32,7 @@ export function ComposerModelControl(props: { onDone: () => void }) {
   );
 
   return (
-    <Show when={hasCompatibleModel()} fallback={<ConnectControl />}>
+    <Show when={hasCompatibleModel()} fallback={<ConnectControl onDone={props.onDone} />}>
       <TooltipKeybind
         title={t("command.model.choose")}
         keybind={keybind("model.choose")}
@@ -70,12 +70,17 @@ function FreeModelsButton(props: ParentProps) {
   );
 }
 
-function ConnectControl() {
+function ConnectControl(props: { onDone: () => void }) {
   const dialog = useDialog();
   const { t } = useLanguage();
+  let button: HTMLButtonElement | undefined;
+  // It goes with the first model: what follows is to write to it.
+  onCleanup(() => {
+    if (button && button === document.activeElement) requestAnimationFrame(props.onDone);
+  });
   return (
     <Tooltip value={t("command.provider.connect")} placement="top">
-      <ComposerControlButton onClick={() => openProviderDialog(dialog)}>
+      <ComposerControlButton ref={button} onClick={() => openProviderDialog(dialog)}>
         <OutlineIcon name="plus" />
         {t("command.provider.connect")}
       </ComposerControlButton>
