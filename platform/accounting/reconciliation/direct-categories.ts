@@ -18,6 +18,7 @@ const meanings: Readonly<Record<string, string>> = {
   depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
   immo_depot_caution: "Dépôt de garantie d’un bail, versé ou rendu",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
+  urssaf: "Cotisations sociales, aussi de retraite et de prévoyance",
   salaires_net: "Encore dus à la reprise des comptes",
 };
 

@@ -14,6 +14,7 @@ const labels = {
   services_bancaires: "Services bancaires",
   tva_guichet_unique: "TVA d’autres pays (guichet unique)",
   tva_paiement: "Paiement de TVA",
+  urssaf: "URSSAF",
   versement_cca: "Versement CCA",
 } as const;
 
@@ -30,6 +31,9 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["VIR A CORVAISIER", "versement_cca", 120],
   ["VIR C MOREL APPORT", "versement_cca", 120],
   ["VIR C MOREL APPORT CAPITAL", "apport_associe", 120],
+  ["PRLV URSSAF 11/26", "urssaf"],
+  ["PRLV AGIRC ARRCO", "urssaf"],
+  ["VIR URSSAF REMBOURSEMENT", "urssaf", 120],
   ["VIR SALAIRE LEA FOURNEL NOVEMBRE", "salaires_net"],
   ["VIR LAMPES CORVAISIER"],
   ["PRLV ASSURANCE AUTO", "assurance"],

@@ -22,6 +22,8 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
+  // Payslips owe all funds on one account (431).
+  urssaf: /\b(urssaf|agirc|arrco|(caisse|cotis\w*) (de )?(retraite|prevoyance))\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
   emprunt_versement: loanWords,
@@ -35,6 +37,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   depot_especes: /\bespeces\b/,
   emprunt_versement: loanWords,
   immo_depot_caution: leaseDepositWords,
+  urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
