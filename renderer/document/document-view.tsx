@@ -39,7 +39,7 @@ interface DocumentViewProps extends Pick<PieceSourceProps, "file"> {
 
 const COLUMN = { min: 280, max: 600 };
 /** Up to here a page stands above the steps; the style sheet knows it too. */
-const TOO_NARROW = 660;
+const TOO_NARROW = 720;
 
 /** A piece beside all that the books make of it. */
 export const DocumentView = (props: DocumentViewProps) => (
