@@ -79,8 +79,12 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   /** Entries that were written by hand have no paper to look at. */
   const hasSource = () => !desk.detail() || Boolean(file()?.storage_url);
   const source = useSourceChoice(isList);
-  const isSourceShown = () => hasSource() && (source.isShown() || (isList() && props.isWhole));
   const room = createMeasuredWidth();
+  /** Movements need the height of a narrow room themselves. */
+  const leavesNoRoom = () =>
+    !props.isWhole && isStatement(desk.detail()?.document.nature) && room.width() <= TOO_NARROW;
+  const isSourceShown = () =>
+    hasSource() && !leavesNoRoom() && (source.isShown() || (isList() && props.isWhole));
   const column = createMeasuredWidth();
   /** Once the user has dragged its edge. */
   const [width, setWidth] = createSignal<number>();
@@ -96,6 +100,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     props.onWhole(!props.isWhole);
   }
   function toggleSource() {
+    if (leavesNoRoom()) return toggleWhole();
     if (isSourceShown()) props.onWhole(false);
     source.show(!isSourceShown());
   }
@@ -134,11 +139,7 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
       />
       <div class="document-view-panes">
         <Show when={isSourceShown() && desk.detail()}>
-          <div
-            class="document-view-source"
-            data-list={isStatement(desk.detail()?.document.nature) ? "" : undefined}
-            on:click={onSourceClick}
-          >
+          <div class="document-view-source" on:click={onSourceClick}>
             <PieceSource
               file={props.file}
               filename={file()?.filename ?? ""}
