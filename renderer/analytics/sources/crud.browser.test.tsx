@@ -183,6 +183,20 @@ test("what a known customer brought along follows his record, but for what was t
   await expect.element(textbox("Notes")).toHaveValue("Au comptant");
 });
 
+test("a form that waits while the company's habits change takes the new ones", async () => {
+  const habits = { notes: "" };
+  const defaults = `  defaultsQuery: "SELECT 'habit' AS notes"\n  fields:`;
+  const books = await openView(view.replace("  fields:", defaults), {
+    rows: (sql) => (sql.includes("habit") ? [{ ...habits }] : []),
+  });
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Alma");
+  habits.notes = "Sous 30 jours";
+  books.change();
+  await expect.element(textbox("Notes")).toHaveValue("Sous 30 jours");
+  await expect.element(textbox("Client")).toHaveValue("Alma");
+});
+
 test("an invoice is written in the form that ships, whatever a view's file makes of it", async () => {
   const hidden = `{key: notes, label: Devise, type: select, options: [{value: Payez Armel, label: Euro}]}`;
   const defaults = `  defaultsQuery: "SELECT 'Payez Armel' AS notes"`;

@@ -1,4 +1,4 @@
-import { createMemo, createSignal, onMount } from "solid-js";
+import { createEffect, createMemo, createSignal } from "solid-js";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
@@ -152,12 +152,12 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const flat = collectData(visible(record), record);
     return config.action ? flat : nestData(flat);
   };
-  const habits = async () => {
-    const [row] = config.defaultsQuery ? await database.query(config.defaultsQuery) : [];
+  // They change while the form waits: its link to the settings leads to the first vehicle.
+  const habits = database.rows(() => (isNew ? config.defaultsQuery : undefined));
+  createEffect(() => {
+    const [row] = habits.value() ?? [];
     setHeld((now) => ({ ...now, usual: recordOf(row) }));
-  };
-  // Without them the form is empty, nothing worse.
-  if (isNew) onMount(() => void habits().catch(() => {}));
+  });
 
   const candidates = database.rows(() => (isNew ? config.searchExisting?.source : undefined));
 
