@@ -42,7 +42,7 @@ test("a prepared return names the months without statement, and calls nothing el
   };
   expect(await prepare([tax])).toBeUndefined();
   const notes = ["Il manque encore des relevés bancaires (décembre 2026)."];
-  expect(await prepare([tax, statements])).toEqual({ kind: "to_check", notes });
+  expect(await prepare([tax, statements])).toMatchObject({ kind: "to_check", notes });
 });
 
 test("whoever corrects a filed return is told to pay the difference only", async () => {

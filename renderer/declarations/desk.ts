@@ -21,7 +21,7 @@ type StepState =
   | { readonly kind: "running" }
   /** Books that lack work are told point by point, with the way to each. */
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
-  | { readonly kind: "to_check"; readonly notes: readonly string[] };
+  | { readonly kind: "to_check"; readonly notes: readonly string[]; readonly code: string };
 
 /**
  * A return can be prepared without them, and may then look as if nothing had happened. Entries that close the
@@ -98,6 +98,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     else tellFailure(result.error, "Annulation impossible");
   }
 
+  /** Returns prepared after one that is filed now may wait for it no longer: their question tells the rest. */
+  function forgetNotes({ key: filed, code }: DeclarationRow) {
+    for (const [key, told] of steps) {
+      if (key !== filed && told.kind === "to_check" && told.code === code) steps.delete(key);
+    }
+  }
+
   return {
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
@@ -144,8 +151,9 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       tellDone(stepDone[step], told, takeBack || undefined);
       const missing = isFiling ? [] : missingStatements(row);
       const notes = [...outcome.toCheck, ...missing];
-      if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes });
+      if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes, code: row.code });
       else steps.delete(row.key);
+      if (isFiling) forgetNotes(row);
     },
   };
 }

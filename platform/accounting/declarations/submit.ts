@@ -11,7 +11,10 @@ import { readLine, removePending, type StoredEntry, savePending } from "../entri
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
-import { instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
+import { findFiling, instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
+import { loadFacts } from "./load-facts";
+import { loadReturn } from "./load-return";
+import { remarksOn } from "./remarks";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 
@@ -61,6 +64,7 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const since = isOfVat && isOutdated ? await approvedSince(tx, declaration) : [];
   const settled = isOfVat ? await settle(tx, declaration, since) : true;
   const deferred = await deferDeductions(tx, since);
+  await lookAgainAtNext(tx, declaration);
   if (call.caller.actor === "USER") {
     await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
   }
@@ -72,6 +76,24 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
           "L’écriture de liquidation de TVA reste à passer à la main\u00a0: la TVA de la déclaration n’est pas celle des comptes.",
         ],
   };
+}
+
+/** A return that was prepared after it asks about it no longer. */
+async function lookAgainAtNext(
+  tx: Transaction,
+  { form_code, end_date }: SubmittedDeclaration,
+): Promise<void> {
+  const next = await tx.first<{ id: string; period_id: string }>(
+    `SELECT declaration.id, period_id
+     FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+     WHERE form_code = $1 AND state = 'PREPARED' AND end_date > $2 ORDER BY end_date LIMIT 1`,
+    [form_code, end_date],
+  );
+  if (!next) return;
+  const filing = await findFiling(tx, next.period_id, form_code);
+  const { cells } = await loadReturn(tx, filing);
+  const { facts } = await loadFacts(tx, filing, cells);
+  await tx.update("fiscal_declaration", next.id, { to_check: remarksOn(facts) });
 }
 
 function refuseUnready(
