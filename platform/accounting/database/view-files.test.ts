@@ -293,6 +293,7 @@ test("what is owed has one figure in all views, and it is the true one", async (
   const taken = { document_id: small, date_piece: `${year}-07-01` };
   await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
   expect(await told()).toEqual({ toReceive: new Set([580]), toPay: new Set([360]) });
+  await checkAll(everything);
   await close();
 });
 
