@@ -92,12 +92,12 @@ test("shortcuts run commands, but not while the user types or answers a dialog",
         <button type="button" onClick={() => dialog.show(() => <p>Une question</p>)}>
           Demander
         </button>
-        <output>{command.keybind("tab.close")}</output>
+        <output>{["tab.close", "terminal.other"].map(command.keybind).join()}</output>
       </>
     );
   };
   const close = open(Screen);
-  await expect.element(page.getByRole("status")).toHaveTextContent("Alt+Y");
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^Alt\+Y,$/);
 
   await userEvent.keyboard("jk{Alt>}xy{/Alt}");
   expect(ran.mock.calls.flat()).toEqual(["next", "close"]);

@@ -19,6 +19,7 @@ import {
   PALETTE_ID,
   registeredOptions,
   resolveKeyPress,
+  TOLVO_ALLOWED_KEYBINDS,
 } from "./registry";
 
 interface Registration {
@@ -112,6 +113,8 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
 
     const keybindOf = (id: string): string | undefined => {
       if (id === PALETTE_ID) return paletteKeybind();
+      // A shortcut that nothing listens to must not be promised.
+      if (!TOLVO_ALLOWED_KEYBINDS.has(baseId(id))) return undefined;
       const mounted = options().find((option) => baseId(option.id) === baseId(id));
       if (mounted?.keybind) return mounted.keybind;
       const remembered = settings.keybinds.get(baseId(id)) ?? catalogue[baseId(id)]?.keybind;
