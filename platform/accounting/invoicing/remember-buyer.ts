@@ -31,7 +31,8 @@ export async function rememberBuyer(
   const registrationNumber = siret?.replace(/\s/g, "") || undefined;
   const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
   const numbers = { registration_number: registrationNumber ?? null, vat_number };
-  if (before && caller.actor === "USER") await putNumbersRight(tx, name, before, numbers);
+  if (before && caller.actor === "USER")
+    await putNumbersRight(tx, name, before, { ...numbers, country_code });
   const found = await findOrCreate(tx, {
     role: "CLIENT",
     party: {
@@ -71,7 +72,7 @@ async function putNumbersRight(
   tx: Transaction,
   name: string,
   before: Contact,
-  now: Pick<Contact, "registration_number" | "vat_number">,
+  now: Pick<Contact, "registration_number" | "vat_number"> & Pick<ChosenBuyer, "country_code">,
 ): Promise<void> {
   for (const key of ["registration_number", "vat_number"] as const) {
     if (!now[key] || !before[key] || now[key] === before[key]) continue;
@@ -80,7 +81,10 @@ async function putNumbersRight(
          AND NOT EXISTS (SELECT FROM third_party WHERE ${key} = $3)`,
       [name, before[key], now[key]],
     );
-    if (record) await tx.update("third_party", record.id, { [key]: now[key] });
+    if (!record) continue;
+    // The country may have followed from the wrong number.
+    const country = now.country_code && { country_code: now.country_code };
+    await tx.update("third_party", record.id, { [key]: now[key], ...country });
   }
 }
 
