@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { madeSession } from "../../composer/testing/open-composer";
 import { useDatabase } from "../../data/context";
 import { recordOf, textOf } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
 import { useSessionDesk } from "../desk";
 import { openDesk } from "../testing/open-desk";
 import { createEntrySearch } from "./find-entries";
@@ -31,6 +32,29 @@ test("any conversation is found, also those that the page hasn't listed", async 
   expect(await find("guillou")).toMatchObject([{ kind: "session", id: "ses_820" }]);
   // Before anything is typed, the latest.
   expect((await find("")).map(({ title }) => title)).toContain("Relevé 0");
+});
+
+test("a piece that the agent brought in while the list was open is found with the next letter", async () => {
+  const pieces = [{ storage_url: "pieces/loyer.pdf", filename: "loyer.pdf", nature: "ACHAT" }];
+  let find: ReturnType<typeof createEntrySearch> = async () => [];
+  const Search = (props: ParentProps) => {
+    find = createEntrySearch(useSessionDesk().panelTabs, "all");
+    return props.children;
+  };
+  await openDesk("ses_1", {
+    screens: Search,
+    // What can't be read is asked for again anyway.
+    platform: { listDir: async () => [] },
+    answers: {
+      "session.list": () => [],
+      "/database/mcp-call": ({ tool }) =>
+        tool === "query" ? { rows: pieces.map((row) => ({ ...row, amount: null })) } : {},
+    },
+  });
+  expect(await find("piro")).toEqual([]);
+  pieces.push({ storage_url: "pieces/piron.pdf", filename: "piron.pdf", nature: "ACHAT" });
+  announce("tolvo-db-changed", {});
+  expect(await find("piron")).toMatchObject([{ id: "pieces/piron.pdf" }]);
 });
 
 test("a piece of another period is found behind those of the chosen one", async () => {

@@ -1,5 +1,7 @@
+import { untrack } from "solid-js";
 import { AnalyticsFiles, analyticsDisplayTitle } from "../../analytics/files/files";
 import { useDatabase } from "../../data/context";
+import { booksVersion } from "../../data/known";
 import { normalizeTolvoPiecePath, tolvoPieceNavigatorPath } from "../../data/pieces/navigator-path";
 import { buildTolvoPiecesQuery } from "../../data/pieces/pieces-sql";
 import { pieceSearchText, pieceTitle } from "../../data/pieces/search-text";
@@ -105,8 +107,13 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
     company = undefined;
     return [];
   };
-  /** Read once for each opening of the list. */
+  let readAt = -1;
+  /** Read once for each opening of the list, and again when the books have changed. */
   const companyEntries = () => {
+    // The list stays as it is until the next letter: somebody may be moving through it.
+    const version = untrack(booksVersion);
+    if (version !== readAt) company = undefined;
+    readAt = version;
     const context = database.currentWorkContext();
     company ??= Promise.all([
       pieces(context, "Pièces").catch(none),
