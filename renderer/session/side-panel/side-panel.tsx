@@ -77,8 +77,9 @@ function OpenPanel() {
     [],
     { equals: sameList },
   );
+  const closable = () => [...visited(), ...(panelTabs.contextOpen() ? ["context"] : [])];
   createEffect(
-    on([panelTabs.openedTabs, shown.sessionKey], ([now, session], before) => {
+    on([closable, shown.sessionKey], ([now, session], before) => {
       const isClosed = before?.[1] === session && before[0].some((tab) => !now.includes(tab));
       if (isClosed) void returnIntoPanel();
     }),
