@@ -10,10 +10,10 @@ import { openDesk } from "./testing/open-desk";
 
 const path = "pieces/2026/11/FACTURE_FOURNISSEUR/facture.png";
 
-/** In the usual first window, beside the sidebar. */
+/** In a window with room for a page beside its data. */
 const Window = (props: ParentProps) => (
   <FileComponentProvider component={() => <img alt="La page" width="100%" height="900" />}>
-    <div style={{ display: "flex", width: "1010px", height: "760px" }}>
+    <div style={{ display: "flex", width: "1210px", height: "760px" }}>
       <SessionPage />
     </div>
     {props.children}

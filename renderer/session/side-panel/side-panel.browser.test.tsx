@@ -17,7 +17,7 @@ const noPiece = { "/database/mcp-call": () => ({ rows: [], presentation: {} }) }
 /** The panel with a viewer that draws nothing but height. */
 const Panel = (props: ParentProps) => (
   <FileComponentProvider component={() => <div style={{ height: "2000px" }} />}>
-    <div style={{ display: "flex", width: "700px", height: "300px" }}>
+    <div style={{ display: "flex", width: "760px", height: "300px" }}>
       <SessionSidePanel />
     </div>
     {props.children}
