@@ -85,6 +85,21 @@ test("a view that the agent read shows the agent's period, whatever one works on
   expect(asked.at(-1)).toContain("WHERE entry_date >= '2026-04-01'");
 });
 
+test("a report of a period isn't drawn anew with each change of the books", async () => {
+  let sum = 10;
+  const { change } = await openView(view(total), {
+    context: march,
+    period: "m3",
+    rows: (sql) => (sql.includes("periodId") ? [march] : [{ total: sum }]),
+  });
+  await expect.element(text(/^10.€$/)).toBeVisible();
+  const drawn = document.querySelector(".tolvo-work-screen-scroll > div");
+  sum = 20;
+  change();
+  await expect.element(text(/^20.€$/)).toBeVisible();
+  expect(drawn?.isConnected).toBe(true);
+});
+
 test("a PDF waits for the figures of its view, and isn't made without them", async () => {
   let answer = (_: { total: number }[] | string) => {};
   const rows = (sql: string) =>

@@ -74,9 +74,13 @@ export function createViewDesk(place: ViewPlace) {
   });
   const isUnfinished = () => header()?.type === "report" && markers().length > 0;
 
+  // By itself: periods that are read again as they were would else draw the whole report anew.
+  const isShown = createMemo(
+    () => !isCode() && !refusal() && !isUnfinished() && !periods.isWaiting(),
+  );
   const drawing = createMemo(() => {
     const shown = document();
-    if (!shown || isCode() || refusal() || isUnfinished() || periods.isWaiting()) return undefined;
+    if (!shown || !isShown()) return undefined;
     const { initialFilters, openTab, viewKey, agentSnapshot } = place;
     return createDrawing(shown, { initialFilters, openTab, viewKey, agentSnapshot, values });
   });
