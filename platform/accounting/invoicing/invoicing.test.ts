@@ -193,6 +193,33 @@ test("a customer's number that is put right on his invoice is right for the next
   ).toEqual([{ registration_number: "802144774" }]);
 });
 
+test("a wrong number that is cleared on a customer's invoice is gone, one known from elsewhere stays", async () => {
+  const numbersOf = (name: string) =>
+    keeper.books.rows("SELECT registration_number, vat_number FROM third_party WHERE name = $1", [
+      name,
+    ]);
+  const wrong = { buyer_siret: "802 144 775", buyer_vat_number: "35140" };
+  const unnumbered = { buyer_siret: null, numbering_prefix: "CLR" };
+  const buyer = { ...unnumbered, buyer_name: "Mairie de Clisson" };
+  await write("CREATE", buyer);
+  const { id } = await write("CREATE", { ...buyer, ...wrong });
+  const { relative_path } = await write("UPDATE", { ...buyer, id });
+  expect(await attachmentOf(relative_path)).not.toContain("35140");
+  expect(await numbersOf(buyer.buyer_name)).toEqual([
+    { registration_number: null, vat_number: null },
+  ]);
+
+  const known = { name: "Hôtel du Lac", role: "CLIENT", vat_number: "FR40303265045" };
+  await keeper.books.done("entity_action", {
+    ...{ entity: "third_party", action: "CREATE" },
+    params: known,
+  });
+  const other = { ...unnumbered, buyer_name: known.name };
+  const full = await write("CREATE", { ...other, buyer_vat_number: known.vat_number });
+  await write("UPDATE", { ...other, id: full.id });
+  expect(await numbersOf(known.name)).toMatchObject([{ vat_number: known.vat_number }]);
+});
+
 test("an invoice that the law or the books don't allow is refused", async () => {
   const printed = await keeper.bring("FACTURE_CLIENT", {});
   const cases: readonly (readonly [action: string, change: object, reason: string])[] = [

@@ -31,8 +31,8 @@ export async function rememberBuyer(
   const registrationNumber = siret?.replace(/\s/g, "") || undefined;
   const before = invoiceId ? await toldBefore(tx, invoiceId) : undefined;
   const numbers = { registration_number: registrationNumber ?? null, vat_number };
-  if (before && caller.actor === "USER")
-    await putNumbersRight(tx, name, before, { ...numbers, country_code });
+  if (invoiceId && before && caller.actor === "USER")
+    await putNumbersRight(tx, { name, invoiceId }, before, { ...numbers, country_code });
   const found = await findOrCreate(tx, {
     role: "CLIENT",
     party: {
@@ -65,21 +65,21 @@ const toldBefore = (tx: Reader, invoiceId: string) =>
   );
 
 /**
- * A number that the customer's record has from this invoice, and that its owner corrects there. Left as it was,
- * it would come back with the next invoice, or make another customer of him: numbers tell who is who.
+ * A number that the customer's record has from this invoice, and that its owner corrects or clears there. Left
+ * as it was, it would come back with the next invoice, or make another customer of him: numbers tell who is who.
  */
 async function putNumbersRight(
   tx: Transaction,
-  name: string,
+  { name, invoiceId }: { readonly name: string; readonly invoiceId: string },
   before: Contact,
   now: Pick<Contact, "registration_number" | "vat_number"> & Pick<ChosenBuyer, "country_code">,
 ): Promise<void> {
   for (const key of ["registration_number", "vat_number"] as const) {
-    if (!now[key] || !before[key] || now[key] === before[key]) continue;
+    if (!before[key] || now[key] === before[key]) continue;
     const record = await tx.first<{ id: string }>(
-      `SELECT id FROM third_party WHERE lower(name) = lower($1) AND ${key} = $2
-         AND NOT EXISTS (SELECT FROM third_party WHERE ${key} = $3)`,
-      [name, before[key], now[key]],
+      `SELECT id FROM third_party party WHERE lower(name) = lower($1) AND ${key} = $2
+         AND ${now[key] ? `NOT EXISTS (SELECT FROM third_party WHERE ${key} = $3)` : cameWith(key)}`,
+      [name, before[key], now[key] ?? invoiceId],
     );
     if (!record) continue;
     // The country may have followed from the wrong number.
@@ -87,6 +87,13 @@ async function putNumbersRight(
     await tx.update("third_party", record.id, { [key]: now[key], ...country });
   }
 }
+
+/** An invoice that leaves out a number known from elsewhere says nothing against it. */
+const cameWith = (key: "registration_number" | "vat_number") =>
+  `EXISTS (SELECT FROM audit_change told JOIN audit_change piece USING (correlation_id)
+     WHERE told.table_name = 'third_party' AND told.row_id = party.id
+       AND (told.op = 'insert' OR told.before ? '${key}')
+       AND piece.table_name = 'document' AND piece.row_id = $3)`;
 
 const places = ["line1", "postal_code", "city"] as const;
 const areSame = (one: Contact["address"], other: Contact["address"]) =>

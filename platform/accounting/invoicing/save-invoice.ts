@@ -47,6 +47,8 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     ? await keptInSeries(tx, known, order.issue_date)
     : await nextInSeries(tx, order.prefix, order.issue_date);
   const category = order.category ?? (await usualCategory(tx, order.buyer.name, known));
+  // First, as a number that was cleared on the invoice goes from his record too.
+  const thirdPartyId = await rememberBuyer(call, order.buyer, known);
   const vat_number = order.buyer.vat_number ?? (await knownVatNumber(tx, order.buyer.name));
   const buyer = {
     ...order.buyer,
@@ -85,7 +87,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       label: `${order.buyer.name} ${invoice.number}`,
       data,
       metadata: { sequence },
-      thirdPartyId: await rememberBuyer(call, order.buyer, known),
+      thirdPartyId,
       filename: `${invoice.number}.pdf`,
       paper: await writeInvoice(invoice, await letterhead(tx, order.issue_date)),
     },
