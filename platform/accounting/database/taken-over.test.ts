@@ -129,6 +129,14 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ...(["q2", { "CA3:22_TAXE": 450 }] as const),
   ],
   [
+    "both sides of the VAT that opening balances within its year bring along",
+    [entry("2025-10-01", "44571 -5100, 44566 3800, 44562 200, 101 1100", { journal: "AN" })],
+    ...([
+      "vat_2025",
+      { "CA12:16_TAXE": 5100, "CA12:20_TAXE": 3800, "CA12:23_TAXE": 200, "CA12:28_TAXE": 1100 },
+    ] as const),
+  ],
+  [
     "the instalments on its VAT that were declared, though one is still owed",
     [entry("2025-07-21", "44551 300, 512 -300"), instalments([300, null], [200, null])],
     ...(["vat_2025", { "CA12:30_TAXE": 500, "CA12:51_TAXE": 500 }] as const),

@@ -39,12 +39,14 @@ LANGUAGE sql STABLE AS $$
       SELECT min(account_code) AS account_code, sum(movement) AS movement, sum(opening) AS opening,
         sum(balance) AS balance,
         -- What a later return deducts was never deducted here: nothing is given back.
-        sum(movement) FILTER (WHERE (movement > 0 OR is_deferred) AND opening = 0) AS debits,
-        -sum(movement) FILTER (WHERE movement < 0 AND NOT is_deferred AND opening = 0) AS credits
+        sum(movement) FILTER (WHERE (movement > 0 OR is_deferred) AND is_new) AS debits,
+        -sum(movement) FILTER (WHERE movement < 0 AND NOT is_deferred AND is_new) AS credits
       FROM line CROSS JOIN bank LEFT JOIN parted ON code = account_code
       CROSS JOIN LATERAL (SELECT
         coalesce(fiscal_metadata ->> 'type_operation_tva' = 'deduction_reportee', false)
-          AS is_deferred) AS told
+          AS is_deferred,
+        -- VAT taken over within a year that is declared at once was never declared: the form counts it.
+        opening = 0 OR account_code LIKE '445%' AS is_new) AS told
       GROUP BY third_party_id, CASE WHEN NOT is_unnamed THEN bank_account_id END,
         -- Other programs fill up their accounts: 445670 is 44567, and all their banks are our 512.
         -- Loans, funds and taxes that they part further go on in ours: what is paid back here was owed
