@@ -98,3 +98,18 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   const state = "SELECT state FROM fiscal_declaration WHERE period_id = $1";
   expect(await desk.books.rows(state, [first?.period_id])).toEqual([{ state: "PREPARED" }]);
 });
+
+test("the year after one that others kept is no first year: its instalment asks for their last return", async () => {
+  const first = "(SELECT min(start_date) FROM period WHERE type = 'EXERCICE')";
+  await desk.books.prepare(`UPDATE company SET creation_date = ${first}`);
+  await desk.books.prepare(
+    `UPDATE period SET managed_externally = true WHERE type = 'EXERCICE' AND start_date = ${first}`,
+  );
+  const [last] = await desk.books.rows<{ period_id: string }>(
+    `SELECT period_id FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = '3514' ORDER BY end_date DESC LIMIT 1`,
+  );
+  const params = { period_id: last?.period_id, form_code: "3514" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  expect(to_check).toEqual([expect.stringContaining("ligne 57")]);
+});

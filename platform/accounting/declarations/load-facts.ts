@@ -42,7 +42,7 @@ export async function loadFacts(
   const [known] = await tx.all<Known>(
     `SELECT
        coalesce((SELECT creation_date FROM company) <
-         (SELECT min(start_date) FROM period WHERE type = 'EXERCICE'), true) AS is_older,
+         (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true) AS is_older,
        EXISTS (SELECT 1 FROM journal_entry_header
          WHERE journal_code = 'AN' AND decision = 'APPROVED') AS has_opening,
        EXISTS (SELECT FROM period target JOIN period before
