@@ -18,6 +18,8 @@ const meanings: Readonly<Record<string, string>> = {
   depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
   immo_depot_caution: "Dépôt de garantie d’un bail, versé ou rendu",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
+  prelevement_obligatoire:
+    "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite et de prévoyance",
   salaires_net: "Encore dus à la reprise des comptes",
 };

@@ -22,6 +22,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
+  prelevement_obligatoire: /\b(cfe|cvae|taxes? foncieres?)\b/,
   // Payslips owe all funds on one account (431).
   urssaf: /\b(urssaf|agirc|arrco|(caisse|cotis\w*) (de )?(retraite|prevoyance))\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
