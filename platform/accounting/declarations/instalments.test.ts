@@ -99,17 +99,32 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   expect(await desk.books.rows(state, [first?.period_id])).toEqual([{ state: "PREPARED" }]);
 });
 
-test("the year after one that others kept is no first year: its instalment asks for their last return", async () => {
-  const first = "(SELECT min(start_date) FROM period WHERE type = 'EXERCICE')";
-  await desk.books.prepare(`UPDATE company SET creation_date = ${first}`);
-  await desk.books.prepare(
-    `UPDATE period SET managed_externally = true WHERE type = 'EXERCICE' AND start_date = ${first}`,
+test("the year after one that others kept is no first year; what was due before the books begin was paid elsewhere", async () => {
+  const own = await openBookkeeping();
+  await own.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+  const former = [`${Number(own.year) - 1}-01-01`, `${Number(own.year) - 1}-12-31`];
+  await own.books.prepare(
+    `INSERT INTO period (id, type, start_date, end_date, managed_externally)
+     VALUES ('per_former', 'EXERCICE', $1, $2, true)`,
+    former,
   );
-  const [last] = await desk.books.rows<{ period_id: string }>(
-    `SELECT period_id FROM fiscal_obligation JOIN period ON period.id = period_id
-     WHERE form_code = '3514' ORDER BY end_date DESC LIMIT 1`,
+  await own.books.prepare("UPDATE company SET creation_date = $1", [former[0]]);
+  const [first] = await own.books.rows<{ period_id: string }>(
+    "SELECT period_id FROM fiscal_obligation WHERE form_code = '3514' ORDER BY due_date LIMIT 1",
   );
-  const params = { period_id: last?.period_id, form_code: "3514" };
-  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
-  expect(to_check).toEqual([expect.stringContaining("ligne 57")]);
+  const params = { period_id: first?.period_id, form_code: "3514" };
+  const toCheck = async () => (await own.done("fiscal_action", "PREPARE", params)).to_check;
+  expect(await toCheck()).toEqual([expect.stringContaining("ligne 57")]);
+
+  await own.done("od_manual_action", "CREATE", {
+    ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+    date_piece: `${own.year}-10-01`,
+    lignes: [
+      { compte: "512", debit: 5000 },
+      { compte: "101", credit: 5000 },
+    ],
+  });
+  await own.approveAll();
+  expect(await toCheck()).toEqual([expect.stringContaining("payé ailleurs")]);
+  await own.books.close();
 });

@@ -69,7 +69,8 @@ export async function loadFacts(
         ORDER BY created_at DESC LIMIT 1) AS asked_before,
        paid_before($1, $4) AS paid_before,
        vat_instalments($1) IS NOT NULL AS instalments_declared,
-       (SELECT end_date < books_begin() FROM period WHERE id = $1) AS precedes_books,
+       (SELECT coalesce(CASE WHEN $4 = '3514' THEN compute_due_date($4, $1) END, end_date)
+          < books_begin() FROM period WHERE id = $1) AS precedes_books,
        CASE WHEN $3 = 'LIASSE' THEN (
          SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date

@@ -92,7 +92,9 @@ const remarksOf: Readonly<Record<string, (facts: ReturnFacts) => readonly Remark
 export function remarksOn(facts: ReturnFacts): string[] {
   const remarks = [
     facts.precedes_books &&
-      "Les comptes tenus ici commencent après cette période\u00a0: cette déclaration a sans doute été faite ailleurs.",
+      (facts.form_code === "3514"
+        ? "Les comptes tenus ici commencent après cette échéance\u00a0: cet acompte a sans doute été payé ailleurs. Notez alors simplement son dépôt."
+        : "Les comptes tenus ici commencent après cette période\u00a0: cette déclaration a sans doute été faite ailleurs."),
     unfiledBefore(facts),
     ...(remarksOf[facts.form_code]?.(facts) ?? []),
   ];
@@ -153,6 +155,7 @@ function vatInstalment(facts: ReturnFacts): readonly Remark[] {
   const { cells } = facts;
   return [
     isUnknown(cells, "a_payer") &&
+      !facts.precedes_books &&
       (facts.history_unknown
         ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
         : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
