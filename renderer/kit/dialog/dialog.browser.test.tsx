@@ -177,6 +177,42 @@ test("Tab stays in a dialog whose focused control has just gone, before anything
   expect(page.getByRole("dialog").element().contains(document.activeElement)).toBe(true);
 });
 
+test("Tab stays in a dialog while the list of its first or last field closes", async () => {
+  await open(() => (
+    <TolvoDialog title="Rapprocher">
+      <Select options={["Pièce", "Frais"]} triggerProps={{ "aria-label": "Nature" }} />
+      <Select options={["Oui", "Non"]} triggerProps={{ "aria-label": "Perdue" }} />
+    </TolvoDialog>
+  ));
+  const behind = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => behind.remove());
+  const first = page.getByRole("button", { name: "Nature" });
+  const last = page.getByRole("button", { name: "Perdue" });
+  first.element().focus();
+
+  await userEvent.keyboard("{Enter}{Escape}{Shift>}{Tab}{/Shift}");
+  await expect.element(last).toHaveFocus();
+  await userEvent.keyboard("{Enter}{Escape}{Tab}");
+  await expect.element(first).toHaveFocus();
+});
+
+test("from the end of a long form, Tab brings its first field back into sight", async () => {
+  await open(() => (
+    <TolvoDialog title="Immobilisation">
+      <button type="button">Document source</button>
+      <div style={{ height: "3000px" }} />
+      <button type="button">Créer</button>
+    </TolvoDialog>
+  ));
+  page.getByRole("button", { name: "Créer" }).element().focus();
+  const first = page.getByRole("button", { name: "Document source" });
+  await expect.element(first).not.toBeInViewport();
+
+  await userEvent.keyboard("{Tab}");
+  await expect.element(first).toHaveFocus();
+  await expect.element(first).toBeInViewport();
+});
+
 test("a question that comes after some work takes the focus from the dialog beneath", async () => {
   const [isBusy, setBusy] = createSignal(false);
   const Import = () => {

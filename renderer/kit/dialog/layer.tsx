@@ -83,11 +83,30 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
           data-dialog-layer={props.layer}
           style={{ "z-index": layer.order }}
         >
+          <Edge />
           <LayerContext.Provider value={layer}>{props.children}</LayerContext.Provider>
+          <Edge />
         </div>
       </KitDialog.Portal>
     </KitDialog.Root>
   );
+}
+
+const controlsOf = (layer: Element) =>
+  focusables(layer).filter((control) => !("focusTrap" in control.dataset));
+
+/** The control kit lets go of Tab until the popup of a field is gone, which lasts longer than it is open. */
+function Edge() {
+  const turn = (event: FocusEvent & { currentTarget: HTMLElement }) => {
+    const { currentTarget: edge, relatedTarget: from } = event;
+    const layer = edge.parentElement;
+    if (!layer) return;
+    const isBackwards = edge === layer.firstElementChild && layer.contains(from as Node | null);
+    controlsOf(layer)
+      .at(isBackwards ? -1 : 0)
+      ?.focus();
+  };
+  return <span class="sr-only" data-focus-trap="" tabIndex={0} onFocus={turn} />;
 }
 
 /** Going backwards from the frame itself would lead to the page behind it. */
@@ -95,9 +114,7 @@ function goToEnd(event: KeyboardEvent & { currentTarget: HTMLElement }) {
   const { key, shiftKey, target, currentTarget: frame } = event;
   if (key !== "Tab" || !shiftKey || target !== frame) return;
   event.preventDefault();
-  focusables(frame)
-    .findLast((control) => !("focusTrap" in control.dataset))
-    ?.focus();
+  controlsOf(frame).at(-1)?.focus();
 }
 
 /** The control kit gives the focus back to what had it last in a dialog, but misses what has it first. */
@@ -142,9 +159,12 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
   observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
   let last: Element | undefined;
   /** Tab may come before that frame and lead behind the dialog: the control kit leads back to what has gone. */
-  const leadBack = ({ target }: FocusEvent) => {
+  const leadBack = ({ target, relatedTarget: from }: FocusEvent) => {
     if (!(target instanceof Element)) return;
     if (layer.contains(target)) last = target;
+    // From one end of a long form to the other, the control kit goes without scrolling there.
+    const isTurn = from instanceof HTMLElement && "focusTrap" in from.dataset;
+    if (isTurn && layer.contains(from)) target.scrollIntoView({ block: "nearest" });
     const isLost = isOpen() && last?.isConnected === false;
     const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
     const isPopup = [...tolvoPopoverLayers].some((popup) => popup.content()?.contains(target));
