@@ -83,9 +83,9 @@ export function ModalLayer(props: ParentProps<ModalLayerProps>) {
           data-dialog-layer={props.layer}
           style={{ "z-index": layer.order }}
         >
-          <Edge />
+          <span ref={turnTab} class="sr-only" data-focus-trap="" />
           <LayerContext.Provider value={layer}>{props.children}</LayerContext.Provider>
-          <Edge />
+          <span ref={turnTab} class="sr-only" data-focus-trap="" />
         </div>
       </KitDialog.Portal>
     </KitDialog.Root>
@@ -96,17 +96,16 @@ const controlsOf = (layer: Element) =>
   focusables(layer).filter((control) => !("focusTrap" in control.dataset));
 
 /** The control kit lets go of Tab until the popup of a field is gone, which lasts longer than it is open. */
-function Edge() {
-  const turn = (event: FocusEvent & { currentTarget: HTMLElement }) => {
-    const { currentTarget: edge, relatedTarget: from } = event;
+function turnTab(edge: HTMLElement) {
+  edge.tabIndex = 0;
+  edge.addEventListener("focus", ({ relatedTarget: from }) => {
     const layer = edge.parentElement;
     if (!layer) return;
     const isBackwards = edge === layer.firstElementChild && layer.contains(from as Node | null);
     controlsOf(layer)
       .at(isBackwards ? -1 : 0)
       ?.focus();
-  };
-  return <span class="sr-only" data-focus-trap="" tabIndex={0} onFocus={turn} />;
+  });
 }
 
 /** Going backwards from the frame itself would lead to the page behind it. */
