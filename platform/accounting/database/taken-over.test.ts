@@ -137,6 +137,11 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ] as const),
   ],
   [
+    "neither side of the VAT that stood there on its first day: the year before declares it",
+    [entry("2025-01-01", "44571 -5100, 44566 3800, 44562 200, 101 1100", { journal: "AN" })],
+    ...(["vat_2025", { "CA12:16_TAXE": 0, "CA12:20_TAXE": 0, "CA12:23_TAXE": 0 }] as const),
+  ],
+  [
     "the instalments on its VAT that were declared, though one is still owed",
     [entry("2025-07-21", "44551 300, 512 -300"), instalments([300, null], [200, null])],
     ...(["vat_2025", { "CA12:30_TAXE": 500, "CA12:51_TAXE": 500 }] as const),
