@@ -9,7 +9,6 @@ import {
   useContext,
 } from "solid-js";
 import { focusables } from "../focusable";
-import { tolvoPopoverLayers } from "../popover/layers";
 import { noteTyping } from "./entered";
 import "./layer.css";
 
@@ -142,6 +141,12 @@ export function ModalContent(props: ModalContentProps) {
   );
 }
 
+/** Notices stand above all dialogs; what a dialog opens comes after it on the page, and counts until it is closed. */
+const isAbove = (layer: HTMLElement, target: HTMLElement) =>
+  target.closest("[data-kb-top-layer]") !== null ||
+  (Boolean(layer.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING) &&
+    !target.closest("[data-closed]"));
+
 /** When what has the focus goes away or is disabled, keys would reach the page behind the dialog. */
 function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
   const check = () => {
@@ -156,19 +161,22 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
     frame = requestAnimationFrame(check);
   });
   observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
-  let last: Element | undefined;
-  /** Tab may come before that frame and lead behind the dialog: the control kit leads back to what has gone. */
+  let latest: HTMLElement | undefined;
+  /** Whatever the control kit guards at the moment, nothing behind the dialog in front keeps the focus. */
   const leadBack = ({ target, relatedTarget: from }: FocusEvent) => {
-    if (!(target instanceof Element)) return;
-    if (layer.contains(target)) last = target;
-    // From one end of a long form to the other, the control kit goes without scrolling there.
-    const isTurn = from instanceof HTMLElement && "focusTrap" in from.dataset;
-    if (isTurn && layer.contains(from)) target.scrollIntoView({ block: "nearest" });
-    const isLost = isOpen() && last?.isConnected === false;
+    if (!(target instanceof HTMLElement)) return;
+    if (layer.contains(target)) {
+      latest = target;
+      // From one end of a long form to the other, the control kit goes without scrolling there.
+      const isTurn = from instanceof HTMLElement && "focusTrap" in from.dataset;
+      if (isTurn && layer.contains(from)) target.scrollIntoView({ block: "nearest" });
+      return;
+    }
     const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
-    const isPopup = [...tolvoPopoverLayers].some((popup) => popup.content()?.contains(target));
-    if (!isLost || !isInFront || isPopup || target.closest("[data-kb-top-layer]")) return;
-    layer.querySelector<HTMLElement>("[role=dialog]")?.focus({ preventScroll: true });
+    const isBack = layer.contains(document.activeElement);
+    if (!isOpen() || !isInFront || isBack || isAbove(layer, target)) return;
+    const frame = layer.querySelector<HTMLElement>("[role=dialog]");
+    (latest?.isConnected ? latest : frame)?.focus({ preventScroll: true });
   };
   document.addEventListener("focusin", leadBack);
   onCleanup(() => {
