@@ -13,7 +13,7 @@ const movement = {
 };
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
   ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
-  ...{ file: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
+  ...{ file: null, category: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
   ...{ paid: 0, items: [], ...more },
 });
 

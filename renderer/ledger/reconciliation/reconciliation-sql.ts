@@ -59,6 +59,7 @@ export interface PayablePiece {
   readonly party: string | null;
   readonly number: string | null;
   readonly file: string | null;
+  readonly category: string | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;
@@ -87,6 +88,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
+    document.metadata->>'accounting_category' AS category,
     abs(coalesce(left_to_pay, 0)) AS open,
     CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END AS paid,
     coalesce(left_to_pay < 0, false) AS is_overpaid,
@@ -105,7 +107,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,
-    'Balance d’ouverture', NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false,
+    'Balance d’ouverture', NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false,
     sign(debt.owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
   FROM document

@@ -12,7 +12,7 @@ const movement = {
 };
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
   ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
-  ...{ file: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
+  ...{ file: null, category: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
   ...{ paid: 0, items: [], ...more },
 });
 const named = { party: "SCI des Quais" };
@@ -80,6 +80,16 @@ test.each([
       ],
     },
     [["bail"]],
+    false,
+  ],
+  [
+    "the paper of what it names, which the category alone would book again",
+    {
+      categories: [{ category: "bail", label: "Quais" }],
+      usual: [{ category: "bail", date: "2026-02-10" }],
+      pieces: [piece("paper", { category: "bail" })],
+    },
+    [["paper"]],
     false,
   ],
   [

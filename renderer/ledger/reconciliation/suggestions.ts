@@ -71,6 +71,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     .filter(({ open }) => open > 0)
     .toSorted((one, other) => daysTo(one) - daysTo(other));
   const payable = open.filter(isAlong);
+  /** Told without its paper, which is there, a cost would stand in the books twice. */
+  const hasPaper = (category: string) =>
+    payable.some((piece) => isExact(piece) && piece.category === category);
   const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
@@ -162,12 +165,14 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...together,
     ...transfers.map((one) => ({ ...suggestTransfer(one), isSure: transfers.length === 1 })),
     ...usual.flatMap(({ category, date }) => {
+      if (hasPaper(category)) return [];
       const label = categories.find((one) => one.category === category)?.label;
       const description = `Comme le mouvement du ${formatDate(date)}`;
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
     ...categoriesTold(known, movement)
       .filter(({ category }) => category !== usual[0]?.category)
+      .filter(({ category }) => !hasPaper(category))
       .map(({ category, label, meaning }) => ({
         label,
         description: joined("Sans pièce", meaning, "Nom reconnu"),
