@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { categoriesTold } from "./category-words";
 
 const labels = {
+  amende: "Amende",
   apport_associe: "Apport d'associé",
   assurance: "Assurance",
   depot_especes: "Dépôt d'espèces",
@@ -41,6 +42,8 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["PRLV MUTUELLE DES ARTS RC PRO", "assurance"],
   ["VIR ASSURANCE MALADIE IJ", undefined, 120],
   ["PRLV DGFIP TVA", "tva_paiement"],
+  ["PRLV DGFIP MAJORATION TVA", "amende"],
+  ["CB AMENDE.GOUV", "amende"],
   ["CB INPI GUICHET UNIQUE"],
   ["PRLV DGFIP PAS 0526", "pas_salaries"],
   ["PRLV DGFIP CFE 2026", "prelevement_obligatoire"],

@@ -18,7 +18,8 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
-  tva_paiement: /(?<!\bdont )\btva\b/,
+  tva_paiement: /^(?!.*\b(majorations?|penalites?)\b).*(?<!\bdont )\btva\b/,
+  amende: /\b(amendes?|majorations?|penalites?)\b/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
