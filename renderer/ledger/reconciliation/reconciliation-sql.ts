@@ -131,7 +131,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     AND (debt.open * debt.owed > 0
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
-  SELECT document_id || ' ' || party.id, nature, day::text, party.name, 'Ancienne comptabilité', NULL,
+  SELECT document_id || ' ' || party.id, nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL,
     abs(open), greatest(abs(owed) - abs(open), 0), false, false, sign(owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document_id)
   FROM v_former_debt JOIN third_party party ON party.id = third_party_id
