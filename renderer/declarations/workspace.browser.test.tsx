@@ -109,7 +109,8 @@ test("a return that waits for entries says so, and they are approved there", asy
     },
     period_status: { period_state: "open", declarable: false },
   };
-  const { callsOf } = await openDesk("ses_1", {
+  // Test files share what a session remembers of its panel.
+  const { callsOf } = await openDesk("ses_2", {
     screens: Screen,
     answers: {
       "/database/mcp-call": ({ tool }) =>
