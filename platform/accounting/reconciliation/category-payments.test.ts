@@ -20,20 +20,34 @@ const fine = (month: string, montant_a_payer: number) =>
   desk.bring("AVIS_FISCAL", {
     ...{ type_impot: "Amende", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
   });
+const fineTicket = (month: string, ttc: number) =>
+  desk.bring("FRAIS", {
+    ...{ date_frais: `${desk.year}-${month}-12`, emetteur: "Centre des amendes" },
+    ...{
+      settlement_channel: "bank",
+      accounting_category: "amende",
+      montants: { ttc, has_taxes: false },
+    },
+  });
 const receipt = (month: string, ttc: number) =>
   desk.bring("FRAIS", {
     ...{ date_frais: `${desk.year}-${month}-20`, emetteur: "Station Littoral" },
-    ...{ accounting_category: "postaux", montants: { ttc, has_taxes: false } },
+    ...{
+      settlement_channel: "bank",
+      accounting_category: "postaux",
+      montants: { ttc, has_taxes: false },
+    },
   });
 /** A payment that its category alone explains, or that its piece is lost. */
 const tell = async (month: string, amount: number, category: string) => {
-  const { txn_id } = await desk.movement(month, -amount);
+  const { statement, txn_id } = await desk.movement(month, -amount);
   if (category === "lost") {
     await desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" });
-    return;
+  } else {
+    const params = { txn_id, category, justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
   }
-  const params = { txn_id, category, justification: "Relevé" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  return statement;
 };
 
 const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
@@ -133,5 +147,29 @@ test.each([
     const update = { group_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "UPDATE_ITEMS", update);
     expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
+  },
+);
+
+const approveUnpaid = async (id: string) => {
+  await desk.skipPayment(id);
+  await desk.approve(id);
+};
+
+test.each<[string, typeof insurance, string, string]>([
+  ["a fine's ticket", fineTicket, "02", "amende"],
+  ["a notice of a fine", fine, "04", "amende"],
+  ["a receipt that passes for lost", receipt, "06", "lost"],
+  ["a bill that passes for private", insurance, "08", "depense_personnelle_associe"],
+])(
+  "%s that was approved unpaid is asked about where its payment is told without it",
+  async (_, bring, month, category) => {
+    const amount = 100 * Number(month) + 7;
+    await approveUnpaid(await bring(month, amount));
+    const statement = await tell(month, amount, category);
+    expect(await codes(statement)).toContain("charge_counted_twice");
+    // Another sum tells of something else.
+    expect(await codes(await tell(month, amount + 1, category))).not.toContain(
+      "charge_counted_twice",
+    );
   },
 );

@@ -5,6 +5,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import { answerSql } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { addDays, addMonths, type Day } from "../records/days";
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
@@ -34,6 +35,9 @@ const levies = [
 /** How money is told whose piece nobody had: for any purchase, then, but for its whole price alone. */
 const withoutPiece: readonly string[] = ["LOST_DOC", "depense_personnelle_associe"];
 
+/** In SQL: natures of the pieces that such payments may be for. */
+const payable = "'FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL', 'BULLETIN_PAIE'";
+
 /** Categories that stand in for such a piece. */
 function standIns(facts: Facts): readonly string[] {
   switch (facts.kind) {
@@ -54,6 +58,12 @@ const isPart = (due: string, paid: string) =>
   `${paid} BETWEEN ${due} / parts - 0.01 * (parts - 1) AND ${due} / parts + 0.01 * (parts - 1)`;
 const partsOf = "generate_series(1, 12) AS parts";
 
+/** In SQL: what an item says of a movement that has no piece. */
+const joinToldAs = `CROSS JOIN LATERAL coalesce(item.metadata->>'direct_category',
+    recon.metadata->>'direct_category', recon.metadata->>'mode') AS told_as
+  LEFT JOIN ref_fiscal_category category ON category_type = 'accounting_category' AND category.code = told_as`;
+const toldAsLabel = "coalesce(category.label, 'Pièce perdue')";
+
 /**
  * Who tells payments by their category alone has booked what they paid. Their piece would count it once more,
  * unless a payment that nobody has told yet is there for it.
@@ -68,14 +78,12 @@ export async function findCategoryPayments(
   const told = await tx.all<Omit<CategoryPayment, "text" | "amount"> & { readonly amount: number }>(
     `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
        coalesce(value_date, operation_date) AS date, statement.id AS statement,
-       coalesce(category.label, 'Pièce perdue') AS "toldAs"
+       ${toldAsLabel} AS "toldAs"
      FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
      JOIN document statement ON statement.id = document_id
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
-     CROSS JOIN LATERAL coalesce(item.metadata->>'direct_category',
-       recon.metadata->>'direct_category', recon.metadata->>'mode') AS told_as
-     LEFT JOIN ref_fiscal_category category ON category_type = 'accounting_category' AND code = told_as
+     ${joinToldAs}
      WHERE told_as = ANY ($2) AND (parts = 1 OR told_as <> ALL ($3))
        AND doc_id IS NULL AND statement.stage NOT IN ${endedStages}
        AND coalesce(value_date, operation_date) IS NOT NULL
@@ -98,10 +106,12 @@ export async function findCategoryPayments(
   return isFree ? [] : found;
 }
 
-/** A notice tells of its calendar year, a payslip of its month, an invoice of the twelve that follow. */
-function isPaidIn({ kind, date }: Facts, day: Day): boolean {
+/** A tax tells of its calendar year, a payslip of its month, a bill or fine of the twelve that follow. */
+function isPaidIn(facts: Facts, day: Day): boolean {
+  const { kind, date } = facts;
   if (!date) return false;
-  if (kind === "invoice") return day >= addDays(date, -15) && day < addMonths(date, 12);
+  if (kind === "invoice" || (kind === "tax_notice" && isFine(facts.tax)))
+    return day >= addDays(date, -15) && day < addMonths(date, 12);
   return day.startsWith(date.slice(0, kind === "payslip" ? 7 : 4));
 }
 
@@ -130,30 +140,35 @@ function instalmentsOf(
   });
 }
 
+interface BesidePiece extends PaymentBeside {
+  readonly day: Day;
+  readonly size: number;
+  readonly code: string;
+  readonly piece_id: string;
+}
+
 /**
- * The other way round: a piece was approved unpaid, and what pays it is told by its category. Approved
- * pieces ask nothing, so that the statement does.
+ * The other way round: a piece was approved unpaid, and what pays it is told without it. Approved pieces ask
+ * nothing, so that the statement does.
  */
-export function paymentsBesidePieces(tx: Reader, statementId: string): Promise<PaymentBeside[]> {
-  return tx.all(
+export async function paymentsBesidePieces(
+  tx: Reader,
+  statementId: string,
+): Promise<readonly PaymentBeside[]> {
+  const found = await tx.all<BesidePiece>(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
-       SELECT txn.id, txn.label, extract_index, operation_date AS day, -txn.amount AS size, code,
-         category.label AS "toldAs"
+       SELECT txn.id, txn.label, extract_index, operation_date AS day, -txn.amount AS size,
+         told_as AS code, ${toldAsLabel} AS "toldAs"
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id AND item.amount = -txn.amount
-       JOIN ref_fiscal_category category ON category_type = 'accounting_category'
-         AND code = coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category')
+       ${joinToldAs}
        WHERE document_id = $1 AND doc_id IS NULL AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id AND decision = 'APPROVED'))
-     SELECT DISTINCT ON (extract_index, told.id) told.id, told.label, "toldAs",
+     SELECT told.id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
-     FROM told JOIN document piece ON (
-       nature = 'FACTURE_FOURNISSEUR' AND metadata->>'accounting_category' = code
-         AND doc_date BETWEEN day - 365 AND day + 15
-       OR nature = 'AVIS_FISCAL' AND code = ANY ($2)
-         AND date_part('year', doc_date) = date_part('year', day))
-     JOIN ${partsOf} ON ${isPart("piece.amount", "size")}
+     FROM told JOIN document piece ON EXISTS (
+       SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "size")})
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
      LEFT JOIN third_party party ON party.id = third_party_id
      -- Whoever has told once that others pay something else isn't asked each month.
@@ -161,8 +176,18 @@ export function paymentsBesidePieces(tx: Reader, statementId: string): Promise<P
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
-    [statementId, [...levies, "amende"]],
+    [statementId],
   );
+  if (found.length === 0) return [];
+  const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);
+  const factsOf = new Map(pieces.map(({ id, facts }) => [id, facts]));
+  const paying = found.filter(({ piece_id, code, size, day }) => {
+    const facts = factsOf.get(piece_id);
+    if (!facts || !standIns(facts).includes(code)) return false;
+    const isWhole = toCents(size) === -amountDue(facts);
+    return (isWhole || !withoutPiece.includes(code)) && isPaidIn(facts, day);
+  });
+  return [...groupBy(paying, ({ id }) => id).values()].flatMap(([likeliest]) => likeliest ?? []);
 }
 
 /** The payments go to the piece. What was approved of them gets a correction, as with any piece that comes later. */
@@ -191,7 +216,7 @@ export const categoryPaymentTies: TiesOf = (changed) => [
     ],
     `SELECT document.id FROM bank_transaction txn CROSS JOIN ${partsOf}
      JOIN document ON ${isPart("document.amount", "abs(txn.amount)")}
-       AND document.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL') AND ${inWork}
+       AND document.nature IN (${payable}) AND ${inWork}
      WHERE txn.id IN (SELECT unnest($::text[]) UNION
        SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
   ],
@@ -201,9 +226,9 @@ export const categoryPaymentTies: TiesOf = (changed) => [
       ...changed.in("reconciliation_item").values("doc_id"),
     ],
     `SELECT document.id FROM document JOIN bank_transaction txn ON document_id = document.id
-     JOIN reconciliation_group recon ON txn_id = txn.id AND recon.metadata ? 'direct_category'
-     JOIN document piece ON piece.nature = 'AVIS_FISCAL' OR piece.nature = 'FACTURE_FOURNISSEUR'
-       AND piece.metadata->>'accounting_category' = recon.metadata->>'direct_category'
+     JOIN reconciliation_group recon ON txn_id = txn.id
+     JOIN reconciliation_item item ON group_id = recon.id AND item.doc_id IS NULL
+     JOIN document piece ON piece.nature IN (${payable})
      JOIN ${partsOf} ON ${isPart("piece.amount", "-txn.amount")}
      WHERE ${inWork} AND piece.id = ANY ($)`,
   ],
