@@ -35,6 +35,7 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
        (SELECT coalesce(other.bank_name, other.label) FROM bank_transaction paired
         JOIN bank_account other ON other.id = paired.bank_account_id
         WHERE paired.id = recon.metadata->>'paired_txn_id') AS paired_bank,
+       CASE WHEN is_sole_trader() THEN '108' ELSE '455' END AS owner_account,
        clearing.nature AS clearing_nature, clearing.stage AS clearing_stage,
        clearing.blocking_reasons AS clearing_blockings
      FROM reconciliation_group recon

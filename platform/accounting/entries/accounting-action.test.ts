@@ -576,7 +576,7 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
   const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
   const ownMoney = {
     category: "remboursement_cca",
-    label: "Remboursement CCA (prélèvement personnel)",
+    label: "Prélèvement personnel",
     side: "OUT",
   };
   expect(categories).toContainEqual(ownMoney);

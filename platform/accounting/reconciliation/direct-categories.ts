@@ -1,21 +1,15 @@
 import type { Reader } from "../core/database";
 import { isTakenOver } from "../core/taken-over";
 import { loadCompany } from "../pieces/company-facts";
+import { soleTradersCategories } from "../records/accounting-categories";
 import type { DirectCategory } from "../records/reconciliation";
-
-/** Whoever is nobody's partner looks for other words. */
-const soleTradersWords: Readonly<Record<string, string>> = {
-  apport_associe: "apport personnel",
-  depense_personnelle_associe: "dépense privée",
-  remboursement_cca: "prélèvement personnel",
-  versement_cca: "apport personnel",
-};
 
 const meanings: Readonly<Record<string, string>> = {
   emprunt_versement:
     "Prêt reçu, ou échéance remboursée\u00a0: ses intérêts et son assurance se séparent d’après le tableau du prêt",
   remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
-  depot_especes: "Entre la caisse et la banque, dans un sens ou dans l’autre",
+  depot_especes: "De la caisse à la banque",
+  retrait_especes: "Mis en caisse, pour des achats payés en espèces",
   immo_depot_caution: "Dépôt de garantie d’un bail, versé ou rendu",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:
@@ -25,12 +19,15 @@ const meanings: Readonly<Record<string, string>> = {
 };
 
 const soleTradersMoney: Readonly<Record<string, string>> = {
+  depense_personnelle_associe: "Achat ou retrait pour vous-même, avec l’argent de l’entreprise",
   pas_salaries: "Votre propre impôt si vous n’avez pas de salarié",
 };
 
 /** What a partner lends is his own again one day; capital stays, and takes a deed. */
 const partnersMoney: Readonly<Record<string, string>> = {
   apport_associe: "Mis au capital par un acte\u00a0: la société ne le rend pas",
+  depense_personnelle_associe:
+    "Achat ou retrait de l’associé pour lui-même\u00a0: il le doit à la société",
   remboursement_cca: "Rendu à l’associé sur ce qu’il a prêté",
   versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
 };
@@ -50,6 +47,7 @@ const formerWages = `
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */
 const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   apport_associe: "IN",
+  depot_especes: "IN",
   gain_change: "IN",
   indemnite_assurance: "IN",
   indemnites_journalieres: "IN",
@@ -63,6 +61,7 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   loyer: "OUT",
   remboursement_cca: "OUT",
   remuneration_gerant: "OUT",
+  retrait_especes: "OUT",
   salaires_net: "OUT",
   tva_paiement: "OUT",
 };
@@ -76,13 +75,15 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
      ORDER BY label, code`,
   );
   const company = await loadCompany(tx);
-  return categories.map(({ category, label }) => {
-    const own = company?.soleTrader && soleTradersWords[category];
+  const soleTrader = company?.soleTrader ?? false;
+  // He puts no money in by a deed.
+  const known = categories.filter(({ category }) => !soleTrader || category !== "apport_associe");
+  return known.map(({ category, label }) => {
+    const own = soleTrader && soleTradersCategories[category];
     const side = sides[category];
-    const meaning =
-      meanings[category] ?? (company?.soleTrader ? soleTradersMoney : partnersMoney)[category];
+    const meaning = meanings[category] ?? (soleTrader ? soleTradersMoney : partnersMoney)[category];
     return {
-      ...{ category, label: own ? `${label} (${own})` : label },
+      ...{ category, label: own || label },
       ...(side && { side }),
       ...(meaning && { meaning }),
     };

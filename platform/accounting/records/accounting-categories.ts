@@ -172,3 +172,11 @@ export const accountingCategories = {
   immo_actions_propres: "Actions propres immobilisées",
   immo_versement_titre_non_libere: "Versement sur titre non libéré",
 } as const;
+
+/** A sole trader is nobody's partner: his own money (108) has other names. */
+export const soleTradersCategories: Readonly<Record<string, string>> = {
+  apport_associe: "Apport personnel",
+  depense_personnelle_associe: "Dépense privée",
+  remboursement_cca: "Prélèvement personnel",
+  versement_cca: "Apport personnel",
+};

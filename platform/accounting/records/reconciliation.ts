@@ -31,6 +31,8 @@ export interface ReconciliationGroup {
   readonly bank_account: { readonly bank_name: string | null; readonly iban: string | null } | null;
   /** Of a transfer between own accounts: where the other side stands. */
   readonly paired_bank: string | null;
+  /** On which the books keep the owner's money: sole traders are nobody's partner. */
+  readonly owner_account: "455" | "108";
   readonly items: readonly ReconciliationItem[];
   /** The approved entry that rests on it, and how many go with that: until it is taken back nothing changes here. */
   readonly booked: { readonly header_id: string; readonly count: number } | null;

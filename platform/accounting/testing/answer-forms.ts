@@ -359,6 +359,7 @@ const group = z.object({
     } satisfies Form<reconciliation.ReconciliationItem>),
   ),
   paired_bank: orNull(text),
+  owner_account: z.enum(["455", "108"]),
   metadata: z.object({
     mode: z
       .enum([

@@ -5,22 +5,29 @@ const labels = {
   amende: "Amende",
   apport_associe: "Apport d'associé",
   assurance: "Assurance",
+  depense_personnelle_associe: "Dépense personnelle associé",
   depot_especes: "Dépôt d'espèces",
   emprunt_versement: "Versement d'emprunt",
   immo_depot_caution: "Dépôt et caution",
+  indemnite_assurance: "Indemnité d'assurance",
+  indemnites_journalieres: "Indemnités journalières",
+  interets: "Intérêts",
   pas_salaries: "PAS salariés",
   prelevement_obligatoire: "Prélèvement obligatoire",
   remboursement_cca: "Remboursement CCA",
+  remboursement_tva: "Remboursement TVA",
   remuneration_gerant: "Rémunération du gérant",
+  retrait_especes: "Retrait d'espèces",
   salaires_net: "Salaires nets",
   services_bancaires: "Services bancaires",
+  subvention_exploitation: "Subvention d'exploitation",
   tva_guichet_unique: "TVA d’autres pays (guichet unique)",
   tva_paiement: "Paiement de TVA",
   urssaf: "URSSAF",
   versement_cca: "Versement CCA",
 } as const;
 
-test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
+test.each<[text: string, category?: string, amount?: number]>([
   ["FRAIS TENUE DE COMPTE", "services_bancaires"],
   ["05/10 COTISATION CARTE PRO", "services_bancaires"],
   ["F COTIS EUROCOMPTE PRO", "services_bancaires"],
@@ -40,9 +47,21 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["VIR LAMPES CORVAISIER"],
   ["PRLV ASSURANCE AUTO", "assurance"],
   ["PRLV MUTUELLE DES ARTS RC PRO", "assurance"],
-  ["VIR ASSURANCE MALADIE IJ", undefined, 120],
+  ["VIR ASSURANCE MALADIE IJ", "indemnites_journalieres", 120],
+  ["VIR CPAM IJ ANA CORVAISIER", "indemnites_journalieres", 120],
+  ["PRLV URSSAF TNS ANA CORVAISIER", "urssaf"],
+  ["PRLV MUTUELLE ANA CORVAISIER"],
+  ["PRLV CAISSE DU BATIMENT RETRAITE", "urssaf"],
+  ["VIR MAISON DE RETRAITE LES LILAS"],
+  ["ANNULATION FRAIS IRREGULARITE", "services_bancaires", 8],
+  ["VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE", "indemnite_assurance", 320],
+  ["VIR REGION SUBVENTION", "subvention_exploitation", 1500],
+  ["VIR DGFIP REMB CREDIT TVA", "remboursement_tva", 120],
+  ["INTERETS DEBITEURS T3", "interets"],
   ["PRLV DGFIP TVA", "tva_paiement"],
+  ["PRLV DGFIP 3310CA3", "tva_paiement"],
   ["PRLV DGFIP MAJORATION TVA", "amende"],
+  ["PRLV DGFIP TVA INTERETS DE RETARD", "amende"],
   ["CB AMENDE.GOUV", "amende"],
   ["CB INPI GUICHET UNIQUE"],
   ["PRLV DGFIP PAS 0526", "pas_salaries"],
@@ -50,7 +69,7 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   ["IMPOT TAXE FONCIERE", "prelevement_obligatoire"],
   ["VIR CAPITAL SOCIAL", "apport_associe", 8000],
   ["VERSEMENT ESPECES", "depot_especes", 350],
-  ["RETRAIT DAB NANTES", "depot_especes"],
+  ["RETRAIT DAB NANTES", "depense_personnelle_associe retrait_especes"],
   ["VIR ANA CORVAISIER REMUNERATION", "remuneration_gerant"],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
@@ -65,5 +84,5 @@ test.each<[text: string, category?: keyof typeof labels, amount?: number]>([
   }));
   const managers = [{ name: "Ana Corvaisier" }];
   const found = categoriesTold({ categories, managers }, { amount, label });
-  expect(found.map((one) => one.category)).toEqual(category ? [category] : []);
+  expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });

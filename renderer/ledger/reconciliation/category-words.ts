@@ -18,19 +18,23 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
-  tva_paiement: /^(?!.*\b(majorations?|penalites?)\b).*(?<!\bdont )\btva\b/,
-  amende: /\b(amendes?|majorations?|penalites?)\b/,
+  tva_paiement: /^(?!.*\b(majorations?|penalites?|retard)\b).*((?<!\bdont )\btva\b|ca3\b|ca12\b)/,
+  amende: /\b(amendes?|antai|majorations?|penalites?|interets? de retard)\b/,
+  interets: /\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   prelevement_obligatoire: /\b(cfe|cvae|taxes? foncieres?)\b/,
   // Payslips owe all funds on one account (431).
-  urssaf: /\b(urssaf|agirc|arrco|(caisse|cotis\w*) (de )?(retraite|prevoyance))\b/,
+  urssaf: /\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite)\b/,
+  avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
   emprunt_versement: loanWords,
   immo_depot_caution: leaseDepositWords,
-  depot_especes: /\b(retraits?|dab|especes)\b/,
+  retrait_especes: /\b(retraits?|dab|especes)\b/,
+  // Cash is taken for the till, or for oneself.
+  depense_personnelle_associe: /\b(retraits?|dab)\b/,
 };
 
 /** And when money comes in. */
@@ -39,6 +43,13 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   depot_especes: /\bespeces\b/,
   emprunt_versement: loanWords,
   immo_depot_caution: leaseDepositWords,
+  impot_benefice: /\bdgfip\b.*\bis\b/,
+  indemnite_assurance: /\b(indemnisations?|sinistres?)\b/,
+  indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
+  interets: /\binterets?\b/,
+  remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
+  services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
+  subvention_exploitation: /\bsubventions?\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
 
@@ -54,6 +65,8 @@ function saysPerson(said: string, name: string) {
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
+/** Who takes a direct debit isn't the manager whose contract it names. */
+const isDirectDebit = /\b(prlv|prelevement)\b/;
 
 /** The categories that the bank's text of a movement means. */
 export function categoriesTold(
@@ -62,13 +75,15 @@ export function categoriesTold(
 ): readonly DirectCategory[] {
   const said = plainText(movement.label);
   const isPaid = movement.amount < 0;
-  const isManagers =
-    !isPayOrCapital.test(said) &&
-    (managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && saysWord(said, "apport")));
-  const isTold = ({ category, label }: DirectCategory) => {
-    if (managersMoney.has(category)) return isManagers;
+  const fitting = categories.filter((one) => fitsSide(one, movement));
+  const told = fitting.filter(({ category, label }) => {
+    if (managersMoney.has(category)) return false;
     const words = (isPaid ? paidWords : receivedWords)[category];
     return words ? words.test(said) : !paidWords[category] && saysWord(said, label);
-  };
-  return categories.filter((one) => fitsSide(one, movement) && isTold(one));
+  });
+  const isManagers =
+    managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && saysWord(said, "apport"));
+  return told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)
+    ? told
+    : fitting.filter(({ category }) => managersMoney.has(category));
 }

@@ -121,8 +121,21 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "a
 
 /** What movements without piece are looked for by, besides the name of their category. */
 const otherWords: Readonly<Record<string, string>> = {
-  depense_personnelle_associe: "privé privée perso compte courant",
+  amende: "PV contravention radar stationnement pénalité majoration intérêts de retard",
+  avances_acomptes_personnel: "salarié salaire",
+  depense_personnelle_associe: "privé privée perso compte courant courses erreur",
+  depot_especes: "caisse liquide",
+  emprunt_versement: "crédit mensualité capital",
+  impot_benefice: "IS impôt sur les sociétés acompte",
+  indemnite_assurance: "sinistre dommage indemnisation",
+  indemnites_journalieres: "arrêt maladie maternité IJ CPAM",
+  prelevement_obligatoire: "impôts",
   remboursement_cca: "compte courant d'associé",
+  remuneration_gerant: "salaire paie dirigeant",
+  retrait_especes: "caisse liquide distributeur DAB",
+  services_bancaires: "frais banque commission agios cotisation carte terminal TPE",
+  subvention_exploitation: "aide prime",
+  urssaf: "charges sociales caisse mutuelle",
   versement_cca: "apport compte courant d'associé avance",
 };
 
@@ -136,7 +149,8 @@ const lostPiece = (amount: number): SettlementChoice => ({
   value: LOST_PIECE,
   label: "Pièce perdue\u00a0: dépense non déductible",
   found: `sans justificatif facture reçu ticket achat divers restaurant resto repas hôtel essence carburant
-    péage parking taxi train fournitures matériel abonnement`,
+    péage parking taxi train fournitures matériel abonnement téléphone internet électricité logiciel
+    notaire greffe annonce honoraires`,
   amount: Math.abs(amount),
   isAlone: true,
 });
@@ -184,7 +198,7 @@ export function counterpartKinds(
   // A category that isn't offered any more still explains the movement that has it.
   const ended = [...recorded].flatMap((category) =>
     category && known.categories?.every((one) => one.category !== category)
-      ? [{ category, label: formatDirectCategoryLabel(category) }]
+      ? [{ category, label: formatDirectCategoryLabel(category, group?.owner_account) }]
       : [],
   );
   const categories: readonly DirectCategory[] = [...ended, ...(known.categories ?? [])]

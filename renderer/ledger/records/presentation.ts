@@ -1,4 +1,7 @@
-import { accountingCategories } from "../../../platform/accounting/records/accounting-categories";
+import {
+  accountingCategories,
+  soleTradersCategories,
+} from "../../../platform/accounting/records/accounting-categories";
 import type {
   ReconciliationGroup,
   ReconciliationItem,
@@ -18,8 +21,15 @@ const titleFromCode = (code: string) =>
 const categoryLabels: Readonly<Record<string, string>> = accountingCategories;
 
 /** What a movement was recorded as, when it settles no piece: in the words in which it was chosen. */
-export const formatDirectCategoryLabel = (category: string | null | undefined) =>
-  category?.trim() ? (categoryLabels[category.trim()] ?? titleFromCode(category)) : "Direct";
+export function formatDirectCategoryLabel(
+  category: string | null | undefined,
+  owner?: ReconciliationGroup["owner_account"],
+): string {
+  const code = category?.trim();
+  if (!code) return "Direct";
+  const own = owner === "108" ? soleTradersCategories[code] : undefined;
+  return own ?? categoryLabels[code] ?? titleFromCode(code);
+}
 
 const roleLabels: Readonly<Record<string, string>> = {
   PAYMENT: "Paiement",
@@ -59,28 +69,33 @@ interface ReconciliationPresentation {
 
 const shortId = (id: string) => (id.length > 14 ? `${id.slice(0, 8)}…${id.slice(-4)}` : id);
 
-type Shown = Pick<ReconciliationGroup, "source_kind" | "metadata" | "paired_bank">;
+type Shown = Pick<
+  ReconciliationGroup,
+  "source_kind" | "metadata" | "paired_bank" | "owner_account"
+>;
 
 /** How money was settled that needed no piece. */
 function directReconciliationValue(group: Shown): ReconciliationPresentation {
   const { metadata } = group;
   const category = metadata.direct_category;
+  const owner = group.owner_account;
+  const ownersMoney = owner === "108" ? "Exploitant" : "CCA";
   switch (modeOf(group)) {
     case "TXN_TO_TXN":
       return { label: "Virement", detail: group.paired_bank ?? "autre compte", tone: "info" };
     case "SETTLEMENT_455": {
       const type = metadata.settlement_type ?? category;
-      const detail = type ? formatDirectCategoryLabel(type) : "Règlement 455";
-      return { label: "CCA", detail, tone: "info" };
+      const detail = type ? formatDirectCategoryLabel(type, owner) : `Règlement ${owner}`;
+      return { label: ownersMoney, detail, tone: "info" };
     }
     case "CASH_530":
       return { label: "Caisse", detail: "Paiement 530", tone: "warning" };
     case "PAYMENT_455":
-      return { label: "CCA", detail: "Paiement 455", tone: "info" };
+      return { label: ownersMoney, detail: `Paiement ${owner}`, tone: "info" };
     case "LOST_DOC":
       return { label: "Pièce perdue", tone: "critical" };
     case "PERSONAL_455":
-      return { label: "Personnel 455", tone: "info" };
+      return { label: `Personnel ${owner}`, tone: "info" };
     case "WAITING_471":
       return { label: "Attente 471", tone: "warning" };
     case "ENGAGEMENT": {
@@ -88,7 +103,7 @@ function directReconciliationValue(group: Shown): ReconciliationPresentation {
       return { label: "Engagement", detail: type && formatDirectCategoryLabel(type), tone: "info" };
     }
     default: {
-      const detail = category && formatDirectCategoryLabel(category);
+      const detail = category && formatDirectCategoryLabel(category, owner);
       return { label: "Direct", detail, tone: "neutral" };
     }
   }

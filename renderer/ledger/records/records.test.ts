@@ -28,11 +28,22 @@ import {
 } from "./statement";
 
 const group = (more: Partial<ReconciliationGroup>) =>
-  ({ source_kind: "BANK", metadata: {}, items: [], ...more }) as ReconciliationGroup;
+  ({
+    source_kind: "BANK",
+    owner_account: "455",
+    metadata: {},
+    items: [],
+    ...more,
+  }) as ReconciliationGroup;
 
 test.each<[Partial<ReconciliationGroup>, string]>([
   [{ source_kind: "CASH", metadata: { lost_document: true } }, "Caisse · Paiement 530"],
   [{ source_kind: "CCA" }, "CCA · Paiement 455"],
+  [{ source_kind: "CCA", owner_account: "108" }, "Exploitant · Paiement 108"],
+  [
+    { owner_account: "108", metadata: { direct_category: "versement_cca" } },
+    "Direct · Apport personnel",
+  ],
   [{ metadata: { mode: "SETTLEMENT_455", direct_category: "urssaf" } }, "CCA · URSSAF"],
   [{ metadata: { mode: "TXN_TO_TXN" }, paired_bank: "Livret" }, "Virement · Livret"],
   [{ metadata: { lost_document: true } }, "Pièce perdue"],

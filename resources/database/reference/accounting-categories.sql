@@ -181,5 +181,5 @@ WHERE category_type = 'accounting_category' AND code IN (
   'tva_paiement', 'tva_guichet_unique', 'gain_change', 'indemnite_assurance', 'produit_exceptionnel',
   'subvention_exploitation', 'vente_immobilisation', 'assurance', 'avances_acomptes_personnel',
   'gerant_securite_sociale', 'pas_salaries', 'depense_personnelle_associe', 'amende', 'loyer',
-  'salaires_net', 'immo_depot_caution'
+  'salaires_net', 'immo_depot_caution', 'retrait_especes'
 );
