@@ -1,7 +1,9 @@
-import { type CompanyFacts, isManager, isOwnSide } from "../pieces/company-facts";
-import type { Piece } from "../pieces/facts";
+import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../pieces/company-facts";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
+import { countryOf } from "../pieces/third-parties";
 import { noCents } from "../records/money";
+import { plainName } from "../records/names";
 import type { Qualification } from "../records/qualification";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
@@ -70,7 +72,21 @@ export function purchaseOf(
     amount: facts.total ?? noCents,
     supplier,
     category,
+    hasVatToDeduct: hasVatToDeduct(facts, company),
+    isVan: namesVan(facts),
   };
+}
+
+/** What comes from abroad bears none, and yet it is owed and deducted here. */
+function hasVatToDeduct(facts: InvoiceFacts, company: CompanyFacts | undefined): boolean {
+  if (!chargedVatOn(company, facts.date)) return false;
+  const isFrench = !facts.sender || countryOf(facts.sender) === "FR";
+  return !isFrench || facts.reverseCharge || facts.lines.some(({ vat }) => vat !== 0);
+}
+
+function namesVan({ label, lines }: InvoiceFacts): boolean {
+  const words = plainName([label, ...lines.map(({ description }) => description)].join(" "));
+  return /\b(fourgon(nette)?|camion(nette)?|utilitaire|benne)s?\b/.test(words);
 }
 
 function text(value: unknown): string | undefined {

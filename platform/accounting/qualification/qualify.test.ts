@@ -68,7 +68,8 @@ const patterns = [
 
 function result(category: string, ttc: number, more: object = {}, supplier = "Chez Léa") {
   const expense = { expense_category: category, montants: { ttc }, ...more };
-  return qualify({ expense, amount: toCents(ttc), supplier, category }, { rules, patterns });
+  const purchase = { expense, amount: toCents(ttc), supplier, category };
+  return qualify({ ...purchase, hasVatToDeduct: true, isVan: false }, { rules, patterns });
 }
 
 const alone = { meal_details: { meal_context: "seul" } };

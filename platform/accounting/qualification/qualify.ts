@@ -9,18 +9,33 @@ export interface Purchase {
   readonly amount: Cents;
   readonly supplier: string | null;
   readonly category: string | null;
+  /** Whether any VAT could come back, by whatever rule. */
+  readonly hasVatToDeduct: boolean;
+  /** By the words of its paper. */
+  readonly isVan: boolean;
 }
+
+/** Of a vehicle, bought or leased, the kind decides on its VAT alone. */
+const kindsOfVehicle: Readonly<Record<string, "car" | "van">> = {
+  vehicule_tourisme: "car",
+  vehicule_utilitaire: "van",
+  credit_bail_tourisme: "car",
+  credit_bail_utilitaire: "van",
+};
 
 /**
  * The first rule that fits decides. When its rate depends on the company's own use, a rate
  * remembered under any rule that fits answers, or someone is asked.
  */
 export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qualification {
-  const { expense, supplier, category } = purchase;
+  const { expense, supplier, category, hasVatToDeduct, isVan } = purchase;
   const applicable = rules.filter((rule) => fits(rule, expense));
   const remembered = (rule: Rule) => patternFor(patterns, rule, supplier, category);
   const [first] = applicable;
-  const rule = (first?.requires_validation && applicable.find(remembered)) || first;
+  const isMeant = ({ key }: Rule) => isVan && kindsOfVehicle[key] === "van";
+  const rule =
+    (first?.requires_validation && (applicable.find(remembered) ?? applicable.find(isMeant))) ||
+    first;
   const frame = {
     supplier,
     category,
@@ -49,9 +64,10 @@ export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qual
     };
   }
   const pattern = remembered(rule);
+  const isAsked = rule.requires_validation && (hasVatToDeduct || !kindsOfVehicle[rule.key]);
   const source = pattern
     ? "pattern"
-    : rule.requires_validation
+    : isAsked
       ? "proposal"
       : rule.conditions.length > 0
         ? "auto_rule"

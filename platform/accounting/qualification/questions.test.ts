@@ -119,6 +119,24 @@ test("whoever leases a vehicle tells once which it is", async () => {
   }
 });
 
+test.each([
+  ["Fourgon utilitaire d’occasion", true, "vehicule_utilitaire"],
+  ["Break familial", true, "vehicule_tourisme"],
+  // Sold under the margin scheme, its invoice shows none.
+  ["Fourgon d’occasion", false, undefined],
+])("%s, with VAT to win back: %s, is proposed as %s", async (description, has_taxes, proposed) => {
+  const detail_ht = [{ montant_ht: 10_000, taux_tva: has_taxes ? "20.00" : "0.00" }];
+  const id = await desk.invoice({
+    ...{ numero_facture: description, description, sender: { nom: "Garage du Port" } },
+    accounting_category: "immo_corporelle_vehicule",
+    montants: { ttc: has_taxes ? 12_000 : 10_000, has_taxes, detail_ht },
+  });
+  const question = (await desk.questionsOf(id)).find(
+    ({ code }) => code === "qualification_pending",
+  );
+  expect(question?.details?.suggested_rule_key).toBe(proposed);
+});
+
 test("a till's VAT in one sum is asked for rate by rate", async () => {
   const sale = {
     ...{ numero_facture: "Z-9", date_facture: `${desk.year}-06-01`, sender: us },
