@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { FISCAL_YEAR_SQL } from "../../../renderer/session/start/deadlines/fiscal-year-sql";
 import { Database } from "../core/database";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -47,6 +48,7 @@ test.each([
   ["EURL", "IR", "RSI", "DEPOT_COMPTES LIASSE_RSI"],
   ["SNC", "IR", "RSI", "LIASSE_RSI"],
   ["SCI", "IS", "RSI", "2065 LIASSE_RSI"],
+  ["Association", "IS", "RSI", "2065 LIASSE_RSI"],
   ["Entrepreneur individuel", "IR", "RN", "LIASSE_RN"],
   ["Entrepreneur individuel", "IR", "MICRO", ""],
 ])("a %s under %s, %s, files %s", async (form, tax, annual, expected) => {
@@ -57,6 +59,10 @@ test.each([
     [await exercise()],
   );
   expect(due.map(({ code }) => code).join(" ")).toBe(expected);
+  // What the start plans for years without periods yet.
+  const [planned] = await desk.books.rows<{ forms: string[] }>(FISCAL_YEAR_SQL);
+  const forms = planned?.forms.filter((code) => /^(2065|DEPOT|LIASSE)/.test(code)).sort();
+  expect(forms?.join(" ")).toBe(expected);
   const annex = { period_id: await exercise(), form_code: "2065BIS" };
   const { status } = await desk.call("fiscal_action", "PREPARE", annex);
   expect(status).toBe(tax === "IS" ? "OK" : "ERROR");

@@ -6,7 +6,7 @@ import type { FiscalYear } from "./fiscal-year-sql";
 const today = "2026-11-12";
 const monthly: FiscalYear = {
   regimeTva: "MENSUEL",
-  regimeImposition: "IS",
+  forms: ["2065", "2571", "2572", "DEPOT_COMPTES"],
   closingMonth: 12,
   firstDay: null,
   managedExternalPeriods: [],

@@ -1,5 +1,6 @@
 import { addMonths, dayOf } from "../../../../platform/accounting/records/days";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
+import { getFiscalFormGroupLabel } from "../../../state/suggestions/fiscal-forms";
 import type { FiscalYear } from "./fiscal-year-sql";
 
 /** A declaration that the regimes ask for, whether or not the books hold a deadline for it. */
@@ -49,14 +50,13 @@ function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear):
 
 /** All that is to be filed for a calendar year, and for the exercise that closes in it. */
 export function expectedDeclarations(year: number, regimes: FiscalYear): Expected[] {
-  const { closingMonth, regimeImposition } = regimes;
+  const { closingMonth, forms } = regimes;
   const exercise = { label: `exercice ${year}`, ...months(year, closingMonth - 11, closingMonth) };
   const after = (count: number) => addMonths(exercise.periodEnd, count);
-  const annual: Expected[] = [
+  const asked = new Set(forms.map(getFiscalFormGroupLabel));
+  const others: Expected[] = [
     { group: "Liasse", ...exercise, dueDate: after(4) },
     { group: "Dépôt comptes", ...exercise, dueDate: after(7) },
-  ];
-  const corporateTax: Expected[] = [
     ...quarters.map((quarter) => ({
       group: "Acompte IS",
       label: `T${quarter} ${year}`,
@@ -65,9 +65,5 @@ export function expectedDeclarations(year: number, regimes: FiscalYear): Expecte
     })),
     { group: "Solde IS", ...exercise, dueDate: dayOf(year + 1, 5, 15) },
   ];
-  return [
-    ...tvaDeclarations(year, regimes),
-    ...annual,
-    ...(regimeImposition === "IS" ? corporateTax : []),
-  ];
+  return [...tvaDeclarations(year, regimes), ...others.filter(({ group }) => asked.has(group))];
 }

@@ -12,7 +12,8 @@ interface ManagedExternalPeriod {
 /** What decides which declarations a company files, and when. */
 export interface FiscalYear {
   readonly regimeTva: FiscalSettingsRecord["regime_tva"];
-  readonly regimeImposition: FiscalSettingsRecord["regime_imposition"];
+  /** Codes of what its taxes and its legal form ask for. */
+  readonly forms: readonly string[];
   /** 1 to 12. */
   readonly closingMonth: number;
   /** Of the work here: what ended before is due only where the books hold a deadline for it. */
@@ -32,11 +33,17 @@ WITH managed_external_periods AS (
   FROM period
   WHERE managed_externally
 )
-SELECT regime_tva AS "regimeTva", regime_imposition AS "regimeImposition",
+SELECT regime_tva AS "regimeTva",
+  ARRAY(SELECT DISTINCT form_code FROM ref_fiscal_obligation_rule rule
+    WHERE is_active AND NOT is_optional
+      AND (rule.regime_imposition IS NULL OR settings.regime_imposition = ANY (rule.regime_imposition))
+      AND (rule.regime_fiscal IS NULL OR settings.regime_fiscal = ANY (rule.regime_fiscal))
+      AND (rule.legal_form IS NULL OR company.legal_form = ANY (rule.legal_form)
+        OR company.legal_form IS NULL AND rule.legal_form = '{}')) AS forms,
   closing_month AS "closingMonth",
   (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay",
   items AS "managedExternalPeriods"
-FROM fiscal_settings
+FROM fiscal_settings settings LEFT JOIN company ON true
 CROSS JOIN managed_external_periods
 LIMIT 1
 `;
