@@ -212,6 +212,7 @@ export class Runtime {
     const running = this.turns.get(sessionID);
     if (running) {
       this.waiting.add(sessionID);
+      running.hear();
       this.host.setStatus(sessionID, running.status);
       return running;
     }

@@ -128,6 +128,19 @@ test("a message sent while the turn is being stopped gets a turn of its own", as
   expect(agent.messages().at(-1)?.parts).toMatchObject([{ text: "Me voici." }]);
 });
 
+test("a message sent while a provider asks for an hour's pause is answered at once", async () => {
+  const limit = [{ fail: { status: 429, retryAfter: 3_600_000 } }];
+  agent.answers(limit, limit, "Me voici.");
+  const pausing = agent.next("session.status", ({ status }) => status.type === "retry");
+  await agent.run("session.prompt", { parts: [{ type: "text", text: "Où en est la TVA ?" }] });
+  await pausing;
+  await agent.ask("Alors ?");
+  const [, refused, , answer] = agent.messages();
+  expect(refused?.info).toMatchObject({ error: { name: "APIError" } });
+  expect(answer?.parts).toMatchObject([{ text: "Me voici." }]);
+  expect(JSON.stringify(agent.sent().at(-1)?.prompt)).toContain("Où en est la TVA ?");
+});
+
 test("a failing network is tried again without half an answer, a refusal ends the turn", async () => {
   agent.answers(
     [{ text: "Je com" }, { fail: { status: 529, retryAfter: 5 } }],

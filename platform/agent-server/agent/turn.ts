@@ -60,6 +60,8 @@ const shortText = 10_000;
 export class Turn {
   readonly done: Promise<Ending>;
   private readonly stopper = new AbortController();
+  /** A message came that the model wasn't sent yet. */
+  private news = new AbortController();
   private readonly memory = new TurnMemory();
   private answer: Answer | undefined;
   private model: ReadyModel | undefined;
@@ -87,6 +89,11 @@ export class Turn {
 
   stop(): void {
     this.stopper.abort();
+  }
+
+  /** Whoever writes again, perhaps to another model, doesn't wait out a provider's pause. */
+  hear(): void {
+    this.news.abort();
   }
 
   private get conversations() {
@@ -122,6 +129,7 @@ export class Turn {
 
   /** One answer of the model with its tool calls. Tells whether the model wants to go on. */
   private async reply(entries: readonly Entry[]): Promise<boolean> {
+    this.news = new AbortController();
     const asked = lastUserMessage(entries);
     if (!asked) throw new Error("Cette conversation est vide.");
     const model = this.readyModel(asked);
@@ -260,6 +268,8 @@ export class Turn {
   }
 
   private async call(answer: Answer, call: ModelCall): Promise<ModelAnswer["reason"]> {
+    /** After it the new message has its turn. */
+    let isLast = false;
     for (let attempt = 1; ; attempt += 1) {
       try {
         const { content, reason } = await callModel(call, answer);
@@ -267,12 +277,14 @@ export class Turn {
         return reason;
       } catch (error) {
         const { error: failure, retry } = readFailure(error, call.model);
-        if (this.signal.aborted || !retry || attempt > retries) throw error;
+        if (this.signal.aborted || isLast || !retry || attempt > retries) throw error;
         answer.restart();
         const pause = Math.min(retry.after ?? Math.min(1000 * 2 ** attempt, 30_000), 2 ** 31 - 1);
         const { message } = failure.data;
         this.setStatus({ type: "retry", attempt, message, next: Date.now() + pause });
-        await wait(pause, undefined, { signal: this.signal });
+        const signal = AbortSignal.any([this.signal, this.news.signal]);
+        isLast = await wait(pause, false, { signal }).catch(() => true);
+        this.signal.throwIfAborted();
         this.setStatus({ type: "busy" });
       }
     }
