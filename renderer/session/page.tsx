@@ -116,7 +116,10 @@ function Prompt() {
       <PromptInput
         ref={prompt.ref}
         onSubmit={showEnd}
-        onAbort={followups.pause}
+        onAbort={() => {
+          followups.pause();
+          void rollback.takeBackUnanswered();
+        }}
         edit={followups.edited()}
         onEditLoaded={followups.leaveEdited}
       />

@@ -37,6 +37,35 @@ test("a question comes back with its answer, also when the conversation was summ
   expect(callsOf("session.unrevert")).toHaveLength(1);
 });
 
+test("what the agent hadn't begun to answer when it was stopped comes back, before what was typed since", async () => {
+  const { messages, part, questions } = madeConversation(4, 0, "ses_1");
+  const [, asked] = questions.map(({ id }) => id);
+  const uses: Prompt[] = [];
+  const { state, callsOf, close } = await openDesk("ses_1", {
+    screens: (props) => {
+      uses.push(usePrompt());
+      return props.children;
+    },
+    answers: {
+      "session.messages": () =>
+        messages.slice(0, -1).map((info) => ({ info, parts: part[info.id] ?? [] })),
+      "session.revert": ({ messageID }) => madeSession({ revert: { messageID: `${messageID}` } }),
+    },
+  });
+  onTestFinished(close);
+  const { shown, rollback } = state;
+  await vi.waitFor(() => expect(shown.lastUserMessage()?.id).toBe(asked));
+  const [prompt] = uses;
+  prompt?.set([{ type: "text", content: "Et le loyer", start: 0, end: 11 }]);
+
+  await rollback.takeBackUnanswered();
+  expect(callsOf("session.revert")).toMatchObject([{ messageID: asked }]);
+  const written = part[asked ?? ""]?.map((each) => (each.type === "text" ? each.text : ""));
+  expect(prompt?.current()).toMatchObject([{ content: `${written}\n\nEt le loyer` }]);
+  await rollback.takeBackUnanswered();
+  expect(callsOf("session.revert")).toHaveLength(1);
+});
+
 /** A conversation whose only question came with a comment on two lines of a file. */
 async function openCommented() {
   const { messages, part, questions } = madeConversation(2, 0, "ses_1");

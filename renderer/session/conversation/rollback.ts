@@ -5,6 +5,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptScope } from "../../state/prompt/draft";
+import { joinedPrompts, type Prompt } from "../../state/prompt/parts";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
@@ -44,7 +45,11 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
   }
 
   /** Rolls back to a message, which returns to the editor; without one, nothing stays rolled back. */
-  async function moveTo(sessionID: string, messageID: string | undefined, restored?: string) {
+  async function moveTo(
+    sessionID: string,
+    messageID: string | undefined,
+    { restored, written }: { readonly restored?: string; readonly written?: Prompt } = {},
+  ) {
     if (running()) return;
     const before = {
       marker: sync.session.get(sessionID)?.revert?.messageID,
@@ -55,7 +60,7 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     batch(() => {
       setMarker(sessionID, messageID);
       moveComments(scope, before.marker, messageID);
-      if (messageID) prompt.set(promptOf(messageID), undefined, scope);
+      if (messageID) prompt.set(written ?? promptOf(messageID), undefined, scope);
       else prompt.reset(scope);
     });
     keepFocus();
@@ -101,7 +106,22 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
       const next = shown
         .userMessages()
         .find((message) => message.id > messageID && shown.isWritten(message));
-      await moveTo(sessionID, next?.id, messageID);
+      await moveTo(sessionID, next?.id, { restored: messageID });
+    },
+    /** The user stops the agent: what it hadn't begun to answer returns to the editor, before what stands there. */
+    async takeBackUnanswered() {
+      const sessionID = shown.id();
+      if (!sessionID) return;
+      const answered = shown.messages().findLast(({ role }) => role === "assistant")?.id ?? "";
+      const leaving = prompt.at({ dir: shown.dir(), id: sessionID }).sent.list();
+      const left = shown
+        .visibleUserMessages()
+        .filter((message) => message.id > answered && shown.isWritten(message))
+        .filter(({ id }) => !leaving[id]);
+      const [first] = left;
+      if (!first) return;
+      const written = joinedPrompts([...left.map(({ id }) => promptOf(id)), prompt.current()]);
+      await moveTo(sessionID, first.id, { written });
     },
   };
 }

@@ -5,7 +5,7 @@ import { useServerSDK } from "../../sync/bundles/contexts";
 import { textKey } from "../company-storage";
 import { createLiveState, following } from "../live-state";
 import { createPromptSession, type PromptScope, promptTarget } from "./draft";
-import { type Prompt, promptText, withText } from "./parts";
+import { joinedPrompts, type Prompt } from "./parts";
 
 /** The prompt of the place that the route shows, and by name those of other places. */
 export const { provider: PromptProvider, use: usePrompt } = createSimpleContext({
@@ -37,7 +37,7 @@ export const { provider: PromptProvider, use: usePrompt } = createSimpleContext(
       if (!left.dirty()) return;
       const prompt = left.current();
       left.reset();
-      next.set(next.dirty() ? withText(next.current(), `\n\n${promptText(prompt)}`) : prompt);
+      next.set(joinedPrompts([next.current(), prompt]));
     }
     onCleanup(
       event.listen(({ details }) => {

@@ -48,6 +48,22 @@ export function withText(prompt: Prompt, text: string): Prompt {
     : [...prompt, { type: "text", content: text, start, end }];
 }
 
+/** All of them in one, with a blank line between their texts. */
+export const joinedPrompts = (prompts: readonly Prompt[]): Prompt =>
+  prompts.reduce((all, prompt) => {
+    if (isPromptEqual(all, DEFAULT_PROMPT)) return prompt;
+    if (isPromptEqual(prompt, DEFAULT_PROMPT)) return all;
+    const between = promptText(all) && promptText(prompt) ? "\n\n" : "";
+    return prompt.reduce(withPart, withText(all, between));
+  });
+
+function withPart(prompt: Prompt, part: PromptPart): Prompt {
+  if (part.type === "text") return withText(prompt, part.content);
+  if (part.type === "image") return [...prompt, part];
+  const start = promptText(prompt).length;
+  return [...prompt, { ...part, start, end: start + part.content.length }];
+}
+
 const selectionText = (selection: FileSelection | undefined) =>
   selection &&
   [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();
