@@ -21,5 +21,14 @@ export const supportUrls = {
   bugReport: "https://issues.tolvo.invalid/new?template=bug-report",
 } as const;
 
+/** Where those who have an account with a provider of models get their key. */
+export const keyPages: Readonly<Record<string, string | undefined>> = {
+  ferrolin: supportUrls.gatewayKeys,
+  anthropic: "https://console.anthropic.com/settings/keys",
+  openai: "https://platform.openai.com/api-keys",
+  google: "https://aistudio.google.com/apikey",
+  openrouter: "https://openrouter.ai/settings/keys",
+};
+
 /** Buttons and menu items whose address isn't there yet aren't drawn. */
 export const isSetAddress = (url: string) => !new URL(url).hostname.endsWith(".invalid");

@@ -116,9 +116,9 @@ export const appDictEn = {
   "dialog.provider.ferrolin.note": "Curated models including Claude, GPT, Gemini and more",
   "dialog.provider.ferrolin.tagline": "Reliable optimized models",
   "dialog.provider.ferrolinQuarn.tagline": "Low cost subscription for everyone",
-  "dialog.provider.anthropic.note": "Direct access to Claude models, including Pro and Max",
+  "dialog.provider.anthropic.note": "Claude models, with an API key",
   "dialog.provider.copilot.note": "AI models for coding assistance via GitHub Copilot",
-  "dialog.provider.openai.note": "GPT models for fast, capable general AI tasks",
+  "dialog.provider.openai.note": "GPT models, with an API key",
   "dialog.provider.google.note": "Gemini models for fast, structured responses",
   "dialog.provider.openrouter.note": "Access all supported models from one provider",
   "dialog.provider.vercel.note": "Unified access to AI models with smart routing",
@@ -387,6 +387,9 @@ export const appDictEn = {
     "A ZIP archive has to be attached by itself, outside a folder or another archive.",
   "prompt.toast.attachFailed":
     "This file couldn't be copied. Check that it is still there and that the disk isn't full.",
+  "prompt.toast.providerRequired.title": "No provider connected",
+  "prompt.toast.providerRequired.description":
+    "For Tolvo to answer, connect a provider of AI models first. Your message waits for you.",
   "prompt.toast.modelAgentRequired.title": "Select an agent and model",
   "prompt.toast.modelAgentRequired.description":
     "Choose an agent and model before sending a prompt.",

@@ -120,9 +120,9 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.provider.ferrolin.note": "Modèles sélectionnés incluant Claude, GPT, Gemini et plus",
   "dialog.provider.ferrolin.tagline": "Modèles optimisés et fiables",
   "dialog.provider.ferrolinQuarn.tagline": "Abonnement abordable pour tous",
-  "dialog.provider.anthropic.note": "Connectez-vous avec Claude Pro/Max ou une clé API",
+  "dialog.provider.anthropic.note": "Modèles Claude, avec une clé API",
   "dialog.provider.copilot.note": "Connectez-vous avec Copilot ou une clé API",
-  "dialog.provider.openai.note": "Connectez-vous avec ChatGPT Pro/Plus ou une clé API",
+  "dialog.provider.openai.note": "Modèles GPT, avec une clé API",
   "dialog.provider.google.note": "Modèles Gemini pour des réponses rapides et structurées",
   "dialog.provider.openrouter.note":
     "Accédez à tous les modèles pris en charge depuis un seul fournisseur",
@@ -381,6 +381,9 @@ export const appDictFr = translation<typeof appDictEn>()({
     "Une archive ZIP se joint seule, hors d’un dossier ou d’une autre archive.",
   "prompt.toast.attachFailed":
     "Ce fichier n’a pas pu être copié. Vérifiez qu’il est toujours là et que le disque n’est pas plein.",
+  "prompt.toast.providerRequired.title": "Aucun fournisseur connecté",
+  "prompt.toast.providerRequired.description":
+    "Pour que Tolvo réponde, connectez d'abord un fournisseur de modèles d'IA. Votre message vous attend.",
   "prompt.toast.modelAgentRequired.title": "Sélectionnez un agent et un modèle",
   "prompt.toast.modelAgentRequired.description":
     "Choisissez un agent et un modèle avant d'envoyer un message.",

@@ -14,10 +14,12 @@ export function useMissingModelNotice() {
       label: t("command.provider.connect"),
       onClick: () => openProviderDialog(dialog),
     };
+    const isConnected = model.list().length > 0;
+    const missing = isConnected ? "modelAgentRequired" : "providerRequired";
     showToast({
-      title: t("prompt.toast.modelAgentRequired.title"),
-      description: t("prompt.toast.modelAgentRequired.description"),
-      actions: model.list().length === 0 ? [connect] : [],
+      title: t(`prompt.toast.${missing}.title`),
+      description: t(`prompt.toast.${missing}.description`),
+      actions: isConnected ? [] : [connect],
     });
   };
 }

@@ -76,7 +76,7 @@ function Layout() {
           <TolvoProviderRowLead
             id="anthropic"
             name="Anthropic"
-            description="Connectez-vous avec Claude Pro/Max ou une clé API"
+            description="Modèles Claude, avec une clé API"
           />
           <TolvoButton size="small">Connecter</TolvoButton>
         </div>

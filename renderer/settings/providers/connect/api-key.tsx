@@ -1,5 +1,5 @@
 import { Show } from "solid-js";
-import { supportUrls } from "../../../../bridge/addresses";
+import { keyPages } from "../../../../bridge/addresses";
 import { useLanguage } from "../../../foundation/language/context";
 import { Link } from "../../../kit/link/link";
 import { useServerSDK } from "../../../sync/bundles/contexts";
@@ -21,11 +21,15 @@ export function ApiKeyView(props: {
       >
         <p>{t("provider.connect.ferrolinKyt.line1")}</p>
         <p>{t("provider.connect.ferrolinKyt.line2")}</p>
-        <p>
-          {t("provider.connect.ferrolinKyt.visit.prefix")}
-          <Link href={supportUrls.gatewayKeys}>{t("provider.connect.ferrolinKyt.visit.link")}</Link>
-          {t("provider.connect.ferrolinKyt.visit.suffix")}
-        </p>
+      </Show>
+      <Show when={keyPages[props.provider]}>
+        {(page) => (
+          <p>
+            {t("provider.connect.ferrolinKyt.visit.prefix")}
+            <Link href={page()}>{t("provider.connect.ferrolinKyt.visit.link")}</Link>
+            {t("provider.connect.ferrolinKyt.visit.suffix")}
+          </p>
+        )}
       </Show>
       <AnswerForm
         name="apiKey"
