@@ -52,10 +52,18 @@ export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iba
   fec_account, is_active, id = printed_account() AS is_printed
   FROM bank_account ORDER BY is_active DESC, label`;
 
-/** A period with how much there is to say of it. */
-export interface CountedPeriodRow extends PeriodRow {
-  readonly due_date: string | null;
+/** A period that Tolvo looks after, or that somebody else does. */
+export interface OnboardingPeriod extends PeriodRow {
   readonly managed_externally: boolean;
+  /** Its owner hasn't said yet whether somebody else declared it. */
+  readonly is_undecided: boolean;
+}
+
+const isUndecided = "is_unclaimed(period) OR was_due_before_company(period) AS is_undecided";
+
+/** A period with how much there is to say of it. */
+export interface CountedPeriodRow extends OnboardingPeriod {
+  readonly due_date: string | null;
   readonly blocking_count: number;
   readonly reopen_count: number;
 }
@@ -63,14 +71,11 @@ export interface CountedPeriodRow extends PeriodRow {
 export const PERIODS_SETTINGS_SQL = sql<CountedPeriodRow>`SELECT id, type, metadata->>'label' AS label,
   start_date, end_date,
   (SELECT MIN(fo.due_date) FROM fiscal_obligation fo WHERE fo.period_id = period.id) AS due_date,
-  stage, managed_externally,
+  stage, managed_externally, ${isUndecided},
   COALESCE(jsonb_array_length(blocking_reasons), 0) AS blocking_count,
   COALESCE(jsonb_array_length(metadata->'reopens'), 0) AS reopen_count
 FROM period ORDER BY type, start_date DESC`;
 
-/** A period that Tolvo looks after, or that somebody else does. */
-export type OnboardingPeriod = PeriodRow & { readonly managed_externally: boolean };
-
 export const ONBOARDING_PERIODS_SQL = sql<OnboardingPeriod>`SELECT id, type, metadata->>'label' AS label,
-  start_date, end_date, stage, managed_externally
+  start_date, end_date, stage, managed_externally, ${isUndecided}
 FROM period ORDER BY type, start_date`;

@@ -1,3 +1,4 @@
+import type { ChangeAnswer } from "../../platform/accounting/records/changes";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import type { OpenBooks } from "../data/open-books";
 import {
@@ -48,7 +49,24 @@ async function take(title: string, books: OpenBooks, step: Parameters<typeof tel
   if (told) tellDone(title, told);
 }
 
-interface StepAnswer {
+/** Answers a question of the plan. It is gone then, and its returns may be: the notice brings them back. */
+async function reply(
+  question: string,
+  label: string,
+  books: OpenBooks,
+  step: Parameters<typeof tellChange>[1],
+) {
+  const { presentation }: StepAnswer = (await tellChange(books, step)) ?? {};
+  if (!presentation) return;
+  const { _correlation_id: correlation_id } = presentation;
+  tellDone(question, label, () => {
+    void tellChange(books, ({ callAction }) =>
+      callAction("undo_action", "UNDO", { correlation_id }),
+    );
+  });
+}
+
+interface StepAnswer extends Partial<Pick<ChangeAnswer, "presentation">> {
   readonly message?: string;
   readonly to_check?: readonly string[];
 }
@@ -104,16 +122,17 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
 
 function decide(
   action: WorkflowAction,
-  { label, action: tool, method, params, done = action.title }: Decision,
+  { label, action: tool, method, params, done = action.title, otherwise }: Decision,
   books: OpenBooks,
 ): Way | undefined {
   const period_id = getWorkflowActionPeriodId(action);
   if (!period_id || !isWorkflowActionExecutable(action)) return undefined;
   const asked = { period_id, ...params?.(action) };
+  const step: Parameters<typeof tellChange>[1] = ({ callAction }) =>
+    callAction(tool, method as Named, asked as Named);
   return {
     label,
-    go: () =>
-      take(done, books, ({ callAction }) => callAction(tool, method as Named, asked as Named)),
+    go: () => (otherwise ? reply(done, label, books, step) : take(done, books, step)),
   };
 }
 

@@ -35,6 +35,11 @@ export async function applyPlan(
      WHERE type = 'EXERCICE' AND managed_externally AND id = ANY ($1)`,
     [removed],
   );
+  const told = await tx.all(
+    `SELECT type, end_date, metadata->'told' AS told FROM period
+     WHERE id = ANY ($1) AND metadata ? 'told'`,
+    [removed],
+  );
   const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [removed]);
   // Nobody filed these: they are prepared anew, for other days.
   await tx.run("DELETE FROM fiscal_declaration WHERE period_id = ANY ($1)", [removed]);
@@ -45,6 +50,7 @@ export async function applyPlan(
   if (exercises_changed) await takeEntriesAlong(tx);
   await tx.run("SET CONSTRAINTS journal_entry_header_exercise_id_fkey IMMEDIATE");
   if (elsewhere.length > 0) await keepElsewhere(tx, elsewhere);
+  if (told.length > 0) await keepTold(tx, told);
   const outcome = await planObligations(tx, settings);
   return {
     ...outcome,
@@ -99,6 +105,15 @@ async function keepElsewhere(tx: Transaction, former: readonly Span[]): Promise<
     [json(former)],
   );
 }
+
+/** What was told of a month counts for the quarter that takes its place. */
+const keepTold = (tx: Transaction, former: readonly object[]) =>
+  tx.run(
+    `UPDATE period SET metadata = metadata || jsonb_build_object('told', former.told)
+     FROM jsonb_to_recordset($1) AS former (type text, end_date date, told jsonb)
+     WHERE period.type = former.type AND former.end_date BETWEEN start_date AND period.end_date`,
+    [json(former)],
+  );
 
 export function addPeriod(tx: Transaction, period: PlannedPeriod): Promise<string> {
   return tx.insert("period", {

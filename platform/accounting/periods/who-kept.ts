@@ -1,5 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { Day } from "../records/days";
+import type { PeriodType } from "../records/periods";
 
 /** Of one period, and of those before it too when they went the same way; tells how many these are. */
 export async function sayWhoDeclared(
@@ -8,10 +9,14 @@ export async function sayWhoDeclared(
   isElsewhere: boolean,
   withEarlier = false,
 ): Promise<number> {
-  await tx.run(
-    "UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with' WHERE id = $1",
-    [id, isElsewhere],
+  // Whoever answers for those before it draws a line: what follows it in its exercise is declared here.
+  const period = await tx.first<{ type: PeriodType; end_date: Day }>(
+    `UPDATE period SET managed_externally = $2,
+       metadata = metadata - 'given_with' || jsonb_build_object('told', $3::text)
+     WHERE id = $1 RETURNING type, end_date`,
+    [id, isElsewhere, withEarlier ? "onwards" : "alone"],
   );
+  if (period?.type === "EXERCICE") await noteKeptHere(tx, period.end_date, !isElsewhere);
   if (!isElsewhere) return takeEarlierBack(tx, id);
   return withEarlier ? giveEarlier(tx, id) : 0;
 }
@@ -20,7 +25,7 @@ export async function sayWhoDeclared(
 const giveEarlier = (tx: Transaction, id: string) =>
   tx.run(
     `UPDATE period SET managed_externally = true,
-       metadata = period.metadata || jsonb_build_object('given_with', chosen.id)
+       metadata = period.metadata - 'told' || jsonb_build_object('given_with', chosen.id)
      FROM period chosen LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
        AND chosen.end_date BETWEEN exercise.start_date AND exercise.end_date
      WHERE chosen.id = $1 AND period.type = chosen.type AND period.end_date < chosen.end_date
@@ -39,20 +44,22 @@ const takeEarlierBack = (tx: Transaction, id: string) =>
     [id],
   );
 
+/** Of the exercise that holds a day. */
+const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
+  tx.run(
+    `UPDATE fiscal_settings SET metadata = fiscal_settings.metadata || jsonb_build_object(
+       'kept_here', kept_here() ${isHere ? "+" : "-"} datemultirange(daterange(start_date, end_date, '[]')))
+     FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
+    [day],
+  );
+
 /**
  * One answer for an exercise, or for those of its periods that were due before the company came: what was told
  * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
  */
 export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean) {
   // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
-  const tell = (sign: "+" | "-") =>
-    tx.run(
-      `UPDATE fiscal_settings SET metadata = fiscal_settings.metadata || jsonb_build_object(
-         'kept_here', kept_here() ${sign} datemultirange(daterange(start_date, end_date, '[]')))
-       FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
-      [day],
-    );
-  if (isElsewhere) await tell("-");
+  if (isElsewhere) await noteKeptHere(tx, day, false);
   const told = await tx.all<{ label: string }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
@@ -71,12 +78,12 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
        SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
        WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
      )
-     UPDATE period SET managed_externally = $2, metadata = metadata - 'given_with'
+     UPDATE period SET managed_externally = $2, metadata = metadata - '{given_with,told}'::text[]
        || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{}' END
      FROM told WHERE period.id = told.id
      RETURNING metadata->>'label' AS label`,
     [day, isElsewhere],
   );
-  if (!isElsewhere) await tell("+");
+  if (!isElsewhere) await noteKeptHere(tx, day, true);
   return told;
 }

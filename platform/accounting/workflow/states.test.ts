@@ -346,6 +346,42 @@ test("returns that were due before the company came stay due, also in the next y
   );
 });
 
+test("whoever said which returns are left to the work here isn't asked for them, nor loses them by another answer", async () => {
+  await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
+  const question = `Exercice ${desk.year} | Déclarations ${desk.year}\u00a0: faites ailleurs\u00a0?`;
+  const say = async (label: string, value: boolean) => {
+    const params = {
+      period_id: await periodOf(`${label} ${desk.year}`),
+      value,
+      with_earlier: true,
+    };
+    return desk.done("period_action", "SET_MANAGED_EXTERNALLY", params);
+  };
+  const elsewhere = async () => {
+    const rows = await desk.books.rows<{ label: string }>(
+      "SELECT metadata->>'label' AS label FROM period WHERE managed_externally ORDER BY end_date DESC",
+    );
+    return rows.map(({ label }) => label.replace(` ${desk.year}`, ""));
+  };
+  const line = await say("TVA septembre", true);
+  // The instalments of the tax on profits are still open.
+  expect(await plan()).toContain(question);
+  const year = { period_id: await periodOf(`Exercice ${desk.year}`), value: true };
+  await desk.done("period_action", "SET_KEPT_ELSEWHERE", year);
+  expect(await elsewhere()).toEqual(expect.not.arrayContaining(["TVA octobre", "TVA novembre"]));
+  expect(await plan()).not.toContain(question);
+  // Taken back in the settings, it was told as well.
+  await say("Acompte IS T3", false);
+  expect(await plan()).not.toContain(question);
+  await undo(desk.books, correlationOf(line));
+  expect(await plan()).toContain(question);
+  // From the first one on, also when other returns take its place.
+  await say("TVA janvier", false);
+  expect(await plan()).not.toContain(question);
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+  expect(await plan()).not.toContain(question);
+});
+
 test("a piece with two payments to choose from is one piece that isn't settled", async () => {
   await desk.invoice({ date_facture: `${desk.year}-03-12` });
   for (const day of ["18", "20"]) {

@@ -53,6 +53,7 @@ const january: OnboardingPeriod = {
   end_date: "2025-01-31",
   stage: "open",
   managed_externally: false,
+  is_undecided: false,
 };
 
 test("who keeps an exercise keeps its periods", () => {

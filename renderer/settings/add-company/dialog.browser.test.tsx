@@ -115,7 +115,13 @@ test("periods that come late leave the focus on the button that ends the wizard,
   const [reading, change] = [waits(), waits()];
   const kept: unknown[] = [];
   const rows = [2025, 2026].map((year) => ({
-    ...{ id: `p${year}`, type: "EXERCICE", stage: "open", managed_externally: false },
+    ...{
+      id: `p${year}`,
+      type: "EXERCICE",
+      stage: "open",
+      managed_externally: false,
+      is_undecided: false,
+    },
     label: `Exercice ${year}`,
     ...{ start_date: `${year}-01-01`, end_date: `${year}-12-31` },
   }));

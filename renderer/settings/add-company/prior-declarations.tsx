@@ -9,7 +9,7 @@ import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { formatDisplay } from "../../tables/date-field/days";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
-import { MANAGEMENT_OPTIONS } from "../tables/periods";
+import { MANAGEMENT_OPTIONS, managementOf, UNDECIDED } from "../tables/periods";
 import { callToolIn } from "./create-company";
 import { goesWithExercise, periodGroups } from "./periods";
 
@@ -57,8 +57,9 @@ export function PriorDeclarations(props: { directory: string }) {
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
-        votre plan d'action. La dernière suffit : les précédentes du même exercice suivent. Vous
-        pourrez toujours modifier ce choix dans les paramètres.
+        votre plan d'action. La dernière suffit : les précédentes du même exercice suivent. Ce qui
+        reste « À préciser » vous sera demandé dans « À faire ». Vous pourrez toujours modifier ce
+        choix dans les paramètres.
       </p>
       <Show
         when={periods.list}
@@ -87,10 +88,9 @@ export function PriorDeclarations(props: { directory: string }) {
                         options={MANAGEMENT_OPTIONS}
                         disabled={goesWithExercise(period, list())}
                         current={
-                          period.managed_externally || goesWithExercise(period, list())
-                            ? "external"
-                            : "tolvo"
+                          goesWithExercise(period, list()) ? "external" : managementOf(period)
                         }
+                        placeholder={UNDECIDED}
                         onSelect={(value) => manageNext(period, value === "external")}
                       />
                     )}

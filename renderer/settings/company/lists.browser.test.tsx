@@ -210,6 +210,7 @@ test("periods are reopened, given away and added, one thing at a time", async ()
     due_date: null,
     stage: "closed",
     managed_externally: false,
+    is_undecided: false,
     blocking_count: 0,
     reopen_count: 0,
   };

@@ -15,6 +15,14 @@ export const MANAGEMENT_OPTIONS = [
   { value: "external", label: "Géré ailleurs" },
 ] as const;
 
+/** None while nobody said it: the plan asks for it. */
+export const UNDECIDED = "À préciser";
+
+export const managementOf = (period: {
+  readonly managed_externally: boolean;
+  readonly is_undecided: boolean;
+}) => (period.managed_externally ? "external" : period.is_undecided ? undefined : "tolvo");
+
 /** Within an exercise, among periods that are due and begin on the same days. */
 export const FALLBACK_TYPE_ORDER: Readonly<Record<string, number>> = {
   TVA: 0,
@@ -60,10 +68,11 @@ export const stageLabel = (stage: string) => (stage === "open" ? "Ouverte" : "Cl
 export const periodStateManagementLabel = (period: {
   readonly stage: string;
   readonly managed_externally: boolean;
+  readonly is_undecided: boolean;
 }) =>
   period.managed_externally
     ? "Écartée du workflow, gérée ailleurs"
-    : `${stageLabel(period.stage)}, gérée par Tolvo`;
+    : `${stageLabel(period.stage)}, ${period.is_undecided ? "gestion à préciser" : "gérée par Tolvo"}`;
 
 /** 2025 and 3 as 2025-03. */
 export const initializePeriodMonth = (year: string | number, month: string | number) =>

@@ -41,7 +41,7 @@ test("periods stand under their exercise, and say who looks after them", () => {
   expect(compareIsoAsc(undefined, "2025-01-01")).toBe(1);
   expect(initializePeriodMonthLabel("2024-03")).toBe("mars 2024");
   const states = [false, true].map((managed_externally) =>
-    periodStateManagementLabel({ stage: "closed", managed_externally }),
+    periodStateManagementLabel({ stage: "closed", managed_externally, is_undecided: false }),
   );
   expect(states).toEqual(["Clôturée, gérée par Tolvo", "Écartée du workflow, gérée ailleurs"]);
 });

@@ -3,7 +3,7 @@
 -- same. Each call costs: ask for open periods only.
 CREATE FUNCTION is_unclaimed(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT asked.stage = 'open' AND NOT asked.managed_externally AND asked.end_date < public.work_begins()
-    AND (asked.type = 'EXERCICE' OR NOT EXISTS (
+    AND (asked.type = 'EXERCICE' OR NOT public.was_told(asked) AND NOT EXISTS (
       SELECT FROM public.fiscal_obligation
       WHERE period_id = asked.id AND status <> 'EXEMPT'
         AND due_date >= (SELECT created_at::date FROM public.company)))

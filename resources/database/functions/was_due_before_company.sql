@@ -2,7 +2,7 @@
 -- accountant, may have filed it. It stays late until its owner says so.
 CREATE FUNCTION was_due_before_company(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT asked.stage = 'open' AND NOT asked.managed_externally AND asked.type <> 'EXERCICE'
-    AND NOT asked.end_date <@ public.kept_here() AND EXISTS (
+    AND NOT asked.end_date <@ public.kept_here() AND NOT public.was_told(asked) AND EXISTS (
       SELECT FROM public.company
       JOIN public.period exercise ON exercise.type = 'EXERCICE'
         AND asked.end_date BETWEEN exercise.start_date AND exercise.end_date

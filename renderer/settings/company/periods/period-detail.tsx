@@ -13,7 +13,13 @@ import {
   SettingsSection,
   SettingsValue,
 } from "../../blocks/blocks";
-import { MANAGEMENT_OPTIONS, stageLabel, typeLabel } from "../../tables/periods";
+import {
+  MANAGEMENT_OPTIONS,
+  managementOf,
+  stageLabel,
+  typeLabel,
+  UNDECIDED,
+} from "../../tables/periods";
 import type { PeriodAction } from "./period-actions";
 import { canClose, closeHint, missingForClosing, type SettingsPeriod } from "./period-list";
 import "./period-detail.css";
@@ -122,7 +128,8 @@ export function PeriodDetailView(props: {
               : "Définit si cette période est traitée par Tolvo ou gérée ailleurs (cabinet, logiciel tiers)."
           }
           options={MANAGEMENT_OPTIONS}
-          current={props.period.managed_externally ? "external" : "tolvo"}
+          current={managementOf(props.period)}
+          placeholder={UNDECIDED}
           disabled={isBusy() || props.period.goesWithExercise}
           onSelect={(value) => props.onSetManaged(value === "external")}
         />

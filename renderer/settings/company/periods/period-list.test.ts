@@ -19,6 +19,7 @@ const year = (start: number, more: Partial<Row> = {}): Row => ({
   due_date: null,
   stage: "open",
   managed_externally: false,
+  is_undecided: false,
   blocking_count: 0,
   reopen_count: 0,
   closable: false,
