@@ -46,6 +46,28 @@ test.each([
   }
 });
 
+test.each([
+  ["SASU", "421"],
+  ["EURL", "644"],
+  ["Entrepreneur individuel", "108"],
+])("the pay of who manages a %s, told without its piece, stands on %s", async (form, account) => {
+  const desk = await openBookkeeping();
+  try {
+    const { siren } = monthlyRegime;
+    await desk.books.done("init_company", { siren, forme_juridique: form });
+    const regime_imposition = account === "108" ? "IR" : "IS";
+    await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_imposition });
+    const { statement, txn_id } = await desk.movement("11", -1500);
+    const params = { txn_id, category: "remuneration_gerant", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+    expect(await desk.entriesOf(statement)).toMatchObject([
+      { lines: ["512 -1500", `${account} 1500`] },
+    ]);
+  } finally {
+    await desk.books.close();
+  }
+});
+
 test("wages that another program's entries still owe are paid without their payslip", async () => {
   const desk = await openBookkeeping();
   try {

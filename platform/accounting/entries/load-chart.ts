@@ -43,6 +43,8 @@ function meaningsFor(
   if (employer?.selfEmployed && !employer.since) {
     meanings.set("urssaf", accounts.managerContributions);
   }
+  // What he gets is what his payslip leaves: that one makes a charge of it, before or afterwards.
+  if (company?.employsManager) meanings.set("remuneration_gerant", accounts.staff);
   // The company owes no tax on a profit that is taxed as its owners' income.
   if (company?.paysIncomeTax) meanings.set("impot_benefice", ownerAccount(company));
   if (company?.soleTrader) {

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { changedColumns, type Row, type RowChange } from "../core/recorded";
 import { allInWork, type TiesOf } from "../core/ties";
+import { formsWithEmployedManager } from "../records/company";
 import type { Day } from "../records/days";
 import { plainName, sirenIn } from "../records/names";
 import type { Party } from "./facts";
@@ -15,6 +16,8 @@ export interface CompanyFacts {
   /** Before that day it was the other way round; none for companies that never changed. */
   readonly vatSince: Day | undefined;
   readonly soleTrader: boolean;
+  /** Its manager has payslips, as staff do. */
+  readonly employsManager: boolean;
   /** Its profit is taxed as the income of whoever owns it. */
   readonly paysIncomeTax: boolean;
   /** In percent. */
@@ -31,17 +34,20 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     vat_since: Day | null;
     overseas: boolean;
     sole_trader: boolean;
+    employs_manager: boolean;
     pays_income_tax: boolean;
   }>(
     `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
        tva_depuis AS vat_since,
        coalesce(zone_geo = 'dom', false) AS overseas,
        is_sole_trader() AS sole_trader,
+       coalesce(legal_form = ANY ($1), false) AS employs_manager,
        coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
        company.metadata->'company'->'representatives'->0->>'full_name' AS manager,
        ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
          WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS former_names
      FROM company LEFT JOIN fiscal_settings settings ON true`,
+    [formsWithEmployedManager],
   );
   if (!row) return undefined;
   return {
@@ -52,6 +58,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     chargesVat: row.charges_vat,
     vatSince: row.vat_since ?? undefined,
     soleTrader: row.sole_trader,
+    employsManager: row.employs_manager,
     paysIncomeTax: row.pays_income_tax,
     standardVat: row.overseas ? 8.5 : 20,
   };

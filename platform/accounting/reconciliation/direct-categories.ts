@@ -32,6 +32,11 @@ const partnersMoney: Readonly<Record<string, string>> = {
   versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
 };
 
+/** A president's pay is no charge by itself, as a manager's is. */
+const employedManagersPay: Readonly<Record<string, string>> = {
+  remuneration_gerant: "Salaire net du dirigeant\u00a0: son bulletin de paie en fait une charge",
+};
+
 /**
  * What another program's books, or the opening balances, still owe in wages (421): those have no payslip here
  * that their payment could be for.
@@ -81,7 +86,10 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   return known.map(({ category, label }) => {
     const own = soleTrader && soleTradersCategories[category];
     const side = sides[category];
-    const meaning = meanings[category] ?? (soleTrader ? soleTradersMoney : partnersMoney)[category];
+    const meaning =
+      meanings[category] ??
+      (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
+      (company?.employsManager ? employedManagersPay[category] : undefined);
     return {
       ...{ category, label: own || label },
       ...(side && { side }),

@@ -178,5 +178,6 @@ export const soleTradersCategories: Readonly<Record<string, string>> = {
   apport_associe: "Apport personnel",
   depense_personnelle_associe: "Dépense privée",
   remboursement_cca: "Prélèvement personnel",
+  remuneration_gerant: "Rémunération de l’exploitant",
   versement_cca: "Apport personnel",
 };
