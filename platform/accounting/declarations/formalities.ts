@@ -68,6 +68,7 @@ async function ownersProfit(
   periodId: string,
   form: "2058A" | "2033B",
 ): Promise<Section[]> {
+  const rents = await tx.first("SELECT 1 FROM fiscal_settings WHERE categorie_activite = 'SCI'");
   const [profit, loss] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
   const cells = await loadCells(tx, periodId, [form]);
   const rows = [
@@ -79,7 +80,9 @@ async function ownersProfit(
   });
   return [
     text(
-      "Résultat fiscal de l’exercice, imposé au nom de l’exploitant ou des associés, chacun pour sa part. Il se reporte sur la déclaration de revenus complémentaire (2042 C PRO), quelles que soient les sommes prélevées.",
+      rents
+        ? "Résultat de l’exercice d’après les comptes. Les loyers sont imposés au nom des associés, chacun pour sa part\u00a0: il la reporte du formulaire 2072 de la société sur sa déclaration de revenus fonciers (2044)."
+        : "Résultat fiscal de l’exercice, imposé au nom de l’exploitant ou des associés, chacun pour sa part. Il se reporte sur la déclaration de revenus complémentaire (2042 C PRO), quelles que soient les sommes prélevées.",
     ),
     {
       kind: "table",

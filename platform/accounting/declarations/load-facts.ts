@@ -3,6 +3,7 @@ import { loadPieces } from "../pieces/load";
 import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import { findLateVat } from "../reconciliation/vat-penalties";
 import { isInstalment } from "../records/declarations";
+import { formsWithoutShares } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
 import type { FormCell } from "./cells";
@@ -89,7 +90,7 @@ export async function loadFacts(
        $3 = 'LIASSE' AND EXISTS (SELECT FROM form_lines($1, true)
          WHERE account_code LIKE '2182%' AND balance > 0) AS has_vehicles,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
-       NOT is_sole_trader() AS has_partners,
+       coalesce((SELECT legal_form <> ALL ($5) FROM company), true) AS has_partners,
        coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM company), false)
          AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
        coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0) AS tax_booked,
@@ -117,7 +118,7 @@ export async function loadFacts(
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count
      FROM form_lines($1, false) AS line`,
-    [period_id, members, form_type, code],
+    [period_id, members, form_type, code, formsWithoutShares],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
   const { is_older, has_opening, declared_elsewhere, former, entry_count, ...facts } = known;

@@ -1,4 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
+import { ownersOf } from "../records/company";
 import {
   add,
   type Cents,
@@ -70,7 +71,7 @@ export function legalReserve(balances: Balances, legalForm: string | null | unde
 /** The result of the former year, carried forward but for what the law puts in reserve. */
 export function allocationEntry(
   balances: Balances,
-  reserve: Cents,
+  { reserve, form }: { readonly reserve: Cents; readonly form: string | null | undefined },
   former: Named,
   day: string,
 ): ProposedEntry {
@@ -80,7 +81,7 @@ export function allocationEntry(
     type_od: "affectation_resultat",
     date_piece: day,
     libelle: `Affectation du résultat, ${year}`,
-    justification: `Décision des associés sur le résultat de l’${year}`,
+    justification: `Décision ${ownersOf(form)} sur le résultat de l’${year}`,
     lignes: linesOf([
       ...emptied(result),
       { account: "1061", amount: negate(reserve) },

@@ -52,5 +52,6 @@ async function allocationToDecide(tx: Reader): Promise<ProposedEntry | undefined
   );
   if (!found) return undefined;
   const { balances, legal_form, label, day } = found;
-  return allocationEntry(balances, legalReserve(balances, legal_form), { label }, day);
+  const reserve = legalReserve(balances, legal_form);
+  return allocationEntry(balances, { reserve, form: legal_form }, { label }, day);
 }

@@ -7,6 +7,12 @@ export const formsWithEmployedManager: readonly string[] = [
   "Association",
 ];
 
+/** Who decides on its result: "attend la décision …". */
+export function ownersOf(legalForm: string | null | undefined): string {
+  if (legalForm === "EURL" || legalForm === "SASU") return "de l’associé unique";
+  return legalForm === "Association" ? "de l’assemblée" : "des associés";
+}
+
 /** How a company is taxed. */
 export interface FiscalSettingsRecord {
   readonly regime_imposition: "IS" | "IR";

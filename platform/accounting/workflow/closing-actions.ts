@@ -8,6 +8,7 @@ import type { PeriodRecord } from "../periods/load";
 import { equipmentText } from "../periods/missing-work";
 import { allowsClosing } from "../periods/status";
 import { isBefore, type YearEndStep } from "../periods/year-end";
+import { ownersOf } from "../records/company";
 import { addMonths, type Day, daysBetween } from "../records/days";
 import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
@@ -275,12 +276,14 @@ function allocation(year: Year): Operation[] {
   const isOver =
     former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
-  if (!facts.company?.regime?.corporate_tax) return [];
-  const reserve = legalReserve(year.balances, facts.company?.legal_form);
+  const { legal_form: form, regime } = facts.company ?? {};
+  // Whoever is nobody's partner has nothing to decide: his result is his own at once.
+  if (form === "Entrepreneur individuel" || !(form || regime?.corporate_tax)) return [];
+  const reserve = legalReserve(year.balances, form);
   const isRest = written.has("affectation_resultat");
   const left = isRest
     ? leftToAllocate(result)
-    : `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision des associés.`;
+    : `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision ${ownersOf(form)}.`;
   return [
     {
       family: "closing_operations.compute_affectation",
@@ -290,11 +293,11 @@ function allocation(year: Year): Operation[] {
       impact:
         result > 0 && !isRest
           ? "La perte se reporte sur les années suivantes."
-          : "Les associés le mettent en réserve, le reportent ou le distribuent.",
+          : "Il va en réserve, se reporte ou se distribue.",
       dueDate: addMonths(former.end_date, 6),
       entry: allocationEntry(
         year.balances,
-        reserve,
+        { reserve, form },
         former,
         year.ended ? exercise.end_date : facts.today,
       ),

@@ -26,7 +26,7 @@ const formalities: Readonly<
   DEPOT_COMPTES: {
     family: "declaration.service_backed.depot_comptes",
     title: "Déposer les comptes annuels au greffe",
-    impact: "Le dépôt est obligatoire après l’approbation des comptes par les associés.",
+    impact: "Le dépôt est obligatoire après l’approbation des comptes.",
   },
   REVENU_DIRIGEANT: {
     family: "declaration.service_backed.revenu_dirigeant",

@@ -245,7 +245,12 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
     /associés\.$/,
     { 120: 10_000, 110: -10_000 },
   ],
-  ["SASU", { 120: -10_000, 101: -5000, 1061: -800 }, /associés\.$/, { 120: 10_000, 110: -10_000 }],
+  [
+    "SASU",
+    { 120: -10_000, 101: -5000, 1061: -800 },
+    /la décision de l’associé unique\.$/,
+    { 120: 10_000, 110: -10_000 },
+  ],
   [
     "SNC",
     { 120: -10_000, 119: 12_000, 101: -20_000 },
@@ -261,9 +266,15 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
 ])("a %s with %j decides on its result", (legal_form, held, told, proposed) => {
   const { company } = facts({});
   const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;
+  // Whoever pays the tax on it.
+  const regime = {
+    vat: "MENSUEL",
+    corporate_tax: legal_form !== "SNC",
+    annual_return: "RSI",
+  } as const;
   const { action_plan } = snapshotOf(
     facts({
-      company: company && { ...company, legal_form },
+      company: company && { ...company, legal_form, regime },
       periods: [period("2026"), period("2025", before)],
       balances: Object.entries(held).map(([account, amount]) => ({
         ...{ exercise_id: "2026", account, amount, moved: false, nameless: 0 },
