@@ -4,12 +4,7 @@ import { createLiveSource } from "../analytics/sources/live-source";
 import { SourceError } from "../analytics/sources/source-content";
 
 /** A return as it is printed, from the books as they stand. */
-export function OfficialForm(props: {
-  readonly periodId: string;
-  readonly formCode: string;
-  /** Of a return without any amount all lines are shown, else there would be nothing to see. */
-  readonly isNil: boolean;
-}) {
+export function OfficialForm(props: { readonly periodId: string; readonly formCode: string }) {
   const { data } = createLiveSource({
     view: "formulaire",
     required: "form_code",
@@ -20,7 +15,7 @@ export function OfficialForm(props: {
       <div class="source-error">
         <SourceError source={data} />
       </div>
-      <MdxFormTable intent="declarative" showCases hideEmpty={!props.isNil} />
+      <MdxFormTable intent="declarative" showCases hideEmpty />
     </SourceCtx.Provider>
   );
 }

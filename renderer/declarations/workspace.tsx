@@ -177,11 +177,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                   <Show when={notice()}>
                     {(text) => <p class="declaration-notice declaration-preview">{text()}</p>}
                   </Show>
-                  <OfficialForm
-                    periodId={periodId}
-                    formCode={code}
-                    isNil={shown()?.row.declaration?.line_count === 0}
-                  />
+                  <OfficialForm periodId={periodId} formCode={code} />
                 </>
               )}
             </Show>

@@ -81,6 +81,11 @@ test.each([
   },
 );
 
+test("a planned instalment is due in the last month of its quarter", () => {
+  const [first] = barsOf([], monthly, "Acompte IS");
+  expect(first).toMatchObject({ prepDate: "2026-12-01", dueDate: "2026-12-15" });
+});
+
 test("nothing is planned for the time before the first day of the books", () => {
   const young = { ...monthly, closingMonth: 6, firstDay: "2026-09-02" };
   const [first] = barsOf([], { ...monthly, closingMonth: 6 }, "Solde IS");

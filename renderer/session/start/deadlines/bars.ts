@@ -117,7 +117,7 @@ export function buildGanttBars(
     real.delete(key);
     if (pressing) bars.push(barOf(pressing, today, expected));
     else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
-      bars.push({ ...expected, prepDate: addDays(periodEnd, 1), tone: "planned" });
+      bars.push({ prepDate: addDays(periodEnd, 1), ...expected, tone: "planned" });
     }
   }
   for (const deadline of [...real.values()].flat()) bars.push(barOf(deadline, today));

@@ -10,6 +10,8 @@ export interface Expected {
   readonly periodStart: string;
   readonly periodEnd: string;
   readonly dueDate: string;
+  /** Of what is due before its period ends; the others can be prepared from the day after it. */
+  readonly prepDate?: string;
 }
 
 /** Months may go beyond the year. */
@@ -61,7 +63,8 @@ export function expectedDeclarations(year: number, regimes: FiscalYear): Expecte
       group: "Acompte IS",
       label: `T${quarter} ${year}`,
       ...months(year, quarter * 3 - 2, quarter * 3),
-      dueDate: dayOf(year, quarter * 3 + 1, 15),
+      prepDate: dayOf(year, quarter * 3, 1),
+      dueDate: dayOf(year, quarter * 3, 15),
     })),
     { group: "Solde IS", ...exercise, dueDate: dayOf(year + 1, 5, 15) },
   ];
