@@ -119,3 +119,15 @@ test("what is open stays so, in its place, while the agent works on the plan", a
   await page.getByRole("button", { name: "Demander à l'agent", exact: true }).last().click();
   expect(onPromptAgent).toHaveBeenCalledWith("Aidez-moi", "P1");
 });
+
+test("entries that wait in several periods are approved at once, without opening each", async () => {
+  const waiting = (period: string) =>
+    ofPeriod(period, {
+      ...{ id: period, subject_key: "entries.approve" },
+      caused_by: [{ code: "accounting_validation_pending", entity_ids: [], entry_ids: [period] }],
+    });
+  const plan = () => actionPlan({ later: [waiting("P1"), waiting("P2")] });
+  await openPlan("552081317", null, plan);
+  await page.getByRole("button", { name: "Valider 2 écritures" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Pas encore" }).click();
+});

@@ -2,16 +2,20 @@ import { Key } from "@solid-primitives/keyed";
 import { createMemo, type ParentProps, Show } from "solid-js";
 import type { PlanProjection } from "../../platform/accounting/records/plan-projection";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import { useDatabase } from "../data/context";
 import type { WorkContextOption } from "../data/work-context/options";
 import { buildWorkflowActionDeadlineGroups } from "../data/workflow/deadlines";
 import { TolvoWorkflowActionList } from "./action-list";
 import { ActionRow } from "./action-row";
+import { isApproval } from "./approval";
 import { Fold } from "./fold";
 import { LaneBadge } from "./lane-badge";
 import { compareNullableDate, sortByChain } from "./orders";
 import { PeriodWays } from "./period-ways";
 import type { PlanDesk } from "./plan-desk";
 import { groupNextEntries, planSections } from "./sections";
+import { WayButton } from "./way-button";
+import { type Way, wayOfAll } from "./ways";
 
 interface WorkflowSectionsProps {
   readonly actions: readonly WorkflowAction[];
@@ -31,6 +35,12 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
   const first = () => sections().now[0]?.entry;
   const place = () => ({ hidePeriod: props.isPeriod });
   const rest = () => sortByChain(sections().lanes.flatMap(({ actions }) => actions));
+  const database = useDatabase();
+  /** Each period has its own approval, folded away: the filing of late returns leaves one in every month. */
+  const approval = () => {
+    const waiting = props.isPeriod ? [] : rest().filter(isApproval);
+    return waiting.length > 1 ? wayOfAll(waiting, database, props.desk.approve) : undefined;
+  };
   return (
     <>
       <Show when={first()}>
@@ -81,6 +91,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
         <Section
           title={props.isPeriod ? "Suite de la chaîne" : "Par période"}
           count={rest().length}
+          way={approval()}
         >
           <Show
             when={!props.isPeriod}
@@ -151,7 +162,15 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
   );
 }
 
-function Section(props: ParentProps<{ title: string; note?: string | undefined; count?: number }>) {
+interface SectionProps extends ParentProps {
+  readonly title: string;
+  readonly note?: string | undefined;
+  readonly count?: number;
+  /** One click for what its parts have in common. */
+  readonly way?: Way | undefined;
+}
+
+function Section(props: SectionProps) {
   return (
     <section class="plan-section">
       <h3>
@@ -160,6 +179,7 @@ function Section(props: ParentProps<{ title: string; note?: string | undefined; 
         <Show when={(props.count ?? 0) > 1}>
           <small class="plan-count">{props.count}</small>
         </Show>
+        <Show when={props.way}>{(way) => <WayButton way={way()} />}</Show>
       </h3>
       {props.children}
     </section>
