@@ -2,9 +2,8 @@ import { z } from "zod";
 import { fiscalCategories } from "../annotation/categories";
 import { countryCode } from "../core/country";
 import { boolean, day, number, optional, percentage, text } from "../core/fields";
-import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
-import { vatNumberIn } from "../records/names";
+import { buyerNumbers } from "./buyer-numbers";
 import { depositQuestion } from "./deposits";
 import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
@@ -17,16 +16,6 @@ const vatRate = percentage.pipe(
     message: "Ce taux de TVA n’existe pas en France",
   }),
 );
-
-/** Foreign registers number in their own ways. */
-function refuseHalfNumber(siret: string | null | undefined, country: string | null | undefined) {
-  const number = siret?.replace(/[\s.]/g, "") ?? "";
-  const isFrench = /^\d+$/.test(number) && (country ?? "FR") === "FR";
-  if (!isFrench || [9, 14].includes(number.length)) return;
-  throw new Refusal(
-    `Le SIRET du client a 14 chiffres, et son SIREN 9\u00a0: «\u00a0${siret}\u00a0» en a ${number.length}.`,
-  );
-}
 
 const order = z.object({
   buyer_name: text,
@@ -79,12 +68,10 @@ export const invoiceAction = {
 } as const satisfies ActionTool;
 
 async function save(call: ChangeCall, given: z.output<typeof order>, id: string | undefined) {
-  refuseHalfNumber(given.buyer_siret, given.buyer_country_code);
+  const numbers = buyerNumbers(given);
   // In restored books the next number may be one that a customer has.
   await bringInvoicesBack(call);
-  const { issue_date, due_date, notes, lines, buyer_siret } = given;
-  // Whoever looks for the place of a foreign number finds this one first.
-  const misplaced = vatNumberIn(buyer_siret);
+  const { issue_date, due_date, notes, lines } = given;
   const saved = await saveInvoice(
     call,
     {
@@ -96,9 +83,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
       prefix: given.numbering_prefix ?? "FA",
       buyer: {
         name: given.buyer_name,
-        siret: misplaced ? null : (buyer_siret ?? null),
-        vat_number:
-          vatNumberIn(given.buyer_vat_number) ?? given.buyer_vat_number ?? misplaced ?? null,
+        ...numbers,
         street: given.buyer_address ?? null,
         postal_code: given.buyer_postal_code ?? null,
         city: given.buyer_city ?? null,

@@ -198,13 +198,13 @@ test("a wrong number that is cleared on a customer's invoice is gone, one known 
     keeper.books.rows("SELECT registration_number, vat_number FROM third_party WHERE name = $1", [
       name,
     ]);
-  const wrong = { buyer_siret: "802 144 775", buyer_vat_number: "35140" };
+  const wrong = { buyer_siret: "802 144 775", buyer_vat_number: "FR00802144775" };
   const unnumbered = { buyer_siret: null, numbering_prefix: "CLR" };
   const buyer = { ...unnumbered, buyer_name: "Mairie de Clisson" };
   await write("CREATE", buyer);
   const { id } = await write("CREATE", { ...buyer, ...wrong });
   const { relative_path } = await write("UPDATE", { ...buyer, id });
-  expect(await attachmentOf(relative_path)).not.toContain("35140");
+  expect(await attachmentOf(relative_path)).not.toContain("802144775");
   expect(await numbersOf(buyer.buyer_name)).toEqual([
     { registration_number: null, vat_number: null },
   ]);
@@ -228,6 +228,8 @@ test("an invoice that the law or the books don't allow is refused", async () => 
     ["CREATE", { lines: [{ description: "Remise", unit_price: -1 }] }, "Contrepasser la pièce"],
     ["CREATE", { lines: [{ description: "Lampe", unit_price: 1, vat_rate: 19 }] }, "taux de TVA"],
     ["CREATE", { buyer_siret: "8021 4477" }, "14 chiffres"],
+    ["CREATE", { buyer_siret: "1 place de la Mairie" }, "n’en est pas un"],
+    ["CREATE", { buyer_vat_number: "35140" }, "deux lettres du pays"],
     ["UPDATE", { id: printed }, "vient d’un fichier"],
   ];
   for (const [action, change, reason] of cases) {
