@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
@@ -1226,6 +1226,23 @@ test("a sale tells what it sold, and takes another answer", async () => {
   await button(/^Immobilisation/).click();
   await button("Ce n'est pas celle-ci").click();
   await expect.poll(() => patches).toMatchObject([{ id: "a1", patch: { disposal_date: null } }]);
+});
+
+test("an invoice that still bears its customer's former name says so where he is renamed, and leads to its form", async () => {
+  const asked: string[] = [];
+  onTestFinished(listen("tolvo-correct-invoice", ({ doc_id }) => void asked.push(doc_id)));
+  const written = (nom: string) => ({ receiver: { nom } });
+  const linked = { third_party: { id: "p1", name: "Commune de Givors", role: "CLIENT" } };
+  const { rewrite } = await openPiece({
+    ...{ nature: "FACTURE_CLIENT", isGenerated: true, linked },
+    data: written("Mairie de Givors"),
+  });
+  await page.getByText("Commune de Givors").click();
+  await expect.element(page.getByText("adressée à « Mairie de Givors »")).toBeVisible();
+  await button("Modifier la facture").click();
+  expect(asked).toEqual(["d1"]);
+  rewrite(written("Commune de Givors"));
+  await expect.element(page.getByText("La facture porte un autre nom")).not.toBeInTheDocument();
 });
 
 test("corrections of what was read go with it when a piece is to be read anew", async () => {

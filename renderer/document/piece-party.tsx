@@ -1,8 +1,12 @@
 import { Show } from "solid-js";
 import type { ThirdPartyRecord } from "../../platform/accounting/records/third-parties";
+import { Alert } from "../forms/alert";
 import { THIRD_PARTY_CONFIG } from "../forms/entities/entity-configs";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
+import { recordOf } from "../foundation/values";
+import { announce } from "../foundation/window-events";
 import type { PieceDesk } from "./piece-desk";
+import { getAvailableActions } from "./rules/capabilities";
 
 /** The books know customers and suppliers; an employee is neither, and no company. */
 const EMPLOYEE_CONFIG = {
@@ -21,6 +25,14 @@ export function PieceParty(props: {
   const others = () => (props.party?.piece_count ?? 1) - 1;
   const isEmployee = () => props.desk.detail()?.document.nature === "BULLETIN_PAIE";
   const isEditable = () => props.desk.capability("annotation-tiers").editable;
+  /** Of an invoice written here, with the way to change it: its paper doesn't follow this record. */
+  const invoice = () => {
+    const facts = props.desk.facts();
+    const offered = facts ? getAvailableActions(facts, props.desk.counts()) : [];
+    const way = offered.find(({ id }) => id === "correct_invoice");
+    const data = recordOf(props.desk.detail()?.source_file?.extract_json?.receiver);
+    return way && { way: way.label, name: data.nom };
+  };
   return (
     <Show when={props.party} fallback={<p>Aucun tiers rattaché.</p>}>
       {(party) => (
@@ -40,6 +52,20 @@ export function PieceParty(props: {
             read={props.desk.readAgain}
             onSaved={props.desk.refresh}
           />
+          <Show when={invoice()?.name !== party().name && invoice()}>
+            {(written) => (
+              <Alert icon="link" title="La facture porte un autre nom">
+                <p>Elle est toujours adressée à « {String(written().name)} ».</p>
+                <button
+                  type="button"
+                  class="tolvo-canon-alert-link"
+                  onClick={() => announce("tolvo-correct-invoice", { doc_id: props.desk.docId })}
+                >
+                  {written().way}
+                </button>
+              </Alert>
+            )}
+          </Show>
         </>
       )}
     </Show>

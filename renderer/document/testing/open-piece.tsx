@@ -72,6 +72,8 @@ const schema = {
 interface PieceInput {
   readonly nature?: Nature;
   readonly stage?: DocumentStage;
+  /** The company wrote it here itself. */
+  readonly isGenerated?: boolean;
   /** What the desktop keeps from one window to the next. */
   readonly items?: Record<string, string>;
   /** What was read from it. */
@@ -90,6 +92,7 @@ export async function openPiece({
   items = {},
   nature = "FACTURE_FOURNISSEUR",
   stage = "qualified",
+  isGenerated: generated = false,
   data: read = invoice.source_file.extract_json,
   blockings = [],
   qualification,
@@ -111,7 +114,7 @@ export async function openPiece({
       metadata: { qualification },
       blocking_reasons: blockings,
     },
-    source_file: { ...invoice.source_file, extract_json: data },
+    source_file: { ...invoice.source_file, metadata: { generated }, extract_json: data },
   });
   const Folder = (props: ParentProps) => (
     <SDKProvider directory={directory}>{props.children}</SDKProvider>
