@@ -43,15 +43,6 @@ export function PieceParty(props: {
               Si celle-ci vient d'un autre tiers, corrigez-le dans ses données.
             </p>
           </Show>
-          <EntityFieldRows
-            config={isEmployee() ? EMPLOYEE_CONFIG : THIRD_PARTY_CONFIG}
-            entityId={party().id}
-            record={{ ...party() }}
-            readOnly={!isEditable()}
-            fixed={others() > 0 ? ["name"] : []}
-            read={props.desk.readAgain}
-            onSaved={props.desk.refresh}
-          />
           <Show when={invoice()?.name !== party().name && invoice()}>
             {(written) => (
               <Alert icon="link" title="La facture porte un autre nom">
@@ -66,6 +57,15 @@ export function PieceParty(props: {
               </Alert>
             )}
           </Show>
+          <EntityFieldRows
+            config={isEmployee() ? EMPLOYEE_CONFIG : THIRD_PARTY_CONFIG}
+            entityId={party().id}
+            record={{ ...party() }}
+            readOnly={!isEditable()}
+            fixed={others() > 0 ? ["name"] : []}
+            read={props.desk.readAgain}
+            onSaved={props.desk.refresh}
+          />
         </>
       )}
     </Show>
