@@ -19,6 +19,7 @@ export function buyerNumbers({ buyer_siret, buyer_vat_number, buyer_country_code
   if (vat_number && isInUnion({ country, vatNumber: undefined }) && !vatNumberIn(vat_number)) {
     throw new Refusal(
       `Un numéro de TVA commence par les deux lettres du pays, comme FR12345678901\u00a0: «\u00a0${vat_number}\u00a0» n’en est pas un.`,
+      { validation_errors: [{ loc: ["buyer_vat_number"], msg: "Numéro de TVA attendu" }] },
     );
   }
   return { siret, vat_number };
@@ -31,5 +32,7 @@ function refuseOtherThanSiret(siret: string): void {
   const reason = /^\d+$/.test(number)
     ? `«\u00a0${siret}\u00a0» en a ${number.length}.`
     : `«\u00a0${siret}\u00a0» n’en est pas un. Pour un client étranger, indiquez son pays.`;
-  throw new Refusal(`Le SIRET du client a 14 chiffres, et son SIREN 9\u00a0: ${reason}`);
+  throw new Refusal(`Le SIRET du client a 14 chiffres, et son SIREN 9\u00a0: ${reason}`, {
+    validation_errors: [{ loc: ["buyer_siret"], msg: "SIRET ou SIREN attendu" }],
+  });
 }
