@@ -4,6 +4,8 @@ import type { ColumnKinds } from "./table-page";
 /** What stands above the text of a view file. */
 export interface ViewHeader {
   readonly title: string;
+  /** In the words that one may look for it by. */
+  readonly description?: string;
   readonly type: "view" | "report" | "template";
   readonly folder?: string;
   readonly icon?: string;
@@ -109,6 +111,7 @@ export function readHeader(source: string): ViewHeader {
   return {
     title: textOf(fields.title) ?? "Sans titre",
     type: type === "report" || type === "template" ? type : "view",
+    ...text("description"),
     ...text("folder"),
     ...text("icon"),
     ...text("period"),

@@ -14,6 +14,7 @@ export interface AnalyticsEntry {
   readonly path: string;
   readonly name: string;
   readonly title: string;
+  readonly description?: string;
   readonly mdxType?: ViewHeader["type"];
   /** Of a report: what it tells of. */
   readonly period?: string;
@@ -145,6 +146,7 @@ export class AnalyticsFiles {
         name,
         title: header?.title || name,
         ...(header && { mdxType: header.type }),
+        ...(header?.description && { description: header.description }),
         ...(header?.period && { period: header.period }),
         folder: header?.folder ?? factory?.folder ?? folder,
         ...(header?.icon && { icon: header.icon }),

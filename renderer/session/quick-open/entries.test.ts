@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { pieceSearchText } from "../../data/pieces/search-text";
-import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
+import { findMatches, limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
 
 const entry = (id: string, group = "Pièces"): OpenEntry => ({
   ...{ kind: "piece", id, title: `Relevé ${id}`, group },
@@ -41,3 +41,31 @@ test.each([
   const piece = { name: "scan", day: "02/03/2026", amount: "8 023,66 €", searchText };
   expect(matches({ ...entry(path), piece }, query)).toBe(found);
 });
+
+test.each([
+  ["mouvements", ["Transactions"]],
+  ["véhic", ["Indemnités kilométriques", "Immobilisations"]],
+  ["nouvelle facture", ["Factures clients"]],
+  ["factures clients", ["Factures clients", "Balance âgée"]],
+])(
+  "a view is found by what owners call it, after those that are called so: %s",
+  (query, titles) => {
+    const view = (title: string, description: string) => ({
+      ...{
+        kind: "analytics" as const,
+        id: `views/${title}.mdx`,
+        title,
+        group: "Vues",
+        description,
+      },
+    });
+    const views = [
+      view("Balance âgée", "Factures des clients par échéance"),
+      view("Transactions", "Mouvements des comptes"),
+      view("Indemnités kilométriques", "Frais des véhicules"),
+      view("Immobilisations", "Matériel, véhicules"),
+      view("Factures clients", "Nouvelle facture"),
+    ];
+    expect(findMatches(views, query).map(({ title }) => title)).toEqual(titles);
+  },
+);

@@ -8,6 +8,8 @@ export interface OpenEntry {
   readonly title: string;
   readonly group: string;
   readonly icon?: string;
+  /** Of a view or report. */
+  readonly description?: string;
   /** Of a session. */
   readonly updated?: number;
   readonly piece?: EntryPiece;
@@ -44,6 +46,14 @@ export function limitByGroup(entries: readonly OpenEntry[]): OpenEntry[] {
 }
 
 /** Whether all words stand somewhere in what is known of the entry, with or without accents. */
-export function matches({ id, title, piece }: OpenEntry, query: string): boolean {
-  return findsWords(query)(piece?.searchText ?? wordsText(`${title} ${id}`));
+export function matches({ id, title, piece, description = "" }: OpenEntry, query: string): boolean {
+  return findsWords(query)(piece?.searchText ?? wordsText(`${title} ${id} ${description}`));
+}
+
+/** Those that match, and of the views those first that are called so. */
+export function findMatches(entries: readonly OpenEntry[], query: string): readonly OpenEntry[] {
+  const isDescribed = ({ description, ...named }: OpenEntry) =>
+    description !== undefined && !matches(named, query);
+  const found = entries.filter((entry) => matches(entry, query));
+  return [...found.filter((entry) => !isDescribed(entry)), ...found.filter(isDescribed)];
 }

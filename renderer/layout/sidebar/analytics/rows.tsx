@@ -154,8 +154,8 @@ export function createAnalyticsRows(input: {
     const isFound = findsWords(query);
     const kept = isNamed
       ? entries
-      : entries.filter(({ title, folder, path }) =>
-          isFound(wordsText(`${title} ${folder} ${path}`)),
+      : entries.filter(({ title, folder, path, description = "" }) =>
+          isFound(wordsText(`${title} ${folder} ${path} ${description}`)),
         );
     if (!isNamed && kept.length === 0) return [];
 
