@@ -14,6 +14,7 @@ import { tellInvoicesBack } from "./companies/invoices-back";
 import { tellLostBooks } from "./companies/lost-books";
 import { createLayoutDialogs } from "./dialogs";
 import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
+import { keepLostFocus } from "./lost-focus";
 import { followDeepLinks } from "./navigation/follow-links";
 import { rememberRoutes } from "./navigation/route-memory";
 import { ShellProvider, useShell } from "./shell";
@@ -72,6 +73,7 @@ function Frame(props: ParentProps) {
 
   return (
     <div
+      ref={keepLostFocus}
       data-component="app-layout"
       style={{ "--side": `${side()}px` }}
       data-sidebar={isWithoutCompany() ? "none" : layout.sidebar.opened() ? "open" : "closed"}

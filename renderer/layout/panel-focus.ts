@@ -19,12 +19,12 @@ const STEP_MS = 50;
 const PATIENCE_MS = 3_000;
 const RETURN_MS = 500;
 
-const PANEL = '#review-panel [data-slot="tabs-content"]';
+export const PANEL = '#review-panel [data-slot="tabs-content"]';
 /** Below its heads and filters. */
 const WORK_TO_DO = '[data-slot="review-body"] .tolvo-work-screen-scroll';
-const shownPanel = () =>
+export const shownPanel = () =>
   [...document.querySelectorAll<HTMLElement>(PANEL)].find((panel) => panel.checkVisibility());
-const hasDialog = () => document.querySelector("[data-dialog-layer]") !== null;
+export const hasDialog = () => document.querySelector("[data-dialog-layer]") !== null;
 
 /** By the id of a panel, the control in it that opened something, and its place in the order of Tab. */
 const openers = new Map<string, { readonly control: WeakRef<Element>; readonly place: number }>();
@@ -55,6 +55,16 @@ export async function returnIntoPanel(): Promise<void> {
   document.querySelector<HTMLElement>("#review-panel [role=tab][data-selected]")?.focus();
 }
 
+/** Keys go on in a panel that has just come into sight. */
+export function enterPanel(panel: HTMLElement): void {
+  const place = panel.querySelector<HTMLElement>(WORK_TO_DO) ?? panel;
+  if (place.tabIndex < 0) place.tabIndex = -1;
+  // What just opened needs no frame to be seen; who comes back to it by Tab gets one.
+  place.dataset.led = "true";
+  place.addEventListener("blur", () => delete place.dataset.led, { once: true });
+  place.focus({ preventScroll: true });
+}
+
 /**
  * Whoever opens something in the side panel by a key goes on there, past all that lies between. To be
  * called at the press; what it gives, once the tab is open.
@@ -79,12 +89,7 @@ export function followIntoPanel(): () => void {
       stop.abort();
       // What opened may have led the keys to its own control by now.
       if (panel.contains(document.activeElement)) continue;
-      const place = panel.querySelector<HTMLElement>(WORK_TO_DO) ?? panel;
-      if (place.tabIndex < 0) place.tabIndex = -1;
-      // What just opened needs no frame to be seen; who comes back to it by Tab gets one.
-      place.dataset.led = "true";
-      place.addEventListener("blur", () => delete place.dataset.led, { once: true });
-      place.focus({ preventScroll: true });
+      enterPanel(panel);
     }
   }
   // After the press itself.

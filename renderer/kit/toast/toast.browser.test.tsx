@@ -57,6 +57,19 @@ test("an action does its work and ends its toast alone, without waiting for that
   await expect.element(toasts).not.toBeInTheDocument();
 });
 
+test("a key leads to what a notice offers, and nowhere without one", async () => {
+  show(() => <button type="button">Facture</button>);
+  await userEvent.tab();
+  await userEvent.keyboard("{Alt>}t{/Alt}");
+  await expect.element(page.getByRole("button", { name: "Facture" })).toHaveFocus();
+
+  showToast({ title: "Supprimé", actions: [{ label: "Annuler", onClick: () => {} }] });
+  const undo = page.getByRole("button", { name: "Annuler" });
+  await expect.element(undo).toBeVisible();
+  await userEvent.keyboard("{Alt>}t{/Alt}");
+  await expect.element(undo).toHaveFocus();
+});
+
 test("toasts end by themselves unless persistent, also after one was closed by hand", async () => {
   showToast({ title: "À fermer", persistent: true });
   // Still there when the mouse comes: the control kit forgets a notice that it meets in its last millisecond.

@@ -41,6 +41,14 @@ function Root(props: ToastProps) {
   return <KitToast.Root {...rest} data-component="toast" classList={mergedClasses(local)} />;
 }
 
+/** Alt+T leads to the list of notices, even an empty one: it is pressed for what a notice offers. */
+function goToAction(event: FocusEvent & { currentTarget: HTMLElement }) {
+  const { currentTarget: list, target, relatedTarget: from } = event;
+  if (target !== list || list.contains(from as Node | null)) return;
+  const next = list.querySelector("button") ?? from;
+  if (next instanceof HTMLElement) next.focus();
+}
+
 function Region(props: KitToast.ToastRegionProps) {
   return (
     <Portal>
@@ -51,7 +59,7 @@ function Region(props: KitToast.ToastRegionProps) {
         // The control kit would let the gaps between toasts take clicks meant for the page.
         style={{ "pointer-events": "none" }}
       >
-        <KitToast.List data-slot="toast-list" />
+        <KitToast.List data-slot="toast-list" onFocus={goToAction} />
       </KitToast.Region>
     </Portal>
   );
