@@ -1,50 +1,65 @@
 import { focusables } from "./focusable";
 
+type Controls = readonly HTMLElement[];
+
 /** Keys that worked in one of these don't go on in another. */
 const ROOM = "main, nav, aside";
+
+/** Something around a control, and from where to where its own controls went in the order of Tab. */
+interface Part {
+  readonly element: HTMLElement;
+  readonly first: number;
+  readonly end: number;
+}
 
 /** Where a control stands among others: once it has gone, the page no longer tells. */
 export interface FocusPlace {
   readonly control: HTMLElement;
-  /** What the Tab key reached in the same room, in its order, and the place of the control in it. */
-  readonly order: readonly HTMLElement[];
+  /** What the Tab key reached in the same room. */
+  readonly order: Controls;
   readonly index: number;
-  /** All that is around the control, with the place of the first that the Tab key reached in it. */
-  readonly parts: readonly { readonly element: HTMLElement; readonly first: number }[];
+  /** From the closest one to the room. */
+  readonly parts: readonly Part[];
 }
+
+const isBefore = (one: Node, other: Node) =>
+  (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 
 export function placeOf(control: HTMLElement): FocusPlace {
   const room = control.closest<HTMLElement>(ROOM) ?? document.body;
   const order = focusables(room);
-  const isBefore = (one: HTMLElement) =>
-    (one.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-  const index = order.filter(isBefore).length;
-  const parts: { element: HTMLElement; first: number }[] = [];
-  let first = index;
+  const index = order.filter((one) => isBefore(one, control)).length;
+  const parts: Part[] = [];
+  let [first, end] = [index, index];
   for (let part = control.parentElement; part; part = part.parentElement) {
     while (first > 0 && part.contains(order[first - 1] ?? null)) first -= 1;
-    parts.push({ element: part, first });
+    while (end < order.length && part.contains(order[end] ?? null)) end += 1;
+    parts.push({ element: part, first, end });
     if (part === room) break;
   }
   return { control, order, index, parts };
 }
 
+const between = (all: Controls, from: HTMLElement | undefined, to: HTMLElement | undefined) =>
+  all.slice(from ? all.indexOf(from) + 1 : 0, to ? all.indexOf(to) : undefined);
+
 /** What keys go on with where a control was: what was drawn in its place, else what follows it, else what it followed. */
 export function successorOf({ control, order, index, parts }: FocusPlace): HTMLElement | undefined {
-  const known = new Set(order);
-  for (const { element, first } of parts) {
+  for (const { element, first, end } of parts) {
     if (!element.isConnected) continue;
     const now = focusables(element);
     if (now.includes(control)) return control;
-    const last = order.slice(first, index).findLast((one) => now.includes(one));
-    const start = last ? now.indexOf(last) + 1 : 0;
-    const drawn = now.slice(start);
-    const end = drawn.findIndex((one) => known.has(one));
-    const fresh = end < 0 ? drawn : drawn.slice(0, end);
-    const gone = index - (last ? order.indexOf(last) + 1 : first);
-    const next = fresh[Math.min(gone, fresh.length - 1)] ?? drawn[0] ?? now.at(-1);
+    const isKept = (one: HTMLElement) => now.includes(one);
+    const before = order.slice(first, index).findLast(isKept);
+    const after = order.slice(index, end).find(isKept);
+    const gone = between(order.slice(first, end), before, after);
+    const drawn = between(now, before, after);
+    // As many again are the same ones, read anew; anything else has its own beginning.
+    const isSame = drawn.length === gone.length;
+    const offset = index - (before ? order.indexOf(before) + 1 : first);
+    const next = drawn[isSame ? offset : 0] ?? after ?? before;
     if (next) return next;
-    if (known.has(element)) return element;
+    if (order.includes(element)) return element;
   }
   return undefined;
 }

@@ -1,4 +1,4 @@
-import { createSignal, For } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../kit/testing";
@@ -71,4 +71,37 @@ test("a click beside all controls leaves them", async () => {
   await userEvent.click(page.getByText("Texte"));
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(document.activeElement).toBe(document.body);
+});
+
+test("keys go on in the tab that has come in the place of their own, and in a report from its top", async () => {
+  const [shown, setShown] = createSignal("vue");
+  const [isRead, setRead] = createSignal(false);
+  show(() => (
+    <main ref={keepLostFocus} id="review-panel">
+      <section data-slot="tabs-content" aria-label="Vue" hidden={shown() !== "vue"}>
+        <button type="button" aria-label="PDF" onClick={() => setShown("pdf")} />
+      </section>
+      <section data-slot="tabs-content" aria-label="Document" hidden={shown() !== "pdf"}>
+        <Show when={isRead()} fallback={<button type="button" onClick={() => setRead(true)} />}>
+          <p style={{ height: "2000px" }}>Bilan</p>
+          <button type="button" aria-label="Exporter" />
+        </Show>
+      </section>
+    </main>
+  ));
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focused).toBe("Document");
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focused).toBe("Document");
+});
+
+test("a notice leads back to where one was in the page", async () => {
+  showRows(() => {});
+  const notice = show(() => <button type="button" aria-label="Annuler" />);
+  await userEvent.tab();
+  notice.querySelector("button")?.focus();
+  notice.replaceChildren();
+  await expect.poll(focused).toBe("Facture 1");
 });

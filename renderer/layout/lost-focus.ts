@@ -6,6 +6,13 @@ import { enterPanel, hasDialog, PANEL, shownPanel } from "./panel-focus";
 const PATIENCE_MS = 300;
 /** A button rests while its work runs. */
 const REST_MS = 3_000;
+/** A turn of the wheel moves the page for so long. */
+const SCROLL_MS = 500;
+
+function isInSight(control: HTMLElement) {
+  const { top, bottom } = control.getBoundingClientRect();
+  return top >= 0 && bottom <= innerHeight;
+}
 
 /**
  * What has the focus may leave the page, rest or be covered: keys go on from its place, and not from nowhere.
@@ -14,29 +21,38 @@ const REST_MS = 3_000;
 export function keepLostFocus(page: HTMLElement): void {
   let place: FocusPlace | undefined;
   let isPointing = false;
+  let pointing: ReturnType<typeof setTimeout> | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function goOn(since: number) {
     if (!place || document.activeElement !== document.body || hasDialog()) return;
-    const { control } = place;
-    if (control.matches(":disabled") && Date.now() - since < REST_MS) return look(since);
-    const panel = control.closest(PANEL);
+    const { control, order, parts } = place;
+    const rests = control.isConnected && control.matches(":disabled");
+    if (rests && Date.now() - since < REST_MS) return look(since);
+    const left = parts.find(({ element }) => element.isConnected)?.element;
+    const panel = left?.closest<HTMLElement>(PANEL);
     const shown = shownPanel();
     // Another tab has come in the place of its own.
     if (panel && shown && panel !== shown) return enterPanel(shown);
     const next = successorOf(place) ?? document.querySelector<HTMLElement>("[data-main-field]");
+    const isNew = next && !order.includes(next);
+    // What has come in its place is read from its top, before anybody types in it.
+    if (panel && isNew && (next.matches("input") || !isInSight(next))) return enterPanel(panel);
     next?.focus({ preventScroll: true });
+    next?.scrollIntoView({ block: "nearest" });
   }
   function look(since: number) {
     clearTimeout(timer);
     timer = setTimeout(() => goOn(since), PATIENCE_MS);
   }
 
-  function onPointerDown() {
+  /** What is left or goes away meanwhile is done with on purpose. */
+  function pointFor(duration: number) {
     isPointing = true;
-    setTimeout(() => {
+    clearTimeout(pointing);
+    pointing = setTimeout(() => {
       isPointing = false;
-    });
+    }, duration);
   }
   function onFocusIn({ target }: FocusEvent) {
     clearTimeout(timer);
@@ -44,13 +60,14 @@ export function keepLostFocus(page: HTMLElement): void {
   }
   function onFocusOut() {
     if (document.activeElement !== document.body) return;
-    // A click beside all controls leaves them on purpose.
     if (isPointing) place = undefined;
     else look(Date.now());
   }
   const stop = new AbortController();
   const { signal } = stop;
-  document.addEventListener("pointerdown", onPointerDown, { capture: true, signal });
+  // A click beside all controls; rows that are scrolled out of sight leave the page too.
+  document.addEventListener("pointerdown", () => pointFor(0), { capture: true, signal });
+  document.addEventListener("wheel", () => pointFor(SCROLL_MS), { passive: true, signal });
   document.addEventListener("focusin", onFocusIn, { signal });
   document.addEventListener("focusout", onFocusOut, { signal });
   onCleanup(() => {
