@@ -225,6 +225,24 @@ test("a row that opens doesn't do what others do, and keys reach them all", asyn
   expect(onRowClick).toHaveBeenCalledExactlyOnceWith(rows[1]);
 });
 
+test("arrows go from row to row by what can be done in them, past those without", async () => {
+  const withMenus = [
+    ...columns,
+    {
+      key: "menu",
+      label: "",
+      render: ({ id }: Row) =>
+        id === 1 ? null : <button type="button" aria-haspopup="menu" aria-label={`Menu ${id}`} />,
+    },
+  ];
+  show(() => <TolvoDataTable columns={withMenus} rows={rows} />);
+  (page.getByRole("button", { name: "Menu 0" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(page.getByRole("button", { name: "Menu 2" })).toHaveFocus();
+  await userEvent.keyboard("{ArrowUp}");
+  await expect.element(page.getByRole("button", { name: "Menu 0" })).toHaveFocus();
+});
+
 test("who comes to a row by keys, past the last head of a wide table, reads it from its beginning", async () => {
   const wide = ["Échéance", "Montant", "Reste", "Retard"].map((label) => ({ key: label, label }));
   const host = show(() => (

@@ -13,7 +13,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { classNames } from "../../kit/classes";
 import type { ColumnFilters, ColumnFilterValue } from "../filters/filters";
 import { cellOf, type TableRow } from "../row";
-import { goToSearch } from "../search-and-rows";
+import { goToNextRow } from "../search-and-rows";
 import { SidewaysEdges } from "../sideways-edges";
 import { tellWhole } from "../whole-text";
 import { BodyRow, Rest } from "./body-row";
@@ -54,7 +54,7 @@ interface TolvoDataTableProps<Row extends object = TableRow, Child extends objec
   footer?: JSX.Element;
 }
 
-const rowSteps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
+const rowSteps: Readonly<Record<string, 1 | -1>> = { ArrowUp: -1, ArrowDown: 1 };
 
 /** The table of the bookkeeping screens. It shows rows and tells what the user asks of them. */
 export function TolvoDataTable<Row extends object = TableRow, Child extends object = Row>(
@@ -111,18 +111,16 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
   const place = createMemo(() => JSON.stringify([props.sort, props.order, props.page]));
   createEffect(on(place, () => scroller()?.scrollTo({ top: 0 }), { defer: true }));
 
-  function onRowKey(event: KeyboardEvent & { target: Element }) {
-    const row = event.target;
-    if (!(row instanceof HTMLTableRowElement) || row.dataset.index === undefined) return;
-    const step = rowSteps[event.key];
-    if (step) {
-      const next = Number(row.dataset.index) + step;
-      if (next < 0) goToSearch(scroller());
-      else scroller()?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus();
-    } else if (event.key === "Enter" || event.key === " ") {
-      row.click();
-    } else return;
+  function onRowKey(event: KeyboardEvent) {
+    const { target, key } = event;
+    if (!(target instanceof HTMLElement)) return;
+    const step = rowSteps[key];
+    const isPressed = target.matches("tr[data-index]") && (key === "Enter" || key === " ");
+    if (isPressed) target.click();
+    else if (!step || !goToNextRow(target, step)) return;
     event.preventDefault();
+    // The same arrow would open the menu of a row.
+    event.stopPropagation();
   }
 
   const message = () => (props.loading ? "Chargement..." : props.emptyMessage || "Aucune donnée");
@@ -174,7 +172,7 @@ export function TolvoDataTable<Row extends object = TableRow, Child extends obje
             </thead>
             <Spacer height={window().before} />
             <tbody
-              onKeyDown={onRowKey}
+              on:keydown={onRowKey}
               onFocusIn={(event) => {
                 const row = event.target.closest<HTMLElement>("[data-index]");
                 if (row) setActive(Number(row.dataset.index));
