@@ -28,7 +28,7 @@ import {
   statementQuestions,
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
-import { findLateVat, penaltyQuestion } from "../reconciliation/vat-penalties";
+import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { unexplainedPay } from "./pay-advances";
@@ -162,7 +162,7 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
     return [
       ...(await statementQuestions(tx, id, loans, beside)),
       ...(await unevenTransfers(tx, id)),
-      ...penaltyQuestion(await findLateVat(tx, "txn.document_id", id)),
+      ...penaltyQuestion(await findPenalties(tx, id)),
     ];
   }
   if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];

@@ -21,7 +21,8 @@ beforeAll(async () => {
 afterAll(() => desk.books.close());
 
 /** A debit on the 20th, told as a payment of VAT. */
-async function payVat(month: string, amount: number) {
+async function payVat(month: string, amount: number, at = { desk, year: String(year) }) {
+  const { desk, year } = at;
   const { statement, txn_id } = await desk.movement(
     month,
     -amount,
@@ -125,4 +126,55 @@ test("whoever pays VAT in time is asked nothing, whatever the sum", async () => 
   expect(fields.map(({ label }) => label)).toEqual(
     ["10/09", "11/10", "12/11"].map((day) => `Pénalité du ${day}/${desk.year}`),
   );
+});
+
+test("who files by quarter is asked about what no return asked for", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const { year } = desk;
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
+  for (const [month, net] of [
+    ["02", 5000],
+    ["05", 2000],
+  ] as const) {
+    await desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture: `F-${month}`, date_facture: `${year}-${month}-10` },
+      accounting_category: "vente_marchandises",
+      montants: {
+        ...{ ttc: net * 1.2, has_taxes: true },
+        detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
+      },
+      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Boutique Clarté" } },
+    });
+  }
+  const file = async (end: string) => {
+    await desk.approveAll();
+    const [period] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+      [`${year}-${end}`],
+    );
+    await desk.done("fiscal_action", "PREPARE", { period_id: period?.id, form_code: "CA3" });
+  };
+  const pay = (month: string, amount: number) => payVat(month, amount, { desk, year });
+
+  // Nothing tells yet what was due.
+  const first = await pay("04", 1000);
+  await file("03-31");
+  expect(await first.asked()).toBeUndefined();
+  const apart = await pay("06", 30);
+  expect(await apart.asked()).toEqual({ [apart.field]: 30 });
+  await apart.answer(30);
+  const both = await pay("08", 440);
+  await file("06-30");
+  expect(await both.asked()).toEqual({ [both.field]: 40 });
+  await both.answer(40);
+  expect(await both.asked()).toBeUndefined();
+  await desk.approveAll();
+  const [paid] = await desk.books.rows(
+    `SELECT sum(debit - credit) FILTER (WHERE account_code = '44551') AS vat,
+       sum(debit - credit) FILTER (WHERE account_code = '6582') AS penalties
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE decision = 'APPROVED'`,
+  );
+  expect(paid).toEqual({ vat: 1400, penalties: 70 });
 });

@@ -59,6 +59,46 @@ export function findLateVat(
   );
 }
 
+/**
+ * Of a company with a return each month or quarter: what isn't the sum of one that was due. Returns that were
+ * prepared elsewhere may explain it, so that the last three have to be here.
+ */
+function findBesideReturns(tx: Reader, statement: string): Promise<LateVat[]> {
+  return tx.all(
+    `SELECT recon.id AS group_id, txn.label, day, paid,
+       CASE WHEN is_all_paid THEN 0 ELSE due END AS due
+     FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+     CROSS JOIN LATERAL (
+       SELECT -txn.amount AS paid, coalesce(operation_date, value_date) AS day) AS payment
+     JOIN period ON period.type = 'EXERCICE' AND stage = 'open' AND day BETWEEN start_date AND end_date
+     CROSS JOIN LATERAL (
+       SELECT bool_and(sum IS NOT NULL) FILTER (WHERE place <= 3) AS is_known,
+         bool_and(sum IS NOT NULL AND (sum = 0 OR is_paid)) AS is_all_paid,
+         bool_or(abs(paid - sum) < 1) OR coalesce(abs(paid - sum(sum) FILTER (WHERE NOT is_paid)) < 1, false) AS is_exact,
+         max(sum) FILTER (WHERE NOT is_paid AND paid > sum AND paid <= sum * 1.2) AS due
+       FROM (
+         SELECT sum, row_number() OVER (ORDER BY vat.end_date DESC) AS place, EXISTS (
+           SELECT FROM reconciliation_group recon JOIN bank_transaction other ON other.id = txn_id
+           WHERE ${isVat} AND other.id <> txn.id AND abs(other.amount + sum) < 1) AS is_paid
+         FROM period vat LEFT JOIN LATERAL (
+           SELECT payable AS sum FROM fiscal_declaration
+           WHERE period_id = vat.id AND form_code = 'CA3' AND state <> 'ARCHIVED'
+           ORDER BY created_at DESC LIMIT 1) AS told ON true
+         WHERE vat.type = 'TVA' AND vat.end_date < day) AS asked_for
+     ) AS known
+     WHERE txn.document_id = $1 AND ${isVat} AND NOT recon.metadata ? 'without_penalty'
+       AND txn.amount < 0 AND is_known AND NOT is_exact
+     ORDER BY day, extract_index`,
+    [statement],
+  );
+}
+
+/** Payments of VAT in a statement that may hold a penalty. */
+export const findPenalties = async (tx: Reader, statement: string): Promise<readonly LateVat[]> => [
+  ...(await findLateVat(tx, "txn.document_id", statement)),
+  ...(await findBesideReturns(tx, statement)),
+];
+
 /** The database keeps the fields of a question in the order of their keys. */
 const keyOf = ({ day, group_id }: LateVat) => `${day}_${group_id}`;
 
@@ -104,7 +144,7 @@ export async function tellPenalties(
   statement: string,
   resolution: unknown,
 ): Promise<void> {
-  const payments = await findLateVat(call.tx, "txn.document_id", statement);
+  const payments = await findPenalties(call.tx, statement);
   const fields = Object.fromEntries(payments.map((one) => [keyOf(one), positiveAmount]));
   const penalties = parse(z.object(fields), resolution);
   for (const payment of payments) {
@@ -141,11 +181,17 @@ export const penaltyTies: TiesOf = (changed) => [
       ...changed
         .where(({ table }) => table === "fiscal_declaration" || table === "fiscal_input")
         .values("form_code")
-        .filter((form) => form === "3514" || form === "CA12"),
+        .filter((form) => form === "3514" || form === "CA12" || form === "CA3"),
       ...changed.telling("fiscal_obligation", "period_id").ids,
       ...changed.telling("period", "stage", "start_date", "end_date").ids,
     ],
     `SELECT document_id FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      WHERE cardinality($::text[]) > 0 AND ${isVat}`,
+  ],
+  // Another payment may be the one that a return asked for.
+  [
+    changed.telling("reconciliation_group", "metadata").ids,
+    `SELECT document.id FROM reconciliation_group recon JOIN document
+       ON blocking_reasons @> '[{"code": "vat_penalty"}]' WHERE recon.id = ANY ($) AND ${isVat}`,
   ],
 ];
