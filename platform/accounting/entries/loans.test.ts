@@ -109,7 +109,7 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
   const { action_plan } = (await desk.books.done("workflow_status", {})).presentation as {
     action_plan: unknown;
   };
-  expect(JSON.stringify(action_plan)).toContain("documents.collect");
+  expect(JSON.stringify(action_plan)).toContain("loans.table");
   await contract("Four", [["10-15", 537.2, 72]]);
   expect(await asked()).toEqual([]);
 });

@@ -74,7 +74,8 @@ function findBesideReturns(tx: Reader, statement: string): Promise<LateVat[]> {
      CROSS JOIN LATERAL (
        SELECT bool_and(sum IS NOT NULL) FILTER (WHERE place <= 3) AS is_known,
          bool_and(sum IS NOT NULL AND (sum = 0 OR is_paid)) AS is_all_paid,
-         bool_or(abs(paid - sum) < 1) OR coalesce(abs(paid - sum(sum) FILTER (WHERE NOT is_paid)) < 1, false) AS is_exact,
+         coalesce(bool_or(abs(paid - sum) < 1)
+           OR abs(paid - sum(sum) FILTER (WHERE NOT is_paid)) < 1, false) AS is_exact,
          max(sum) FILTER (WHERE NOT is_paid AND paid > sum AND paid <= sum * 1.2) AS due
        FROM (
          SELECT sum, row_number() OVER (ORDER BY vat.end_date DESC) AS place, EXISTS (

@@ -111,7 +111,7 @@ const openQuestions = `
   UNION ALL
   -- Payments of loans whose table is missing.
   SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
-    coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
+    coalesce(operation_date, value_date), true, 'loan_interest_missing', txn.label,
     txn.amount, NULL, false
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid

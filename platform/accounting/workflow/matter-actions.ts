@@ -45,6 +45,15 @@ const actions = {
     several: "paiements n’ont pas de justificatif",
     impact: "Sans justificatif, une dépense n’est pas déductible et sa TVA n’est pas récupérée.",
   },
+  "loans.table": {
+    family: "document.collect",
+    stage: "documents",
+    title: "Ajouter le tableau de l’emprunt",
+    one: "échéance est comptée en entier comme du capital rendu",
+    several: "échéances sont comptées en entier comme du capital rendu",
+    impact:
+      "Le tableau d’amortissement de la banque en sépare les intérêts et l’assurance, qui sont des charges.",
+  },
   "pieces.qualify": {
     family: "workflow.resolve_documents",
     stage: "qualification",
@@ -121,6 +130,7 @@ function subjectOf({ kind, code, question, amount }: Matter): Subject {
   if (kind === "entry") return "entries.approve";
   if (kind === "movement") {
     if (code === "supporting_document_missing") return "documents.collect";
+    if (code === "loan_interest_missing") return "loans.table";
     return question === null ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
