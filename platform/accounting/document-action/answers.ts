@@ -20,7 +20,7 @@ import { dropStatementMovements } from "../pieces/movements";
 import { chooseRate } from "../qualification/choose-rate";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
-import { takeCategoryPayments } from "../reconciliation/category-payments";
+import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import { releasePiece } from "../reconciliation/groups";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
@@ -145,6 +145,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     chosen(resolution, ["paid", "keep"]) === "keep"
       ? remember("keep")
       : settledBy(takeCategoryPayments, call, id),
+  charge_counted_twice: (call, id, resolution) =>
+    answerBesidePiece(call, id, chosen(resolution, ["paid", "keep"])),
   duplicate_movements: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["drop", "keep"])),
   bank_statement_duplicate: keepOrReject,
@@ -239,7 +241,6 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   unreconciled_outflow: "elsewhere",
   supporting_document_missing: "elsewhere",
   loan_interest_missing: "elsewhere",
-  charge_counted_twice: "elsewhere",
   transfer_uneven: "elsewhere",
   posting_error: "elsewhere",
   accounting_blocked: "elsewhere",

@@ -155,21 +155,42 @@ const approveUnpaid = async (id: string) => {
   await desk.approve(id);
 };
 
-test.each<[string, typeof insurance, string, string]>([
-  ["a fine's ticket", fineTicket, "02", "amende"],
-  ["a notice of a fine", fine, "04", "amende"],
-  ["a receipt that passes for lost", receipt, "06", "lost"],
-  ["a bill that passes for private", insurance, "08", "depense_personnelle_associe"],
+test.each<[string, typeof insurance, string, string, string, boolean]>([
+  ["a fine's ticket", fineTicket, "02", "amende", "6582", true],
+  ["a notice of a fine", fine, "04", "amende", "6582", false],
+  ["a receipt that passes for lost", receipt, "06", "lost", "626", true],
+  ["a bill that passes for private", insurance, "08", "depense_personnelle_associe", "616", false],
 ])(
-  "%s that was approved unpaid is asked about where its payment is told without it",
-  async (_, bring, month, category) => {
+  "%s that was approved unpaid counts once, when its payment is told without it",
+  async (_, bring, month, category, account, isApproved) => {
     const amount = 100 * Number(month) + 7;
     await approveUnpaid(await bring(month, amount));
+    const before = new Map((await balances([month])).map((one) => [one.account, one.amount]));
     const statement = await tell(month, amount, category);
+    // Whoever approves all at once may have overlooked the question.
+    if (isApproved) await desk.approveAll();
     expect(await codes(statement)).toContain("charge_counted_twice");
-    // Another sum tells of something else.
-    expect(await codes(await tell(month, amount + 1, category))).not.toContain(
-      "charge_counted_twice",
-    );
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: statement, code: "charge_counted_twice", resolution: { action: "paid" } },
+    });
+    await desk.approveAll();
+    expect(await codes(statement)).toEqual([]);
+    const after = new Map((await balances([month])).map((one) => [one.account, one.amount]));
+    expect(after.get(account)).toBe(before.get(account));
+    expect((after.get("512") ?? 0) - (before.get("512") ?? 0)).toBe(-amount);
   },
 );
+
+test("a payment of something else than the piece beside it isn't asked about again", async () => {
+  await approveUnpaid(await insurance("10", 480));
+  for (const month of ["10", "11"]) {
+    const statement = await tell(month, 480, "assurance");
+    const asked = month === "10";
+    expect((await codes(statement)).includes("charge_counted_twice")).toBe(asked);
+    if (!asked) continue;
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      ...{ document_id: statement, code: "charge_counted_twice", resolution: { action: "keep" } },
+    });
+    expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
+  }
+});

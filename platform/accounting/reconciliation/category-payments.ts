@@ -3,7 +3,7 @@ import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
-import { answerSql } from "../pieces/answers";
+import { answerSql, remember } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { addDays, addMonths, type Day } from "../records/days";
@@ -140,11 +140,9 @@ function instalmentsOf(
   });
 }
 
-interface BesidePiece extends PaymentBeside {
+interface MaybeBeside extends PaymentBeside {
   readonly day: Day;
-  readonly size: number;
   readonly code: string;
-  readonly piece_id: string;
 }
 
 /**
@@ -155,20 +153,24 @@ export async function paymentsBesidePieces(
   tx: Reader,
   statementId: string,
 ): Promise<readonly PaymentBeside[]> {
-  const found = await tx.all<BesidePiece>(
+  const found = await tx.all<MaybeBeside>(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
-       SELECT txn.id, txn.label, extract_index, operation_date AS day, -txn.amount AS size,
-         told_as AS code, ${toldAsLabel} AS "toldAs"
+       SELECT txn.id, recon.id AS group_id, txn.label, extract_index, operation_date AS day,
+         -txn.amount AS size, told_as AS code, ${toldAsLabel} AS "toldAs"
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id AND item.amount = -txn.amount
        ${joinToldAs}
-       WHERE document_id = $1 AND doc_id IS NULL AND NOT EXISTS (
-         SELECT 1 FROM journal_entry_header WHERE source_txn_id = txn.id AND decision = 'APPROVED'))
-     SELECT told.id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
+       JOIN period ON period.type = 'EXERCICE' AND period.stage = 'open'
+         AND operation_date BETWEEN start_date AND end_date
+       WHERE document_id = $1 AND doc_id IS NULL)
+     SELECT told.id, group_id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
-     FROM told JOIN document piece ON EXISTS (
-       SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "size")})
+     FROM told JOIN document piece ON piece.nature IN (${payable}) AND CASE
+         WHEN code = ANY ($2) THEN piece.amount = size
+         ELSE (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
+             OR piece.metadata->>'accounting_category' = code)
+           AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "size")}) END
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
      LEFT JOIN third_party party ON party.id = third_party_id
      -- Whoever has told once that others pay something else isn't asked each month.
@@ -176,26 +178,41 @@ export async function paymentsBesidePieces(
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
-    [statementId],
+    [statementId, withoutPiece],
   );
   if (found.length === 0) return [];
   const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);
   const factsOf = new Map(pieces.map(({ id, facts }) => [id, facts]));
-  const paying = found.filter(({ piece_id, code, size, day }) => {
+  const paying = found.filter(({ piece_id, code, day }) => {
     const facts = factsOf.get(piece_id);
-    if (!facts || !standIns(facts).includes(code)) return false;
-    const isWhole = toCents(size) === -amountDue(facts);
-    return (isWhole || !withoutPiece.includes(code)) && isPaidIn(facts, day);
+    return facts && standIns(facts).includes(code) && isPaidIn(facts, day);
   });
   return [...groupBy(paying, ({ id }) => id).values()].flatMap(([likeliest]) => likeliest ?? []);
 }
+
+/** What a statement asked about its first such movement. */
+export async function answerBesidePiece(
+  call: ChangeCall,
+  statementId: string,
+  answer: "paid" | "keep",
+): Promise<void> {
+  const [first] = await paymentsBesidePieces(call.tx, statementId);
+  if (!first) throw new Refusal(changedMeanwhile);
+  const { id, group_id, size, piece_id } = first;
+  if (answer === "keep") {
+    return remember(call.tx, piece_id, "payment_counted", { answer, about: [id] });
+  }
+  await replaceItems(call, group_id, [{ role: "PAYMENT", amount: size, doc_id: piece_id }], {});
+}
+
+const changedMeanwhile = "Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.";
 
 /** The payments go to the piece. What was approved of them gets a correction, as with any piece that comes later. */
 export async function takeCategoryPayments(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
   const told = await findCategoryPayments(tx, piece);
   if (told.length === 0) {
-    throw new Refusal("Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.");
+    throw new Refusal(changedMeanwhile);
   }
   for (const { id } of told) {
     const { group_id, amount } = await findMovement(tx, id);
@@ -228,8 +245,16 @@ export const categoryPaymentTies: TiesOf = (changed) => [
     `SELECT document.id FROM document JOIN bank_transaction txn ON document_id = document.id
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.doc_id IS NULL
-     JOIN document piece ON piece.nature IN (${payable})
-     JOIN ${partsOf} ON ${isPart("piece.amount", "-txn.amount")}
-     WHERE ${inWork} AND piece.id = ANY ($)`,
+     JOIN document piece ON piece.nature IN (${payable}) AND (piece.amount = -txn.amount
+       OR recon.metadata ? 'direct_category' AND (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
+         OR piece.metadata->>'accounting_category' = recon.metadata->>'direct_category')
+       AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "-txn.amount")}))
+     WHERE piece.id = ANY ($)`,
+  ],
+  // That a piece is paid otherwise is answered once, and kept with it.
+  [
+    changed.telling("document", "metadata").ids,
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0
+       AND blocking_reasons @> '[{"code": "charge_counted_twice"}]'`,
   ],
 ];

@@ -158,8 +158,11 @@ function displayed({ label, date, amount }: Candidate) {
 /** A movement that its category explains, though a piece that was booked still asks for it. */
 export interface PaymentBeside {
   readonly id: string;
+  readonly group_id: string;
   readonly label: string;
+  readonly size: number;
   readonly toldAs: string;
+  readonly piece_id: string;
   readonly piece: string;
 }
 
@@ -220,17 +223,20 @@ export async function statementQuestions(
       ),
     );
   }
-  if (beside.length > 0) {
+  const [likeliest] = beside;
+  if (likeliest) {
+    const { label, toldAs, piece } = likeliest;
     questions.push(
       raise(
         "charge_counted_twice",
-        beside
-          .map(
-            ({ label, toldAs, piece }) =>
-              `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», comme la pièce «\u00a0${piece}\u00a0», qui reste à payer. Si c’est son règlement, rapprochez-les\u00a0: sinon, la même charge compterait deux fois.`,
-          )
-          .join(" "),
-        { about: beside.map(({ id }) => id) },
+        `«\u00a0${label}\u00a0» compte en «\u00a0${toldAs}\u00a0», et la pièce «\u00a0${piece}\u00a0», qui reste à payer, compte aussi. Est-ce son règlement\u00a0?`,
+        {
+          about: beside.map(({ id }) => id),
+          ...choices(
+            { value: "paid", label: "Oui, la compter une fois" },
+            { value: "keep", label: "Non, elle reste à payer" },
+          ),
+        },
       ),
     );
   }
