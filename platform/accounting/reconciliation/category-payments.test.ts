@@ -53,7 +53,7 @@ const tell = async (month: string, amount: number, category: string) => {
 const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
 
 const balances = (months: readonly string[]) =>
-  desk.books.rows(
+  desk.books.rows<{ account: string; amount: number }>(
     `SELECT account_code AS account, sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      WHERE to_char(entry_date, 'MM') = ANY ($1) GROUP BY account_code

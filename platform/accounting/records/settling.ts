@@ -81,7 +81,7 @@ const commonWords = new Set(
   paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
   dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
   mulhouse pays loire bretagne normandie alsace lorraine bourgogne auvergne aquitaine occitanie provence
-  nord sud est ouest`.split(/\s+/),
+  rhone alpes nord sud est ouest`.split(/\s+/),
 );
 /** Shorter ones are found in any text of a bank: days, cards, amounts. */
 const shortestNumber = 5;
