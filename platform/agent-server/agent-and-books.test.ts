@@ -140,7 +140,7 @@ test("customers are told to pay on another account once the user has agreed, and
           const { id: requestID, questions } = payload.properties;
           const [{ options } = { options: [] }] = questions;
           expect(options.map((option) => option.label)).toEqual([
-            "Sans IBAN",
+            "Non",
             "IBAN\u00a0: DE89 3704 0044 0532 0130 00",
           ]);
           answered.add(requestID);
@@ -148,7 +148,7 @@ test("customers are told to pay on another account once the user has agreed, and
         }
       },
     );
-  expect(await answer(["Sans IBAN"])).toEqual([expect.stringContaining("ne veut pas changer")]);
+  expect(await answer(["Non"])).toEqual([expect.stringContaining("ne veut pas changer")]);
   expect(await books.rows("SELECT 1 FROM bank_account")).toEqual([]);
   // Sent with nothing chosen, it is no answer yet.
   expect(await answer([], ["IBAN\u00a0: DE89 3704 0044 0532 0130 00"])).toEqual(["entity_action"]);

@@ -22,3 +22,14 @@ test("words of one invoice have nothing old beside them", () => {
   expect(isAgreed([note], no?.label)).toBe(false);
   expect(isAgreed([note], yes?.label)).toBe(true);
 });
+
+test("the first account is asked for by what it is, with what becomes of its statement", () => {
+  const first = { ...iban, before: null, after: iban.before };
+  const { question, options } = printedQuestion([first]);
+  expect(question).toContain("le compte de votre société");
+  expect(options[0]).toMatchObject({
+    label: "Non",
+    description: expect.stringContaining("relevé"),
+  });
+  expect(isAgreed([first], options[1]?.label)).toBe(true);
+});

@@ -29,25 +29,45 @@ function linesOf(changes: readonly PrintedChange[], side: "before" | "after"): s
   return [...new Set(lines)].join("\n");
 }
 
+/** The question with its two answers: what goes on as it was, and what the agent wants. */
+function wording(changes: readonly PrintedChange[]): readonly [string, string, string, string] {
+  const lasting = changes.filter((change) => !change.is_single);
+  const [first] = lasting;
+  if (!first) {
+    return [
+      "L’agent met sur cette facture des mots qui ne sont pas de vous. Conviennent-ils\u00a0?",
+      "Non",
+      "La facture reste comme elle était, ou n’est pas écrite.",
+      "Oui, la facture peut le dire.",
+    ];
+  }
+  // Who has only just begun doesn't think of invoices, and would refuse the statement with the IBAN.
+  if (lasting.length === 1 && first.what === "IBAN" && first.before === null) {
+    return [
+      "Est-ce bien le compte de votre société\u00a0? Vos prochaines factures porteront son IBAN.",
+      "Non",
+      "Il ne sera pas enregistré, ni le relevé d’où il vient.",
+      "Oui, c’est le compte de la société.",
+    ];
+  }
+  return [
+    "Que doivent porter vos prochaines factures\u00a0?",
+    linesOf(lasting, "before"),
+    "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
+    "Changement demandé par l’agent.",
+  ];
+}
+
 /** Answers may be sent with nothing chosen: then it says that it needs one. */
 export function printedQuestion(changes: readonly PrintedChange[], turn?: "again"): Question {
-  const lasting = changes.filter((change) => !change.is_single);
-  const [question, ...options] =
-    lasting.length > 0
-      ? ([
-          "Que doivent porter vos prochaines factures\u00a0?",
-          {
-            label: linesOf(lasting, "before"),
-            description: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
-          },
-          { label: linesOf(changes, "after"), description: "Changement demandé par l’agent." },
-        ] as const)
-      : ([
-          "L’agent met sur cette facture des mots qui ne sont pas de vous. Conviennent-ils\u00a0?",
-          { label: "Non", description: "La facture reste comme elle était, ou n’est pas écrite." },
-          { label: linesOf(changes, "after"), description: "Oui, la facture peut le dire." },
-        ] as const);
-  return { question: turn ? `Vous n’avez rien choisi. ${question}` : question, options };
+  const [question, old, unchanged, changed] = wording(changes);
+  return {
+    question: turn ? `Vous n’avez rien choisi. ${question}` : question,
+    options: [
+      { label: old, description: unchanged },
+      { label: linesOf(changes, "after"), description: changed },
+    ],
+  };
 }
 
 export const isAgreed = (changes: readonly PrintedChange[], answer: string | undefined) =>
