@@ -14,8 +14,9 @@ export class SessionStatuses {
   set(sessionID: string, status: SessionStatus): void {
     const session = this.session(sessionID);
     if (!session) return;
+    const isPause = [status, this.known.get(sessionID)].some((one) => one?.type === "retry");
     this.known.set(sessionID, status);
-    this.tell(session);
+    for (const one of isPause ? this.line(sessionID) : [session]) this.tell(one);
   }
 
   /** Also told of the sessions whose agent waits for this one. */
@@ -46,8 +47,13 @@ export class SessionStatuses {
   private shown(sessionID: string): SessionStatus {
     const status = this.known.get(sessionID) ?? { type: "idle" };
     if (status.type !== "busy") return status;
-    const waits = [...this.waits].find(([id]) => this.line(id).some((one) => one.id === sessionID));
-    return waits ? { ...status, waiting: waits[1] } : status;
+    const isWaitedFor = ([id]: [string, unknown]) =>
+      this.line(id).some((one) => one.id === sessionID);
+    const waits = [...this.waits].find(isWaitedFor);
+    if (waits) return { ...status, waiting: waits[1] };
+    // The provider's pause holds up the agent that waits for this work too.
+    const pausing = [...this.known].filter(([, { type }]) => type === "retry").find(isWaitedFor);
+    return pausing?.[1] ?? status;
   }
 
   /** A session, the one whose agent started it, and so on. */

@@ -53,6 +53,9 @@ export interface Start {
 
 const retries = 8;
 
+/** Longer ones are what a provider asks for. */
+const shortPause = 30_000;
+
 /** A text of so many letters fits into every model's window. */
 const shortText = 10_000;
 
@@ -279,10 +282,14 @@ export class Turn {
         const { error: failure, retry } = readFailure(error, call.model);
         if (this.signal.aborted || isLast || !retry || attempt > retries) throw error;
         answer.restart();
-        const pause = Math.min(retry.after ?? Math.min(1000 * 2 ** attempt, 30_000), 2 ** 31 - 1);
+        const pause = Math.min(
+          retry.after ?? Math.min(1000 * 2 ** attempt, shortPause),
+          2 ** 31 - 1,
+        );
         const { message } = failure.data;
         this.setStatus({ type: "retry", attempt, message, next: Date.now() + pause });
-        const signal = AbortSignal.any([this.signal, this.news.signal]);
+        const ends = pause > shortPause ? [this.signal, this.news.signal] : [this.signal];
+        const signal = AbortSignal.any(ends);
         isLast = await wait(pause, false, { signal }).catch(() => true);
         this.signal.throwIfAborted();
         this.setStatus({ type: "busy" });
