@@ -8,6 +8,7 @@ import {
   splitProps,
   useContext,
 } from "solid-js";
+import { placeOf, successorOf } from "../focus-place";
 import { focusables } from "../focusable";
 import { noteTyping } from "./entered";
 import "./layer.css";
@@ -197,6 +198,7 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   const dialog = KitDialog.useDialogContext();
   const { to } = props;
   if (!(to instanceof HTMLElement)) return null;
+  const stand = placeOf(to);
   const kind = [...document.querySelectorAll<HTMLElement>(to.localName)].filter(
     (one) => nameOf(one) === nameOf(to),
   );
@@ -230,8 +232,11 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
       return;
     }
     const isThere = (one: Element) => one.isConnected;
+    const inPlace = successorOf(stand);
     const successor =
       document.getElementById(to.id) ??
+      // Its row was read anew.
+      (inPlace && nameOf(inPlace) === nameOf(to) ? inPlace : undefined) ??
       next.find(isThere) ??
       kind.find(isThere) ??
       (place < 0 ? home : undefined) ??

@@ -337,6 +337,20 @@ test("a row that was settled leaves the focus to the next one", async () => {
   for (const row of rows) row.remove();
 });
 
+test("a row that was read anew has the focus again, and not the next one", async () => {
+  const list = document.body.appendChild(document.createElement("main"));
+  const draw = () => {
+    list.innerHTML = "<div><a href='#a'>Pièce</a><button>Actions</button></div>".repeat(3);
+    return [...list.querySelectorAll("button")];
+  };
+  draw()[1]?.focus();
+  await dialog.show(content("a"));
+  const drawn = draw();
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(drawn[1]));
+  list.remove();
+});
+
 test("what was opened beside the prompt, and is gone, leaves the focus to it", async () => {
   const host = document.body.appendChild(document.createElement("main"));
   host.innerHTML = `<div data-main-field tabindex="0"></div><button>Connecter</button>
