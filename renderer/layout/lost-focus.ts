@@ -4,8 +4,10 @@ import { enterPanel, hasDialog, PANEL, shownPanel } from "./panel-focus";
 
 /** By then a double press is over, and who took the control away has led the focus on, if he knows better. */
 const PATIENCE_MS = 300;
-/** A button rests while its work runs. */
+/** A button rests while its work runs, and what takes its place may have to be read first. */
 const REST_MS = 3_000;
+const READING =
+  '[data-component="loading-blocks"], [data-component="place-state"][data-state="waiting"]';
 /** A turn of the wheel moves the page for so long. */
 const SCROLL_MS = 500;
 
@@ -27,9 +29,11 @@ export function keepLostFocus(page: HTMLElement): void {
   function goOn(since: number) {
     if (!place || document.activeElement !== document.body || hasDialog()) return;
     const { control, order, parts } = place;
-    const rests = control.isConnected && control.matches(":disabled");
-    if (rests && Date.now() - since < REST_MS) return look(since);
     const left = parts.find(({ element }) => element.isConnected)?.element;
+    const isAwaited = control.isConnected
+      ? control.matches(":disabled")
+      : left?.querySelector(READING);
+    if (isAwaited && Date.now() - since < REST_MS) return look(since);
     const panel = left?.closest<HTMLElement>(PANEL);
     const shown = shownPanel();
     // Another tab has come in the place of its own.

@@ -232,14 +232,16 @@ function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
       return;
     }
     const isThere = (one: Element) => one.isConnected;
-    const inPlace = successorOf(stand);
+    // Its row may have been read anew, without it once it is settled.
+    const found = successorOf(stand);
+    const inPlace = found && !stand.order.includes(found) ? found : undefined;
     const successor =
       document.getElementById(to.id) ??
-      // Its row was read anew.
       (inPlace && nameOf(inPlace) === nameOf(to) ? inPlace : undefined) ??
       next.find(isThere) ??
       kind.find(isThere) ??
       (place < 0 ? home : undefined) ??
+      inPlace ??
       near.find(isFree) ??
       home ??
       after.find(isFree) ??

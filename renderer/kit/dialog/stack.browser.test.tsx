@@ -337,17 +337,20 @@ test("a row that was settled leaves the focus to the next one", async () => {
   for (const row of rows) row.remove();
 });
 
-test("a row that was read anew has the focus again, and not the next one", async () => {
+test.each([
+  ["read anew", "<button>Rapprocher</button>"],
+  ["settled", ""],
+])("a row that was %s has the focus again, and not the next one", async (_, left) => {
   const list = document.body.appendChild(document.createElement("main"));
-  const draw = () => {
-    list.innerHTML = "<div><a href='#a'>Pièce</a><button>Actions</button></div>".repeat(3);
-    return [...list.querySelectorAll("button")];
-  };
-  draw()[1]?.focus();
+  const row = (state: string) => `<div><a href="#a">Pièce</a>${state}<button>Menu</button></div>`;
+  const buttons = () => [...list.querySelectorAll("button")];
+  list.innerHTML = row("") + row("<button>Rapprocher</button>") + row("");
+  buttons()[1]?.focus();
   await dialog.show(content("a"));
-  const drawn = draw();
+  list.children[1]?.replaceWith(document.createRange().createContextualFragment(row(left)));
   dialog.close();
-  await vi.waitFor(() => expect(document.activeElement).toBe(drawn[1]));
+  await vi.waitFor(() => expect(list.contains(document.activeElement)).toBe(true));
+  expect(document.activeElement?.parentElement).toBe(list.children[1]);
   list.remove();
 });
 
