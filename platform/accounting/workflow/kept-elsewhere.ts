@@ -42,18 +42,34 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
     const last = [...groupBy(alike, ({ type }) => type).values()].flatMap(
       (some) => some.at(-1)?.label ?? [],
     );
+    const lastOnes = new Intl.ListFormat("fr").format(last);
     return {
       ...common,
       stage: "documents",
       // Whoever answers it may have nothing late: it stands before the returns that it is about.
       dueDate: alike.flatMap(({ due_date }) => due_date ?? []).sort()[0],
       blocking: true,
-      title: partTitle(exercise, year, facts),
-      summary: `${were} quand la société est arrivée ici${isOne ? "\u00a0:" : ", en dernier lieu"} ${new Intl.ListFormat("fr").format(last)}.`,
+      title: isAllThatWasDue(alike, facts)
+        ? partTitle(exercise, year, facts)
+        : `Déjà fait ailleurs\u00a0: ${lastOnes}${alike.length > last.length ? " et avant" : ""}\u00a0?`,
+      summary: `${were} quand la société est arrivée ici${isOne ? "\u00a0:" : ", en dernier lieu"} ${lastOnes}.`,
       impact:
         "Ce qui a été déclaré ailleurs n’est plus attendu ici\u00a0; le reste est à préparer.",
     } as const;
   });
+}
+
+/** Who declares some of them was told: the question names the others. */
+function isAllThatWasDue(asked: readonly PeriodRecord[], { periods }: WorkFacts): boolean {
+  const last = asked.at(-1);
+  return !periods.some(
+    (other) =>
+      other.exercise_id === last?.exercise_id &&
+      other.type !== "EXERCICE" &&
+      other.end_date <= last.end_date &&
+      other.obligations.some(({ status }) => status !== "EXEMPT") &&
+      !asked.includes(other),
+  );
 }
 
 /** What is due from that exercise next, unless somebody else declares it. */

@@ -348,7 +348,10 @@ test("returns that were due before the company came stay due, also in the next y
 
 test("whoever said which returns are left to the work here isn't asked for them, nor loses them by another answer", async () => {
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
-  const question = `Exercice ${desk.year} | Déclarations ${desk.year}\u00a0: faites ailleurs\u00a0?`;
+  const asked = async () =>
+    (await plan()).flatMap((title) => title.match(/(?<= \| ).* ailleurs\u00a0.*/)?.[0] ?? []);
+  const all = [`Déclarations ${desk.year}\u00a0: faites ailleurs\u00a0?`];
+  expect(await asked()).toEqual(all);
   const say = async (label: string, value: boolean) => {
     const params = {
       period_id: await periodOf(`${label} ${desk.year}`),
@@ -365,21 +368,25 @@ test("whoever said which returns are left to the work here isn't asked for them,
   };
   const line = await say("TVA septembre", true);
   // The instalments of the tax on profits are still open.
-  expect(await plan()).toContain(question);
+  expect(await asked()).toEqual([
+    `Déjà fait ailleurs\u00a0: Acompte IS T4 ${desk.year} et avant\u00a0?`,
+  ]);
   const year = { period_id: await periodOf(`Exercice ${desk.year}`), value: true };
   await desk.done("period_action", "SET_KEPT_ELSEWHERE", year);
   expect(await elsewhere()).toEqual(expect.not.arrayContaining(["TVA octobre", "TVA novembre"]));
-  expect(await plan()).not.toContain(question);
+  expect(await asked()).toEqual([]);
   // Taken back in the settings, it was told as well.
-  await say("Acompte IS T3", false);
-  expect(await plan()).not.toContain(question);
+  await say("Acompte IS T1", false);
+  expect(await asked()).toEqual([]);
   await undo(desk.books, correlationOf(line));
-  expect(await plan()).toContain(question);
+  expect(await asked()).toEqual([
+    `Déjà fait ailleurs\u00a0: TVA novembre ${desk.year} et avant\u00a0?`,
+  ]);
   // From the first one on, also when other returns take its place.
   await say("TVA janvier", false);
-  expect(await plan()).not.toContain(question);
+  expect(await asked()).toEqual([]);
   await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
-  expect(await plan()).not.toContain(question);
+  expect(await asked()).toEqual([]);
 });
 
 test("a piece with two payments to choose from is one piece that isn't settled", async () => {

@@ -1,10 +1,9 @@
 -- Somebody else may have kept this period, since it lies before the work here. Its owner is asked; until he
 -- says, nobody is late with it. A return that was still to come when the company was made here is due all the
--- same. Each call costs: ask for open periods only.
+-- same, and nobody asks about one that was never due. Each call costs: ask for open periods only.
 CREATE FUNCTION is_unclaimed(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT asked.stage = 'open' AND NOT asked.managed_externally AND asked.end_date < public.work_begins()
-    AND (asked.type = 'EXERCICE' OR NOT public.was_told(asked) AND NOT EXISTS (
-      SELECT FROM public.fiscal_obligation
-      WHERE period_id = asked.id AND status <> 'EXEMPT'
-        AND due_date >= (SELECT created_at::date FROM public.company)))
+    AND (asked.type = 'EXERCICE' OR NOT public.was_told(asked) AND coalesce((
+      SELECT max(due_date) < (SELECT created_at::date FROM public.company) FROM public.fiscal_obligation
+      WHERE period_id = asked.id AND status <> 'EXEMPT'), false))
 $$;
