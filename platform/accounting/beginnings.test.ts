@@ -82,7 +82,7 @@ test("months that somebody else kept are missing until they were brought along",
   const { start, waiting } = await planOf(desk);
   expect(start).toMatchObject({
     date_piece: `${desk.year}-07-01`,
-    justification: `Balance au 30/06/${desk.year}`,
+    justification: expect.stringContaining("la veille"),
   });
   expect(waiting).toContain("declaration.prepare:LIASSE_RSI");
   expect(await prepare(desk, "LIASSE_RSI")).toContain(`manquent\u00a0: mars à juin ${desk.year}.`);

@@ -1,7 +1,7 @@
 import { openingKind } from "../manual-entries/written-entry";
 import type { PeriodRecord } from "../periods/load";
 import { monthsText } from "../periods/missing-work";
-import { addDays, type Day, formatDay } from "../records/days";
+import { addDays, type Day } from "../records/days";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
 
@@ -178,7 +178,8 @@ function takeOver(
         type_od: openingKind,
         date_piece: day,
         libelle: "Soldes de départ",
-        justification: `Balance au ${formatDay(addDays(day, -1))}`,
+        // True of whichever day the form gets.
+        justification: "Balance des anciens comptes, arrêtée la veille",
       },
     },
   ];
