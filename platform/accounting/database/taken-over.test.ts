@@ -147,6 +147,24 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ...(["vat_2025", { "CA12:30_TAXE": 500, "CA12:51_TAXE": 500 }] as const),
   ],
   [
+    "no instalment of the year before, nor the payment of its debt, that balances of the first day brought along",
+    [
+      entry("2025-01-01", "44581 1800, 44571 -10000, 44566 5000, 101 3200", { journal: "AN" }),
+      entry("2025-05-04", "44551 3200, 512 -3200"),
+      entry("2025-07-20", "44581 700, 512 -700"),
+      entry("2025-09-01", "44571 10000, 44566 -5000, 44581 -1800, 44551 -3200"),
+    ],
+    ...(["vat_2025", { "CA12:30_TAXE": 700 }] as const),
+  ],
+  [
+    "the instalment that balances within the year brought along, beside the one that is still owed",
+    [
+      entry("2025-10-01", "44571 -5100, 44581 1000, 101 4100", { journal: "AN" }),
+      instalments([800, null]),
+    ],
+    ...(["vat_2025", { "CA12:30_TAXE": 1800, "CA12:56_TAXE": 3300 }] as const),
+  ],
+  [
     "an instalment whose amount was told with its payment alone",
     [instalments([null, 300], [200, null])],
     ...(["vat_2025", { "CA12:30_TAXE": 500 }] as const),

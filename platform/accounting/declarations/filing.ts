@@ -98,11 +98,7 @@ export function newestDeclaration(
 
 /** Instalments of a year's VAT, on 44551 once paid, or on 44581: debits count up. */
 export async function instalmentsPaid(tx: Reader, periodId: string) {
-  return tx.all<{ account: string; amount: number }>(
-    `SELECT rtrim(account_code, '0') AS account, sum(balance) AS amount FROM form_lines($1, true)
-     WHERE account_code ~ '^445(51|81)0*$' GROUP BY 1 HAVING sum(balance) > 0`,
-    [periodId],
-  );
+  return tx.all<{ account: string; amount: number }>("SELECT * FROM vat_payments($1)", [periodId]);
 }
 
 /** VAT that returns count: without 4458 (not due yet), 44567 (carried over) and 44578 (other countries). */

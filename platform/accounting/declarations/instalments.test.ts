@@ -99,7 +99,7 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   expect(await desk.books.rows(state, [first?.period_id])).toEqual([{ state: "PREPARED" }]);
 });
 
-test("the year after one that others kept is no first year; what was due before the books begin was paid elsewhere", async () => {
+test("the year after one that others kept is no first year; what was due before the books begin is nobody's to pay here", async () => {
   const own = await openBookkeeping();
   await own.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
   const former = [`${Number(own.year) - 1}-01-01`, `${Number(own.year) - 1}-12-31`];
@@ -109,22 +109,39 @@ test("the year after one that others kept is no first year; what was due before 
     former,
   );
   await own.books.prepare("UPDATE company SET creation_date = $1", [former[0]]);
-  const [first] = await own.books.rows<{ period_id: string }>(
-    "SELECT period_id FROM fiscal_obligation WHERE form_code = '3514' ORDER BY due_date LIMIT 1",
-  );
+  const due = () =>
+    own.books.rows<{ period_id: string; day: string; status: string }>(
+      `SELECT period_id, to_char(due_date, 'MM-DD') AS day, status FROM fiscal_obligation
+       WHERE form_code = '3514' ORDER BY due_date LIMIT 1`,
+    );
+  const [first] = await due();
   const params = { period_id: first?.period_id, form_code: "3514" };
   const toCheck = async () => (await own.done("fiscal_action", "PREPARE", params)).to_check;
   expect(await toCheck()).toEqual([expect.stringContaining("ligne 57")]);
 
-  await own.done("od_manual_action", "CREATE", {
-    ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
-    date_piece: `${own.year}-10-01`,
-    lignes: [
-      { compte: "512", debit: 5000 },
-      { compte: "101", credit: 5000 },
-    ],
+  const opens = async (day: string) => {
+    await own.done("od_manual_action", "CREATE", {
+      ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+      date_piece: `${own.year}-${day}`,
+      lignes: [
+        { compte: "512", debit: 5000 },
+        { compte: "101", credit: 5000 },
+      ],
+    });
+    await own.approveAll();
+  };
+  expect(first).toMatchObject({ day: "07-21", status: "LATE" });
+  await opens("10-01");
+  expect(await due()).toMatchObject([{ day: "12-21", status: "LATE" }]);
+  expect(await toCheck()).toEqual([expect.stringContaining("ligne 57")]);
+  const [october] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
+  );
+  await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: october?.id, date_piece: `${own.year}-10-01` },
   });
-  await own.approveAll();
-  expect(await toCheck()).toEqual([expect.stringContaining("payé ailleurs")]);
+  expect(await due()).toMatchObject([{ day: "07-21", status: "LATE" }]);
+  await opens("12-31");
+  expect(await due()).toMatchObject([{ status: "EXEMPT" }]);
   await own.books.close();
 });

@@ -3,6 +3,7 @@ import type { Blocking } from "../records/blockings";
 import type { Day } from "../records/days";
 import { type PlannedPeriod, periodNames } from "./calendar";
 import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
+import { renewVatDueDates } from "./vat-due-dates";
 
 interface ExerciseRow extends ExerciseQuestions {
   readonly id: string;
@@ -20,6 +21,7 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await namePeriods(tx);
   await exemptFromFees(tx);
   await exemptFromInstalments(tx);
+  await renewVatDueDates(tx, ["3514"]);
   await exemptFromVatInstalments(tx);
   const exercises = await tx.all<ExerciseRow>(
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
@@ -108,13 +110,13 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
 
 /**
  * Once the year is declared, no part of its VAT is left to pay ahead. Nor is any due after a yearly return
- * that came to less than 1 000 €.
+ * that came to less than 1 000 €, nor before the books came here: it was paid elsewhere.
  */
 async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
   await tx.run(
     `UPDATE fiscal_obligation obligation SET status = told.status
      FROM (
-       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR (
+       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin() OR (
            SELECT amount < 1000 FROM form_cell_values(instalment.period_id, '3514')
            WHERE cell_ref = 'base')
          THEN 'EXEMPT' ELSE 'PENDING' END AS status

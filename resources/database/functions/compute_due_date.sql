@@ -3,14 +3,18 @@ LANGUAGE sql STABLE AS $$
   SELECT CASE
     WHEN $1 = 'CA3' THEN date_trunc('month', end_date) + interval '1 month'
       + make_interval(days => public.vat_due_day() - 1)
-    -- Instalments fall in July and December: the next one that nobody filed.
+    -- Instalments fall in July and December: the next one that nobody filed, here or before the books came.
     WHEN $1 = '3514' THEN (
-      SELECT day + make_interval(days => public.vat_due_day() - 1)
-      FROM generate_series(date_trunc('month', start_date::timestamp), end_date, interval '1 month') AS day
-      WHERE extract(month FROM day) IN (7, 12) ORDER BY day
-      OFFSET (SELECT least(count(*), 1) FROM public.fiscal_declaration
+      SELECT due FROM (
+        SELECT due, row_number() OVER (ORDER BY due) AS place
+        FROM generate_series(date_trunc('month', start_date::timestamp), end_date, interval '1 month') AS day,
+          CAST(day + make_interval(days => public.vat_due_day() - 1) AS date) AS due
+        WHERE extract(month FROM day) IN (7, 12)) AS instalment
+      WHERE place > 1 OR due >= public.movements_begin() AND NOT EXISTS (
+        SELECT FROM public.fiscal_declaration
         WHERE period_id = $2 AND fiscal_declaration.form_code = '3514'
-          AND state IN ('SUBMITTED', 'RECTIFIED')) LIMIT 1)
+          AND state IN ('SUBMITTED', 'RECTIFIED'))
+      ORDER BY due LIMIT 1)
     WHEN $1 IN ('CA12', 'LIASSE_RN', 'LIASSE_RSI', '2065', '2065BIS', 'DAS2', 'DECLOYER') THEN
       CASE WHEN calendar_year THEN
         -- Second working day after 1 May.

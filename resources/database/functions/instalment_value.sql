@@ -3,6 +3,7 @@
 --             instalment_basis
 --   late      the one that was paid after the exercise, see late_instalment
 --   excess    what is left of the tax paid too much, see tax_excess
+--   ahead     what was paid on the year's VAT, see vat_payments
 --   paid      those on the year's VAT, see vat_instalments, else what the cell "ref" tells
 --   loans     what those of loans leave to pay more than a year after the period, see loans_beyond;
 --             "other_debts": the rest of all debts, in "ref"
@@ -27,6 +28,7 @@ BEGIN
     WHEN 'loans' THEN RETURN public.loans_beyond($1);
     WHEN 'other_debts' THEN RETURN told - public.loans_beyond($1);
     WHEN 'excess' THEN RETURN public.tax_excess($1);
+    WHEN 'ahead' THEN RETURN (SELECT round(coalesce(sum(amount), 0)) FROM public.vat_payments($1));
     WHEN 'paid' THEN RETURN coalesce(public.vat_instalments($1), told, 0);
     WHEN 'vat' THEN RETURN
       CASE WHEN told < 1000 THEN 0 ELSE round(told * public.vat_instalment_share($1)) END;

@@ -54,7 +54,7 @@ DECLARE
     WHEN head ~ '^\d+%$' THEN ' \w+( after \d+% \w+)?'
     WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
     WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+| for instalment)?'
-    WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|paid|vat|loans|other_debts)'
+    WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|ahead|paid|vat|loans|other_debts)'
     WHEN head = 'reduced_rate' THEN '( \w+)?'
     WHEN head = '?' THEN '( kept)?'
     WHEN head IN ('paid_before', 'nothing', 'due_day') THEN ''

@@ -232,7 +232,7 @@ FROM (VALUES
 
 INSERT INTO printed_cell VALUES
   ('CA12', 910, 1, 'Acomptes payés, d’après les comptes', 'EDI', 'versements',
-    'D+ 44551 44581 closing');
+    'instalment ahead');
 INSERT INTO printed_cell VALUES
   ('CA3', 5, 0, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
 INSERT INTO printed_cell VALUES
