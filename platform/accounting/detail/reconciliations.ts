@@ -32,7 +32,8 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
        txn.reference AS txn_reference, statement.id AS statement_id,
        coalesce(statement.label, file.filename) AS statement_label,
        account.id AS bank_account_id, account.bank_name, account.iban,
-       (SELECT coalesce(other.bank_name, other.label) FROM bank_transaction paired
+       (SELECT CASE WHEN other.id = account.id THEN 'même compte'
+          ELSE coalesce(other.bank_name, other.label) END FROM bank_transaction paired
         JOIN bank_account other ON other.id = paired.bank_account_id
         WHERE paired.id = recon.metadata->>'paired_txn_id') AS paired_bank,
        CASE WHEN is_sole_trader() THEN '108' ELSE '455' END AS owner_account,

@@ -9,6 +9,7 @@ import type {
 import { effectOf, sortedByFit } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
+import { plainText } from "../../kit/plain-text";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { directReconciliationText, formatDirectCategoryLabel } from "../records/presentation";
@@ -80,7 +81,7 @@ export const leftAfter = (
   toEuros(
     total(
       refunds.flatMap(({ choice, amount }) => {
-        const before = group?.items.find((item) => item.gives_back && pieceOf(item) === choice);
+        const before = group?.items.find((item) => pieceOf(item) === choice);
         const open = pieces.find(({ id }) => id === choice)?.open;
         return [open, parseTypedAmount(amount), -(before?.amount ?? 0)];
       }),
@@ -91,26 +92,37 @@ export const leftAfter = (
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;
 
+/** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
+const saysUndone = (text: string) =>
+  /\b(annul\w*|rejet\w*|extourne|impayes?|erreur|a tort)\b/.test(plainText(text));
+
 /** Holidays hold a transfer up between two banks. */
 const LONGEST_TRANSFER = 15;
 
-/** The other side of a transfer: as much the other way, on another account, within so many days. */
+export interface TransferChoice extends SettlementChoice {
+  readonly isUndone: boolean;
+}
+
+/**
+ * The other side of a transfer: as much the other way, on another account, within so many days. On the same
+ * account it is a movement that was undone.
+ */
 export function transferChoices(
   movements: readonly OpenMovement[],
   { id, amount }: Movement,
   days = LONGEST_TRANSFER,
-) {
+): readonly TransferChoice[] {
   const own = movements.find((one) => one.id === id);
   return movements
     .filter(
       (one) =>
         one.id !== id &&
         one.amount === -amount &&
-        one.place !== own?.place &&
+        (one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
         distance(one.date, own?.date) <= days,
     )
-    .map(({ id: value, date, label, bank }) => ({
-      ...{ value, label, figure: -amount },
+    .map(({ id: value, date, label, bank, place }) => ({
+      ...{ value, label, figure: -amount, isUndone: place === own?.place },
       detail: joined(date && formatDate(date), bank),
       amount: Math.abs(amount),
     }));
@@ -123,7 +135,7 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "a
 const otherWords: Readonly<Record<string, string>> = {
   amende: "PV contravention radar stationnement pénalité majoration intérêts de retard",
   avances_acomptes_personnel: "salarié salaire",
-  depense_personnelle_associe: "privé privée perso compte courant courses erreur",
+  depense_personnelle_associe: "privé privée perso compte courant courses erreur achat personnel",
   depot_especes: "caisse liquide",
   emprunt_versement: "crédit mensualité capital",
   impot_benefice: "IS impôt sur les sociétés acompte",
@@ -133,7 +145,7 @@ const otherWords: Readonly<Record<string, string>> = {
   remboursement_cca: "compte courant d'associé",
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
-  services_bancaires: "frais banque commission agios cotisation carte terminal TPE",
+  services_bancaires: "frais bancaires commission agios cotisation carte bleue CB terminal TPE",
   subvention_exploitation: "aide prime",
   urssaf: "charges sociales caisse mutuelle",
   versement_cca: "apport compte courant d'associé avance",
@@ -149,8 +161,8 @@ const lostPiece = (amount: number): SettlementChoice => ({
   value: LOST_PIECE,
   label: "Pièce perdue\u00a0: dépense non déductible",
   found: `sans justificatif facture reçu ticket achat divers restaurant resto repas hôtel essence carburant
-    péage parking taxi train fournitures matériel abonnement téléphone internet électricité logiciel
-    notaire greffe annonce honoraires`,
+    péage parking taxi train fournitures matériel abonnement téléphone mobile internet électricité logiciel
+    notaire greffe annonce légale honoraires comptable avocat formation`,
   amount: Math.abs(amount),
   isAlone: true,
 });

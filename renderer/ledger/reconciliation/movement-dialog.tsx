@@ -114,7 +114,7 @@ export function MovementDialog(props: {
               kinds={kinds()}
               pieces={pieces()}
               group={group()}
-              isUnexplained={suggestions()?.length === 0}
+              isUnexplained={suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false}
             />
           )}
           onSubmit={submit}

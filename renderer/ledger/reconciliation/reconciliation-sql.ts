@@ -152,14 +152,21 @@ export const unfinishedPiecesSql = ({ amount }: Pick<Movement, "amount">) => sql
 export interface UsualCategory {
   readonly category: string;
   readonly date: string;
+  /** That one is given back by this one. */
+  readonly is_undone: boolean;
 }
 
-/** What the last movement with the same words was recorded as: fees and taxes come back each month. */
+/**
+ * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
+ * given back has some words more: "ANNULATION FRAIS".
+ */
 export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
-    SELECT id, sign(amount) AS way, coalesce(operation_date, value_date)::text AS date,
+    SELECT id, amount, sign(amount) AS way, coalesce(operation_date, value_date)::text AS date,
       regexp_replace(lower(label), '[^[:alpha:]]+', ' ', 'g') AS words FROM bank_transaction)
-  SELECT recon.metadata->>'direct_category' AS category, other.date
+  SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
   FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
+    OR other.amount = -own.amount AND other.date <= own.date AND other.words <> ' '
+      AND own.words LIKE '% ' || other.words
   JOIN reconciliation_group recon ON recon.txn_id = other.id
   WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
   ORDER BY other.date DESC LIMIT 1`;

@@ -23,7 +23,7 @@ const other: OpenMovement = {
 const own = { ...other, id: "m", date: "2026-03-10", amount: -120, place: "a" };
 const known = {
   categories: [{ category: "interets", label: "Intérêts" }],
-  usual: [{ category: "interets", date: "2026-02-10" }],
+  usual: [{ category: "interets", date: "2026-02-10", is_undone: false }],
 };
 
 test.each([
@@ -70,6 +70,18 @@ test.each([
     [["o"]],
     false,
   ],
+  [
+    "the movement that was undone on the same account",
+    { movements: [own, { ...other, place: "a", label: "REJET PRLV SCI DES QUAIS" }] },
+    [["o"]],
+    true,
+  ],
+  [
+    "no other movement of the same account",
+    { movements: [own, { ...other, place: "a" }] },
+    [],
+    false,
+  ],
   ["what the same words meant before", known, [["interets"]], true],
   [
     "a category that it names",
@@ -86,7 +98,7 @@ test.each([
     "the paper of what it names, which the category alone would book again",
     {
       categories: [{ category: "bail", label: "Quais" }],
-      usual: [{ category: "bail", date: "2026-02-10" }],
+      usual: [{ category: "bail", date: "2026-02-10", is_undone: false }],
       pieces: [piece("paper", { category: "bail" })],
     },
     [["paper"]],
@@ -109,6 +121,12 @@ test.each([
     },
     [["owed"]],
     true,
+  ],
+  [
+    "none of the bills of other months, when its own is missing",
+    { pieces: ["a", "b"].map((id) => piece(id, { ...named, open: 0, paid: 120 })) },
+    [],
+    false,
   ],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {

@@ -7,14 +7,16 @@ import { amountCents, amountToReconciliationInput } from "../records/amounts";
 import { categoriesTold } from "./category-words";
 import {
   distance,
+  fitsSide,
   type Known,
   type Movement,
   pieceChoice,
   pieceName,
+  type TransferChoice,
   transferChoices,
 } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
-import type { SettlementChoice, SettlementLine } from "./settlement-lines";
+import type { SettlementLine } from "./settlement-lines";
 
 /** Lines that likely say where money went, with the reasons for it. */
 export interface Suggestion {
@@ -23,6 +25,8 @@ export interface Suggestion {
   readonly lines: readonly SettlementLine[];
   /** So likely that it is filled in at once, unless others are too. */
   readonly isSure?: boolean;
+  /** Its piece is paid already: another one may be missing. */
+  readonly isDoubtful?: boolean;
 }
 
 export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;
@@ -87,7 +91,11 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ),
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
+    isDoubtful: piece.open === 0 && isAlong(piece),
   });
+  /** A bill of each month: what is paid once more has one of its own. */
+  const isSeries = ({ party }: PayablePiece) =>
+    pieces.filter((one) => one.party === party && one.open === 0 && isAlong(one)).length > 1;
   const ofOneParty = groupBy(
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
@@ -155,8 +163,13 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const line = (kind: string, choice: string) => [
     { kind, choice, amount: amountToReconciliationInput(moved) },
   ];
-  const suggestTransfer = ({ value, label, detail = "" }: SettlementChoice): Suggestion => ({
-    label: joined("Virement entre comptes", label),
+  const suggestTransfer = ({
+    value,
+    label,
+    detail = "",
+    isUndone,
+  }: TransferChoice): Suggestion => ({
+    label: joined(isUndone ? "Annulation" : "Virement entre comptes", label),
     description: detail,
     lines: line("TXN_TO_TXN", value),
   });
@@ -164,10 +177,11 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggestPiece),
     ...together,
     ...transfers.map((one) => ({ ...suggestTransfer(one), isSure: transfers.length === 1 })),
-    ...usual.flatMap(({ category, date }) => {
+    ...usual.flatMap(({ category, date, is_undone }) => {
       if (hasPaper(category)) return [];
-      const label = categories.find((one) => one.category === category)?.label;
-      const description = `Comme le mouvement du ${formatDate(date)}`;
+      const known = categories.find((one) => one.category === category);
+      const label = known && fitsSide(known, movement) ? known.label : undefined;
+      const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${formatDate(date)}`;
       return label ? [{ label, description, lines: line("DIRECT", category), isSure: true }] : [];
     }),
     ...categoriesTold(known, movement)
@@ -187,6 +201,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...lessFee,
     ...pieces
       .filter((piece) => piece.open === 0 && named.has(piece))
+      .filter((piece) => !isAlong(piece) || !isSeries(piece))
       // A part of a piece is hardly given back while an open one has just this amount.
       .filter(({ paid }) => !isExpected || paid === moved)
       .map(suggestPiece),

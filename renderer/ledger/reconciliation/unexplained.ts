@@ -11,14 +11,24 @@ const saysRefund = (text: string) => /\b(avoirs?|remb\w*)\b/.test(plainText(text
 /** "VIR VERS LIVRET" */
 const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test(plainText(text));
 
+const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
+
+/** "REMISE CB 0012", "REMISE DE CHEQUES" */
+const saysTakings = (text: string) => /\b(remises?|tpe)\b/.test(plainText(text));
+
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   if (saysOwnAccount(label)) {
     return "Vers un autre de vos comptes, ou de là\u00a0? Ajoutez aussi le relevé de celui-ci.";
   }
+  if (amount < 0 && saysPay(label))
+    return "Un salaire\u00a0? Ajoutez son bulletin de paie aux pièces.";
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
   if (saysRefund(label))
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";
+  if (saysTakings(label)) {
+    return "Des ventes payées par carte ou par chèque\u00a0? Ajoutez aux pièces leurs factures, ou le récapitulatif de la caisse.";
+  }
   return undefined;
 }
 
