@@ -9,6 +9,9 @@ import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { Tree } from "../kit/tree/tree";
 import { useLayout } from "../state/layout/context";
+import { usePrompt } from "../state/prompt/context";
+import { promptText } from "../state/prompt/parts";
+import { begunAnswers } from "../timeline/docks/question/begun-answers";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { useSessionDesk } from "./desk";
 import { addressOf, directory, openDesk } from "./testing/open-desk";
@@ -29,6 +32,30 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
   await vi.waitFor(() => expect(shown.isChild()).toBe(false));
   await Promise.resolve();
   expect(shown.tabs().all()).toEqual([]);
+});
+
+test("answers whose questions ended with the application wait in the prompt, others stay", async () => {
+  const place = { dir: base64Encode(directory), id: "ses_1" };
+  const asked = (id: string): QuestionRequest => ({
+    ...{ id, sessionID: "ses_1" },
+    questions: [{ question: "Avec qui était ce repas ?", options: [] }],
+  });
+  const [ended, waiting] = [asked("ended"), asked("waiting")];
+  const answers = [{ chosen: [], own: "Un client", isOwnChosen: true }];
+  for (const request of [ended, waiting]) begunAnswers(request, place).keep({ tab: 0, answers });
+  onTestFinished(() => begunAnswers(waiting, place).forget());
+  let prompt = () => "";
+  const { close } = await openDesk("ses_1", {
+    screens: (props: ParentProps) => {
+      const { current } = usePrompt();
+      prompt = () => promptText(current());
+      return props.children;
+    },
+    answers: { "question.list": () => [waiting] },
+  });
+  onTestFinished(close);
+  await expect.poll(() => prompt()).toBe("Avec qui était ce repas ?\nUn client");
+  expect(begunAnswers(waiting, place).read()).toMatchObject({ answers });
 });
 
 test("who asks by a key for what there is to do goes on there", async () => {

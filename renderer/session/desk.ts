@@ -27,7 +27,12 @@ import { createRollback } from "./conversation/rollback";
 import { countWorkLeft } from "./conversation/work-left";
 import { typeIntoPrompt } from "./keyboard";
 import { loadShownSession, refreshTodos } from "./loading";
-import { restoreModelChoice, takePromptFromAddress, takeTabsAlong } from "./new-draft";
+import {
+  restoreModelChoice,
+  takeLeftAnswersAlong,
+  takePromptFromAddress,
+  takeTabsAlong,
+} from "./new-draft";
 import { createPromptInjection } from "./openers/inject-prompt";
 import { createReviewOpeners } from "./openers/open-review";
 import { createTabOpeners } from "./openers/open-tab";
@@ -59,6 +64,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
 
     takePromptFromAddress(shown);
     takeTabsAlong(shown);
+    takeLeftAnswersAlong(shown);
 
     const calls = createAgentCalls(shown);
     const changes = createSessionChanges(shown, calls);

@@ -4,8 +4,10 @@ import { useFile } from "../state/files/context";
 import { useLayout } from "../state/layout/context";
 import { useLocal } from "../state/models/local";
 import { usePrompt } from "../state/prompt/context";
-import { withText } from "../state/prompt/parts";
+import { joinedPrompts, type Prompt, withText } from "../state/prompt/parts";
 import { canonicalTab } from "../state/tabs/session-tabs";
+import { useSync } from "../sync/bundles/contexts";
+import { takeLeftAnswers } from "../timeline/docks/question/begun-answers";
 import type { ShownSession } from "./shown-session";
 
 const HANDOFF_MS = 60_000;
@@ -23,6 +25,26 @@ export function takePromptFromAddress(shown: ShownSession): void {
       prompt.set(withText(prompt.current(), text));
     });
     setSearch({ prompt: undefined }, { replace: true });
+  });
+}
+
+/** What was answered to questions that ended with the application: the agent hears it with the next message. */
+export function takeLeftAnswersAlong(shown: ShownSession): void {
+  const prompt = usePrompt();
+  const { data } = useSync();
+  const isAsked = (requestID: string) =>
+    Object.values(data.question).some((asked) => asked?.some(({ id }) => id === requestID));
+  async function add(text: string, draft: ReturnType<typeof prompt.at>) {
+    await draft.ready.promise;
+    const answers: Prompt = [{ type: "text", content: text, start: 0, end: text.length }];
+    draft.set(joinedPrompts([draft.current(), answers]));
+  }
+  createEffect(() => {
+    const dir = shown.dir();
+    if (!dir || data.status !== "complete") return;
+    for (const { place, text } of untrack(() => takeLeftAnswers(dir, isAsked))) {
+      void add(text, prompt.at(place));
+    }
   });
 }
 

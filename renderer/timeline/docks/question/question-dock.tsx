@@ -1,3 +1,4 @@
+import { useParams } from "@solidjs/router";
 import { createEffect, createSignal, createUniqueId, For, on, Show } from "solid-js";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
 import { useLanguage } from "../../../foundation/language/context";
@@ -30,7 +31,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const id = createUniqueId();
   const { request } = props;
   const { questions } = request;
-  const begun = begunAnswers(request.id);
+  const begun = begunAnswers(request, { ...useParams<{ dir: string; id?: string }>() });
   const { isSending, reply, reject } = createQuestionReply(request.id, () => props.onSubmit?.());
   const [draft, setDraft] = createSignal<Draft>(
     begun.read() ?? { tab: 0, answers: questions.map(() => noAnswer) },
