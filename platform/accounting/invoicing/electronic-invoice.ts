@@ -2,6 +2,7 @@ import type { Seller } from "../pieces/seller";
 import type { Day } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
 import { type Cents, toEuros } from "../records/money";
+import { sirenIn } from "../records/names";
 import { type Buyer, type SalesInvoice, vatNumberOf } from "./invoice";
 
 type Content = string | readonly (Content | undefined)[];
@@ -42,11 +43,13 @@ const address = ({ postal_code, street, city }: Seller | Buyer, country: string)
     tag("ram:CountryID", country),
   ]);
 
-/** Companies are named by the first nine digits of their number. */
-const registration = (number: string | null) =>
-  tag("ram:SpecifiedLegalOrganization", [
-    tag("ram:ID", number?.replace(/\D/g, "").slice(0, 9), 'schemeID="0002"'),
+/** French companies are named by their SIREN, others as their register does. */
+const registration = (number: string | null) => {
+  const siren = sirenIn(number);
+  return tag("ram:SpecifiedLegalOrganization", [
+    siren ? tag("ram:ID", siren, 'schemeID="0002"') : tag("ram:ID", number),
   ]);
+};
 
 /** The invoice for programs: the cross-industry invoice of the United Nations, basic profile. */
 export function electronicInvoice(invoice: SalesInvoice): string {

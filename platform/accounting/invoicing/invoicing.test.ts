@@ -182,6 +182,16 @@ test("a VAT number that stands where the SIRET belongs is printed and kept as on
   ).toEqual([{ vat_number: "DE123456789", registration_number: null, country_code: "DE" }]);
 });
 
+test("the number of a foreign register isn't taken for a SIREN", async () => {
+  const buyer = {
+    buyer_name: "Möbelhaus Kehl",
+    buyer_country_code: "DE",
+    buyer_siret: "HRB 370221",
+  };
+  const { relative_path } = await write("CREATE", { ...buyer, numbering_prefix: "HRB" });
+  expect(await attachmentOf(relative_path)).toContain("<ram:ID>HRB 370221</ram:ID>");
+});
+
 test("a customer's number that is put right on his invoice is right for the next one too", async () => {
   const buyer = { buyer_name: "Musée du Verre", numbering_prefix: "NUM" };
   const { id } = await write("CREATE", { ...buyer, buyer_siret: "802 144 773" });

@@ -3,6 +3,7 @@ import { inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
 import { formatAmount, toCents } from "../records/money";
+import { sirenIn } from "../records/names";
 import { type SalesInvoice, vatNumberOf } from "./invoice";
 
 const number = new Intl.NumberFormat("fr-FR", { maximumFractionDigits: 4 });
@@ -16,6 +17,11 @@ const countries = new Intl.DisplayNames("fr", { type: "region" });
 /** Below zero with the sign that amounts have. */
 const told = (format: Intl.NumberFormat, value: number) =>
   format.format(value).replace("-", "\u2212");
+
+const registerOf = (number: string) => {
+  if (!sirenIn(number)) return "N°";
+  return number.replace(/\D/g, "").length === 9 ? "SIREN" : "SIRET";
+};
 
 /** The invoice for people, with everything that French law wants on it. */
 export function invoicePaper(
@@ -73,7 +79,7 @@ export function invoicePaper(
               lines: present(
                 ...place(buyer),
                 buyer.country_code !== "FR" && countries.of(buyer.country_code),
-                buyer.siret && `SIRET ${buyer.siret}`,
+                buyer.siret && `${registerOf(buyer.siret)} ${buyer.siret}`,
                 buyer.vat_number && `TVA ${buyer.vat_number}`,
                 buyer.email,
               ),

@@ -25,7 +25,7 @@ export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promi
   const year = date.slice(0, 4);
   const series = await loadSeries(tx, { prefix, year });
   const next = { prefix, year, number: (series.at(-1)?.number ?? 0) + 1 };
-  refuseDisorder(series, next, date);
+  refuseDisorder(series, next, date, " Prenez cette date au plus tôt, ou un autre préfixe.");
   return next;
 }
 
@@ -45,12 +45,12 @@ export async function keptInSeries(tx: Reader, id: string, date: Day): Promise<S
 }
 
 /** The law wants invoices numbered in the order of their dates. */
-function refuseDisorder(series: readonly Numbered[], own: Sequence, date: Day): void {
+function refuseDisorder(series: readonly Numbered[], own: Sequence, date: Day, way = ""): void {
   const before = series.findLast(({ number }) => number < own.number);
   const after = series.find(({ number }) => number > own.number);
   const order = "Les factures se numérotent dans l’ordre de leurs dates\u00a0:";
   if (before && date < before.day) {
-    throw new Refusal(`${order} la précédente est du ${formatDay(before.day)}.`);
+    throw new Refusal(`${order} la précédente est du ${formatDay(before.day)}.${way}`);
   }
   if (after && date > after.day) {
     throw new Refusal(`${order} la suivante est du ${formatDay(after.day)}.`);
