@@ -110,6 +110,23 @@ test("one payment settles two pieces; what was charged twice is told, and settle
   expect(await openOf(one)).toBe(0);
 });
 
+test("the last part of an invoice that is paid twice is recognised by its amount", async () => {
+  const id = await desk.invoice();
+  for (const moved of [-49.9, -70.1])
+    await choose((await desk.movement("05", moved)).txn_id, moved, [id]);
+  const again = await desk.movement("09", -70.1);
+  const movement = {
+    id: again.txn_id,
+    amount: -70.1,
+    label: "SCI DES QUAIS",
+    operation_date: null,
+  };
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  expect(suggestionsFor({ pieces }, movement)).toMatchObject([
+    { description: expect.stringContaining("Payée deux fois"), lines: [{ choice: id }] },
+  ]);
+});
+
 test("a receipt that lacks something is named where its payment is explained, until it can be chosen", async () => {
   const payment = { id: (await desk.movement("10", -62.4)).txn_id, amount: -62.4 };
   const fuel = {

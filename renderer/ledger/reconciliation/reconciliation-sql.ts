@@ -84,7 +84,12 @@ interface Movement {
 export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
     SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
     JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
-    balance AS MATERIALIZED (SELECT id, left_to_pay FROM v_open_doc_balance)
+    balance AS MATERIALIZED (SELECT id, left_to_pay FROM v_open_doc_balance),
+    alike AS (
+      SELECT doc_id FROM bank_transaction txn
+      JOIN reconciliation_group recon ON recon.txn_id = txn.id
+      JOIN reconciliation_item item ON item.group_id = recon.id
+      WHERE txn.amount = ${amount})
   SELECT document.id,
     document.nature, document.doc_date::text AS date, party.name AS party,
     document.metadata->>'invoice_number' AS number, file.filename AS file,
@@ -101,7 +106,8 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   LEFT JOIN source_file file ON file.id = document.source_file_id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
     AND (left_to_pay > 0
-      OR left_to_pay = 0 AND document.amount = ${Math.abs(amount)}
+      OR left_to_pay = 0
+        AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike))
       OR payment_sign(document) * ${amount} < 0
         AND (left_to_pay < 0 OR document.amount > ${Math.abs(amount)})
       OR document.id IN (SELECT doc_id FROM own))
