@@ -29,7 +29,8 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const sha256 = await digest(path);
   const known = await tx.first<KnownFile>(
     `SELECT coalesce(document.id, file.id) AS id, file.id AS source_file_id,
-       file.storage_url AS relative_path
+       file.storage_url AS relative_path,
+       coalesce(part.extract_json, file.extract_json) IS NULL AS is_unread
      FROM source_file file LEFT JOIN source_file part ON part.parent_id = file.id
      LEFT JOIN document ON document.source_file_id = ANY (ARRAY[file.id, part.id])
      WHERE file.sha256 = $1 LIMIT 1`,
@@ -63,6 +64,8 @@ interface KnownFile {
   readonly id: string;
   readonly source_file_id: string;
   readonly relative_path: string | null;
+  /** Whoever read it was stopped in between, and may go on. */
+  readonly is_unread: boolean;
 }
 
 /**
@@ -75,7 +78,8 @@ async function giveBack(call: ChangeCall, path: string, known: KnownFile, sha256
   const place = placeOf(folder, address);
   const isTaken = await exists(place);
   if (!address.startsWith("pieces/") || (isTaken && (await digest(place)) === sha256)) {
-    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id}).`);
+    const missing = known.is_unread ? ", mais ses données n’y sont pas encore" : "";
+    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id})${missing}.`);
   }
   if (isTaken) {
     const aside = await freePlace(folder, address);
@@ -83,5 +87,6 @@ async function giveBack(call: ChangeCall, path: string, known: KnownFile, sha256
     call.onFailure(() => renameWhenFree(aside, place));
   }
   await addFile(call, address, path);
-  return { ...known, relative_path: address };
+  const { id, source_file_id } = known;
+  return { id, source_file_id, relative_path: address };
 }

@@ -84,7 +84,8 @@ test("a file comes into the books once, and is filed by month and nature once it
   expect(await stateOf(id)).toMatchObject({ stage: "pending", codes: [] });
   expect(await act("IMPORT", { path })).toMatchObject({
     status: "ERROR",
-    error: expect.stringContaining(id),
+    // A reading that was stopped goes on with it.
+    error: expect.stringMatching(`${id}.*ses données n’y sont pas encore`),
   });
 
   const answer = await act("ANNOTATE", {
@@ -95,6 +96,8 @@ test("a file comes into the books once, and is filed by month and nature once it
   expect(answer).toMatchObject({ status: "OK", id, stage: "qualified" });
   const moved = `pieces/${year}/03/FACTURE_FOURNISSEUR/reçu n°1.pdf`;
   expect(await exists(join(books.folder, moved))).toBe(true);
+  const again = await act("IMPORT", { path });
+  expect(again.error).toBe(`Ce fichier est déjà dans les livres (pièce ${id}).`);
   const [piece] = await books.rows(
     `SELECT storage_url, doc_date, amount, third_party.name, role, document.metadata->>'invoice_number' AS number
      FROM document JOIN source_file file ON file.id = source_file_id
