@@ -3,7 +3,7 @@ import { focusables } from "./focusable";
 type Controls = readonly HTMLElement[];
 
 /** Keys that worked in one of these don't go on in another. */
-const ROOM = "main, nav, aside";
+const ROOM = "main, nav, aside, [role=dialog]";
 
 /** Something around a control, and from where to where its own controls went in the order of Tab. */
 interface Part {

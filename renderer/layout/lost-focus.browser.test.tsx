@@ -78,9 +78,11 @@ test("keys go on in the tab that has come in the place of their own, and in a re
   const [isRead, setRead] = createSignal(false);
   show(() => (
     <main ref={keepLostFocus} id="review-panel">
-      <section data-slot="tabs-content" aria-label="Vue" hidden={shown() !== "vue"}>
-        <button type="button" aria-label="PDF" onClick={() => setShown("pdf")} />
-      </section>
+      <Show when={shown() === "vue"}>
+        <section data-slot="tabs-content">
+          <button type="button" aria-label="PDF" onClick={() => setShown("pdf")} />
+        </section>
+      </Show>
       <section data-slot="tabs-content" aria-label="Document" hidden={shown() !== "pdf"}>
         <Show when={isRead()} fallback={<button type="button" onClick={() => setRead(true)} />}>
           <p style={{ height: "2000px" }}>Bilan</p>

@@ -22,6 +22,8 @@ function isInSight(control: HTMLElement) {
  */
 export function keepLostFocus(page: HTMLElement): void {
   let place: FocusPlace | undefined;
+  /** The tab around it, which may leave the page as a whole. */
+  let panel: HTMLElement | null = null;
   let isPointing = false;
   let pointing: ReturnType<typeof setTimeout> | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -34,7 +36,6 @@ export function keepLostFocus(page: HTMLElement): void {
       ? control.matches(":disabled")
       : left?.querySelector(READING);
     if (isAwaited && Date.now() - since < REST_MS) return look(since);
-    const panel = left?.closest<HTMLElement>(PANEL);
     const shown = shownPanel();
     // Another tab has come in the place of its own.
     if (panel && shown && panel !== shown) return enterPanel(shown);
@@ -60,7 +61,9 @@ export function keepLostFocus(page: HTMLElement): void {
   }
   function onFocusIn({ target }: FocusEvent) {
     clearTimeout(timer);
-    if (target instanceof HTMLElement && page.contains(target)) place = placeOf(target);
+    if (!(target instanceof HTMLElement) || !page.contains(target)) return;
+    place = placeOf(target);
+    panel = target.closest(PANEL);
   }
   function onFocusOut() {
     if (document.activeElement !== document.body) return;

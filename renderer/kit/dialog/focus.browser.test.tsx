@@ -1,3 +1,4 @@
+import { createSignal, For } from "solid-js";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Select } from "../select/select";
@@ -87,4 +88,38 @@ test("nothing behind a dialog keeps the focus while a list of the dialog closes"
   await userEvent.keyboard("{Escape}");
   page.getByText("Derrière").element().focus();
   await expect.element(nature).toHaveFocus();
+});
+
+test("keys go on in a dialog from a line that was taken out, and from a button whose work failed", async () => {
+  const [lines, setLines] = createSignal(["Loyer", "Frais"]);
+  const [isSaving, setSaving] = createSignal(false);
+  const save = () => {
+    setSaving(true);
+    setTimeout(() => setSaving(false), 100);
+  };
+  const dialog = await open();
+  await dialog?.show(() => (
+    <Dialog title="Lignes" dismissible={false}>
+      <input aria-label="Client" />
+      <For each={lines()}>
+        {(line) => (
+          <button
+            type="button"
+            onClick={() => setLines((all) => all.filter((one) => one !== line))}
+          >
+            {line}
+          </button>
+        )}
+      </For>
+      <button type="button" disabled={isSaving()} onClick={save}>
+        Enregistrer
+      </button>
+    </Dialog>
+  ));
+  await expect.element(page.getByLabelText("Client")).toHaveFocus();
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(page.getByRole("button", { name: "Frais" })).toHaveFocus();
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(page.getByRole("dialog")).toHaveFocus();
+  await expect.element(page.getByRole("button", { name: "Enregistrer" })).toHaveFocus();
 });

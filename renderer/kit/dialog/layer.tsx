@@ -8,7 +8,7 @@ import {
   splitProps,
   useContext,
 } from "solid-js";
-import { placeOf, successorOf } from "../focus-place";
+import { type FocusPlace, placeOf, successorOf } from "../focus-place";
 import { focusables } from "../focusable";
 import { noteTyping } from "./entered";
 import "./layer.css";
@@ -148,12 +148,35 @@ const isAbove = (layer: HTMLElement, target: HTMLElement) =>
   (Boolean(layer.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING) &&
     !target.closest("[data-closed]"));
 
-/** When what has the focus goes away or is disabled, keys would reach the page behind the dialog. */
+/** By then a double press is over. */
+const PATIENCE_MS = 300;
+
+/**
+ * When what has the focus goes away or is disabled, keys would reach the page behind the dialog: its frame has
+ * them until they can go on from the same place.
+ */
 function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
+  const frameOf = () => layer.querySelector<HTMLElement>("[role=dialog]");
+  /** Of what had the focus last. */
+  let place: FocusPlace | undefined;
+  let lost: FocusPlace | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const goOn = () => {
+    if (!lost || !isOpen()) return;
+    // A button that rests tells by its next change that its work is over.
+    if (lost.control.isConnected && lost.control.matches(":disabled")) return;
+    if (document.activeElement === frameOf()) successorOf(lost)?.focus({ preventScroll: true });
+    lost = undefined;
+  };
   const check = () => {
     const { activeElement: active } = document;
-    if (!isOpen() || (active !== document.body && !active?.matches(":disabled"))) return;
-    layer.querySelector<HTMLElement>("[role=dialog]")?.focus({ preventScroll: true });
+    const isLost = isOpen() && (active === document.body || active?.matches(":disabled"));
+    if (isLost) {
+      lost = place;
+      frameOf()?.focus({ preventScroll: true });
+    }
+    clearTimeout(timer);
+    if (lost) timer = setTimeout(goOn, PATIENCE_MS);
   };
   let frame = 0;
   // What comes in its place may take the focus first.
@@ -168,6 +191,7 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
     if (!(target instanceof HTMLElement)) return;
     if (layer.contains(target)) {
       latest = target;
+      if (target !== frameOf()) place = placeOf(target);
       // From one end of a long form to the other, the control kit goes without scrolling there.
       const isTurn = from instanceof HTMLElement && "focusTrap" in from.dataset;
       if (isTurn && layer.contains(from)) target.scrollIntoView({ block: "nearest" });
@@ -176,13 +200,13 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
     const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
     const isBack = layer.contains(document.activeElement);
     if (!isOpen() || !isInFront || isBack || isAbove(layer, target)) return;
-    const frame = layer.querySelector<HTMLElement>("[role=dialog]");
-    (latest?.isConnected ? latest : frame)?.focus({ preventScroll: true });
+    (latest?.isConnected ? latest : frameOf())?.focus({ preventScroll: true });
   };
   document.addEventListener("focusin", leadBack);
   onCleanup(() => {
     observer.disconnect();
     cancelAnimationFrame(frame);
+    clearTimeout(timer);
     document.removeEventListener("focusin", leadBack);
   });
 }
