@@ -110,11 +110,7 @@ export function figuresNotice(
   if (declaration.state === "PREPARED" && isInstalment(code) && declaration.payable === null) {
     return "Le montant à payer ne peut pas encore être calculé\u00a0: le PDF dit ce qui manque.";
   }
-  if (declaration.state !== "NEEDS_REVISION" || standing === "filed") {
-    return declaration.line_count === 0
-      ? "Rien à déclarer\u00a0: toutes les lignes sont vides."
-      : undefined;
-  }
+  if (declaration.state !== "NEEDS_REVISION" || standing === "filed") return undefined;
   const [since, kept] = declaration.submitted_at
     ? ["le dépôt", "ceux que vous avez déposés"]
     : ["la préparation", "les anciens"];

@@ -66,6 +66,8 @@ export function StepNotes(props: {
   const told = () => {
     const state = props.desk.stepOf(props.row);
     if (!state || state.kind === "running") return undefined;
+    // They were said of figures that the books have left behind: preparing it again tells the new ones.
+    if (state.kind === "to_check" && props.row.standing === "to_revise") return undefined;
     const lacksWork = state.kind === "refused" && state.lacksWork;
     const obstacles = lacksWork ? props.row.obstacles : [];
     // Whoever has seen to the last point needs no reminder of the first ones.

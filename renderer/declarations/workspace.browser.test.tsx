@@ -162,3 +162,58 @@ test("a year that is kept elsewhere asks for nothing, however late it is", async
   await expect.element(page.getByText("En attente", { exact: true })).toBeVisible();
   expect(page.getByRole("button", { name: "Préparer" }).query()).toBeNull();
 });
+
+test("what a return left to check is said until its figures change", async () => {
+  let look = async () => {};
+  function Screen(props: ParentProps) {
+    const { review } = useSessionDesk();
+    const database = useDatabase();
+    look = () => database.loadInventory("2026");
+    void look();
+    return (
+      <>
+        <DeclarationWorkspace periodId="2026" desk={review.declarations} openTab={() => {}} />
+        {props.children}
+      </>
+    );
+  }
+  const due = { form_code: "2572", period_id: "2026", status: "PENDING" };
+  let state: string | undefined;
+  const qualifiers = [{ key: "form", value: "2572" }] as const;
+  const step = ofPeriod("2026", {
+    ...{ id: "prepare", family: "declaration.prepare" },
+    key: { scope_type: "period", scope_id: "2026", qualifiers },
+  });
+  const workNow = () => ({
+    action_plan: actionPlan({ quick_actions: state === "PREPARED" ? [] : [step] }),
+    inventory: {
+      obligations: [due],
+      declarations: state ? [{ id: "balance", form_code: "2572", period_id: "2026", state }] : [],
+    },
+    period_status: { period_state: "open", declarable: true },
+  });
+  await openDesk("ses_3", {
+    screens: Screen,
+    answers: {
+      "/database/mcp-call": ({ tool }) => {
+        if (tool === "workflow_status") return { presentation: workNow() };
+        if (tool !== "fiscal_action") return { status: "OK", rows: [], contexts: [] };
+        state = "PREPARED";
+        return { status: "OK", to_check: ["L’impôt n’est pas encore dans les comptes."] };
+      },
+    },
+  });
+  const note = page.getByText("L’impôt n’est pas encore dans les comptes.");
+  const prepare = page.getByRole("button", { name: "Préparer" });
+  await vi.waitFor(async () => {
+    await look();
+    expect(prepare.query()).not.toBeNull();
+  });
+  await prepare.click();
+  await expect.element(note).toBeVisible();
+  state = "NEEDS_REVISION";
+  await vi.waitFor(async () => {
+    await look();
+    expect(note.query()).toBeNull();
+  });
+});

@@ -377,6 +377,9 @@ function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remark {
 
 /** Credits for gifts and research are taken off the charge too. */
 function otherTax(booked: number, due: number): Remark {
+  if (booked === 0 && due > 1) {
+    return `L’impôt de ${euros(due)} n’est pas encore dans les comptes\u00a0: calculez-le avant de déposer («\u00a0Calculer l’impôt sur les sociétés\u00a0», dans «\u00a0À faire\u00a0»).`;
+  }
   return (
     Math.abs(booked - due) > 1 &&
     `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant la clôture.`

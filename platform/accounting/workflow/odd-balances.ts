@@ -56,10 +56,13 @@ function whatIsOdd(
   if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
     return "vente annulée, mais l’équipement vendu reste sorti des comptes";
   }
+  if (account.startsWith("455") && amount > 0) {
+    return `les associés doivent ${size} à la société, et les rendent par un virement`;
+  }
   const isOdd =
     (/^(47[128]|58)/.test(account) && amount !== 0) ||
     // Capital that partners paid in stands on 4561 too: "Passer les apports au capital" proposes its entry.
-    (/^(455|4561)/.test(account) && amount > 0) ||
+    (account.startsWith("4561") && amount > 0) ||
     (/^53/.test(account) && amount < 0) ||
     (/^(757|775)/.test(account) && amount < 0 && nothingLeft);
   if (isOdd) return `solde de ${size}`;
