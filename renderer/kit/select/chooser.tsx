@@ -154,7 +154,11 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     const target = targets[event.key];
 
     if (event.key === "Tab") {
-      close();
+      // Whoever fills in a form by keys goes on from what he typed.
+      const option = options()[index];
+      const isMeant = highlight.isMoved() && !props.search && !props.multiple;
+      if (option !== undefined && isMeant && !props.isChosen(option)) choose(option);
+      else close();
       return;
     }
     if (target !== undefined) highlight.moveTo(target);

@@ -19,6 +19,8 @@ export function createHighlight<Option>(
   const word = createTypedWord();
   /** It stands on the first option only because it has to stand somewhere: a letter may mean that one too. */
   let isFallback = false;
+  /** Since the list opened. */
+  let isMoved = false;
 
   const index = createMemo(() => {
     const current = key();
@@ -40,6 +42,7 @@ export function createHighlight<Option>(
     setKey(option === undefined ? undefined : props.keyOf(option));
 
   function moveTo(place: number) {
+    isMoved = true;
     point(options()[place], true);
     document.getElementById(rowId(place))?.scrollIntoView({ block: "nearest" });
   }
@@ -49,6 +52,7 @@ export function createHighlight<Option>(
     isAt: createSelector(key),
     /** Whether the keys put it where it is: then it has to be seen without a pointer beside it. */
     isByKey,
+    isMoved: () => isMoved,
     rowId,
     activeRowId: () => (index() >= 0 ? rowId(index()) : undefined),
     point: (option: Option | undefined) => point(option),
@@ -57,6 +61,7 @@ export function createHighlight<Option>(
     startAt(isWanted: (option: Option) => boolean) {
       const wanted = options().find(isWanted);
       isFallback = wanted === undefined;
+      isMoved = false;
       mark(wanted ?? options()[0]);
     },
     /** Marks what a search found, if anything. */

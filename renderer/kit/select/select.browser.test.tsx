@@ -110,6 +110,28 @@ test("where nothing is chosen yet, a letter means the first option with it", asy
   expect(highlighted()).toBe("Client");
 });
 
+test("Tab goes on from what was typed, and leaves a list that was only opened as it was", async () => {
+  show(() => (
+    <>
+      <Month />
+      <input aria-label="Année" />
+    </>
+  ));
+  await userEvent.tab();
+  for (const [keys, chosen] of [
+    ["juil", "Juillet"],
+    ["{Enter}", "Juillet"],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    await expect.element(page.getByRole("listbox")).toHaveFocus();
+    await userEvent.tab();
+    await expect.element(page.getByLabelText("Année")).toHaveFocus();
+    await expect.element(trigger()).toHaveTextContent(chosen);
+    await isClosed();
+    await userEvent.tab({ shift: true });
+  }
+});
+
 test("choosing the choice again closes the list", async () => {
   const onSelect = vi.fn();
   show(() => <Month onSelect={onSelect} />);
