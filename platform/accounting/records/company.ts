@@ -7,6 +7,10 @@ export const formsWithEmployedManager: readonly string[] = [
   "Association",
 ];
 
+/** The micro regime is for one person alone, who is taxed on what comes in. */
+export const allowsMicro = (legalForm: string | null | undefined, tax: "IS" | "IR") =>
+  tax === "IR" && (!legalForm || ["Entrepreneur individuel", "EURL"].includes(legalForm));
+
 /** Who decides on its result: "attend la décision …". */
 export function ownersOf(legalForm: string | null | undefined): string {
   if (legalForm === "EURL" || legalForm === "SASU") return "de l’associé unique";

@@ -169,3 +169,16 @@ test("equipment loses its value by the new exercises", async () => {
   await choose({ closing_month: 6 });
   expect(await shares()).toEqual([`${last}-06 600`, `${last + 1}-06 1200`]);
 });
+
+test.each([
+  ["its profit is taxed as a company's", "init_fiscal_config", { regime_imposition: "IS" }],
+  ["it becomes a company", "init_company", { forme_juridique: "SASU" }],
+])("a micro-business files a return of its own once %s", async (_, tool, change) => {
+  await desk.books.done("init_company", { siren, forme_juridique: "Entrepreneur individuel" });
+  await choose({ regime_imposition: "IR", regime_fiscal: "MICRO" });
+  await desk.books.done(tool, { siren, ...change });
+  expect(await desk.books.rows("SELECT regime_fiscal FROM fiscal_settings")).toEqual([
+    { regime_fiscal: "RSI" },
+  ]);
+  await expect(choose({ regime_fiscal: "MICRO" })).rejects.toThrow(/micro-entreprise/);
+});

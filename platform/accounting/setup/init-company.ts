@@ -2,6 +2,7 @@ import { z } from "zod";
 import { amountAboveZero, clearable, day, optional, parse, text } from "../core/fields";
 import { changes, type SimpleTool } from "../core/tool";
 import { renewVatDueDates } from "../periods/vat-due-dates";
+import { allowsMicro } from "../records/company";
 import type { Day } from "../records/days";
 import { followSettings } from "./follow-settings";
 import { checkSiren, siren } from "./siren";
@@ -88,6 +89,11 @@ export const initCompany = {
       // The first exercise begins with the company, and its form tells who deposits accounts.
       const { date_creation } = given;
       const isNewForm = form !== undefined && form !== (stored?.legal_form ?? null);
+      if (isNewForm && !allowsMicro(form, "IR")) {
+        await tx.run(
+          "UPDATE fiscal_settings SET regime_fiscal = 'RSI' WHERE regime_fiscal = 'MICRO'",
+        );
+      }
       if (isNewForm || (date_creation && date_creation !== stored?.creation_date)) {
         await followSettings(tx);
       }

@@ -3,6 +3,7 @@ import { boolean, choice, clearable, day, optional, parse, whole } from "../core
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { loadSettings } from "../periods/settings";
+import { allowsMicro } from "../records/company";
 import { dayOf } from "../records/days";
 import { followSettings } from "./follow-settings";
 import { formerChoices } from "./former-choices";
@@ -58,6 +59,16 @@ export const initFiscalConfig = {
           "La franchise en base convient seulement à une société non assujettie à la TVA.",
         );
       }
+      const company = await tx.first<{ form: string | null }>(
+        "SELECT legal_form AS form FROM company",
+      );
+      const isTooSmall =
+        next.regime_fiscal === "MICRO" && !allowsMicro(company?.form, complete.regime_imposition);
+      if (isTooSmall && changed.regime_fiscal) {
+        throw new Refusal(
+          "Le régime de la micro-entreprise convient seulement à un entrepreneur individuel ou à une EURL, à l’impôt sur le revenu.",
+        );
+      }
       // A day that was known before the turn began the former state.
       const turns = stored && stored.assujetti_tva !== liable;
       const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
@@ -72,6 +83,7 @@ export const initFiscalConfig = {
       const columns = {
         ...changed,
         ...complete,
+        ...(isTooSmall && { regime_fiscal: "RSI" }),
         assujetti_tva: liable,
         ...(turns && isKept && { tva_depuis: known }),
         closing_day,

@@ -31,7 +31,10 @@ test("identity follows the public rules", () => {
     "BIC",
     "BIC",
   ]);
-  expect(usualTaxes("6540", "68.20B").categorieActivite).toBe("SCI");
+  expect(usualTaxes("6540", "68.20B")).toEqual({
+    regimeImposition: "IR",
+    categorieActivite: "SCI",
+  });
   expect(["5720", "5498", "7346", undefined].map(mapFormeJuridique)).toEqual([
     "SASU",
     "EURL",

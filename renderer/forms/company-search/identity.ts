@@ -34,8 +34,11 @@ export function computeTvaIntra(siren: string): string | undefined {
   return `FR${String(key).padStart(2, "0")}${number}`;
 }
 
-const inferRegimeImposition = (legalCode: string | undefined) =>
-  legalCode === "1000" ? ("IR" as const) : ("IS" as const);
+/** Sole traders, and partnerships unless they chose otherwise (CGI, article 8): SNC, SCI. */
+const taxedAsIncome = new Set(["1000", "5202", "6540"]);
+
+const inferRegimeImposition = (legalCode = "") =>
+  taxedAsIncome.has(legalCode) ? ("IR" as const) : ("IS" as const);
 
 /** Divisions of the activity code whose profits are non-commercial. */
 const BNC_DIVISIONS = new Set(["69", "70", "71", "72", "73", "74", "75", "86"]);

@@ -72,8 +72,8 @@ test("the day of a former turn isn’t told again with the choices that end it",
     { regime_imposition: "IS", regime_tva: "MENSUEL", tva_depuis: "2025-07-01", closing_month: 12 },
   ]);
   await choose("Régime TVA", "Franchise en base");
-  await choose("Régime fiscal", "Micro-entreprise");
-  await expect.poll(() => books[bakery]?.fiscal[0]?.regime_fiscal).toBe("MICRO");
+  await choose("Régime fiscal", "Réel normal");
+  await expect.poll(() => books[bakery]?.fiscal[0]?.regime_fiscal).toBe("RN");
   expect(books[bakery]?.fiscal[0]?.tva_depuis).toBeNull();
 
   await textbox("Franchise depuis le").fill("01/01/2027");

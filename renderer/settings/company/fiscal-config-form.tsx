@@ -1,5 +1,6 @@
 import { createUniqueId, Show } from "solid-js";
 import {
+  allowsMicro,
   formsWithEmployedManager,
   type FiscalSettingsRecord as Settings,
 } from "../../../platform/accounting/records/company";
@@ -47,6 +48,21 @@ export function FiscalConfigForm(props: {
   /** Hears of real choices only. */
   onChange: (change: Partial<FiscalConfig>) => void;
 }) {
+  /** A sole trader is nobody's employee. */
+  const funds = () =>
+    CAISSES_RETRAITE.filter(
+      ({ value }) =>
+        value ||
+        value === props.value.caisseRetraite ||
+        props.legalForm !== "Entrepreneur individuel",
+    );
+  const annualRegimes = () =>
+    REGIMES_FISCAUX.filter(
+      ({ value }) =>
+        value !== "MICRO" ||
+        value === props.value.regimeFiscal ||
+        allowsMicro(props.legalForm, props.value.regimeImposition),
+    );
   const isExempt = () => props.value.regimeTva === "FRANCHISE";
   const row = <
     Field extends
@@ -60,12 +76,13 @@ export function FiscalConfigForm(props: {
     field: Field,
     title: string,
     description: string,
-    options: Choice<NonNullable<FiscalConfig[Field]>>[],
+    // Read within the row, which stays while they change.
+    options: () => Choice<NonNullable<FiscalConfig[Field]>>[],
   ) => (
     <SettingsSelectRow
       title={title}
       description={description}
-      options={options}
+      options={options()}
       current={props.value[field]}
       placeholder="Sélectionner"
       disabled={props.disabled}
@@ -93,18 +110,18 @@ export function FiscalConfigForm(props: {
   };
   return (
     <div class="settings-rows">
-      {row("regimeImposition", "Régime d'imposition", "IS ou IR", REGIMES_IMPOSITION)}
-      {row("regimeFiscal", "Régime fiscal", "Mode de déclaration", REGIMES_FISCAUX)}
-      {row("categorieActivite", "Catégorie d'activité", "Type d'activité", CATEGORIES_ACTIVITE)}
+      {row("regimeImposition", "Régime d'imposition", "IS ou IR", () => REGIMES_IMPOSITION)}
+      {row("regimeFiscal", "Régime fiscal", "Mode de déclaration", annualRegimes)}
+      {row(
+        "categorieActivite",
+        "Catégorie d'activité",
+        "Type d'activité",
+        () => CATEGORIES_ACTIVITE,
+      )}
       <Show when={!formsWithEmployedManager.includes(props.legalForm)}>
-        {row(
-          "caisseRetraite",
-          "Caisse retraite",
-          "Retraite complémentaire du gérant",
-          CAISSES_RETRAITE,
-        )}
+        {row("caisseRetraite", "Caisse retraite", "Retraite complémentaire du gérant", funds)}
       </Show>
-      {row("regimeTva", "Régime TVA", "Périodicité de déclaration", REGIMES_TVA)}
+      {row("regimeTva", "Régime TVA", "Périodicité de déclaration", () => REGIMES_TVA)}
       <Show when={props.value.vatSince !== undefined}>
         {since(
           "vatSince",
@@ -139,7 +156,7 @@ export function FiscalConfigForm(props: {
         }
       </Show>
       <Show when={props.value.zoneGeo !== undefined}>
-        {row("zoneGeo", "Zone géographique", "Taux TVA applicables", ZONES_GEO)}
+        {row("zoneGeo", "Zone géographique", "Taux TVA applicables", () => ZONES_GEO)}
       </Show>
     </div>
   );
