@@ -50,6 +50,7 @@ test("what the agent hadn't begun to answer when it was stopped comes back, befo
       "session.messages": () =>
         messages.slice(0, -1).map((info) => ({ info, parts: part[info.id] ?? [] })),
       "session.revert": ({ messageID }) => madeSession({ revert: { messageID: `${messageID}` } }),
+      "session.unrevert": () => madeSession(),
     },
   });
   onTestFinished(close);
@@ -64,6 +65,8 @@ test("what the agent hadn't begun to answer when it was stopped comes back, befo
   expect(prompt?.current()).toMatchObject([{ content: `${written}\n\nEt le loyer` }]);
   await rollback.takeBackUnanswered();
   expect(callsOf("session.revert")).toHaveLength(1);
+  await rollback.restore(asked ?? "");
+  expect(prompt?.current()).toMatchObject([{ content: "Et le loyer" }]);
 });
 
 /** A conversation whose only question came with a comment on two lines of a file. */

@@ -1,11 +1,12 @@
 import { batch, createMemo, createSignal } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
+import { divide } from "../../composer/sending/divide";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptScope } from "../../state/prompt/draft";
-import { joinedPrompts, type Prompt } from "../../state/prompt/parts";
+import { DEFAULT_PROMPT, joinedPrompts, type Prompt } from "../../state/prompt/parts";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
@@ -56,12 +57,14 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
       draft: prompt.current(),
     };
     const scope = { dir: shown.dir(), id: sessionID };
+    const back = joinedPrompts([DEFAULT_PROMPT, ...rolledBack().map(({ id }) => promptOf(id))]);
     setRunning({ ...(restored && { restored }) });
     batch(() => {
       setMarker(sessionID, messageID);
       moveComments(scope, before.marker, messageID);
       if (messageID) prompt.set(written ?? promptOf(messageID), undefined, scope);
-      else prompt.reset(scope);
+      // What was typed behind the messages that leave the editor stays there.
+      else prompt.set(divide(back, before.draft)?.rest ?? DEFAULT_PROMPT, undefined, scope);
     });
     keepFocus();
     try {
