@@ -66,6 +66,7 @@ test.each([
   ["a limit", refusal(429, {}, "Rate limit reached in organisation"), /^La limite .* est atteinte/],
   ["a country", refusal(403, {}, "Country not supported"), /refuse l’accès.*Votre pays/],
   ["a forbidden key", refusal(403, {}, "authentication_error"), /refuse la clé/],
+  ["an address that lacks its end", refusal(404, {}, "404 page not found"), /\/v1.*déconnectez/],
   ["a missing model", refusal(404, {}, "model `petit` not found"), /n’a pas ce modèle/],
 ])("%s is told with what the user can do", (_what, thrown, message) => {
   expect(readFailure(thrown, own).error.data.message).toMatch(message);

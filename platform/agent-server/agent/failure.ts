@@ -80,11 +80,11 @@ function reasonFor(
   model: ReadyModel | undefined,
 ): string {
   if (status === 429) return `La limite de votre compte ${provider} est atteinte.`;
-  // A server of the user's own may as well have another address.
-  if (status === 404 && (!model?.host || /model/i.test(`${message} ${responseBody}`))) {
-    return model?.host
+  if (status === 404) {
+    if (!model?.host) return "Votre compte n’a pas accès à ce modèle. Choisissez-en un autre.";
+    return /model/i.test(`${message} ${responseBody}`)
       ? `${provider} n’a pas ce modèle. Choisissez-en un autre.`
-      : "Votre compte n’a pas accès à ce modèle. Choisissez-en un autre.";
+      : `Aucun modèle ne répond à l’adresse de ${provider}, qui finit souvent par «\u00a0/v1\u00a0». Pour la changer : Paramètres, «\u00a0Fournisseurs\u00a0», déconnectez ${provider}, puis ajoutez-le de nouveau.`;
   }
   const reason = message && ` : ${message}`;
   if (status === 403) {
