@@ -77,6 +77,25 @@ test("in a narrow table no amount is cut, on no page", async () => {
   }
 });
 
+test("a total that grows with its rows isn't cut", async () => {
+  const sales = [1, 2, 3].map((id) => ({ id, label: "Prestations de conseil", amount: 99_999 }));
+  const [shown, setShown] = createSignal(sales.slice(0, 1));
+  const total = () => formatAmount(shown().length ** 4 * 99_999);
+  show(() => (
+    <Sized width={250}>
+      <TolvoDataTable
+        columns={columns}
+        rows={shown()}
+        totalOf={({ key }) => (key === "amount" ? total() : "Total")}
+      />
+    </Sized>
+  ));
+  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+  setShown(sales);
+  const cell = () => document.querySelector("tfoot td[data-align=right]") as HTMLElement;
+  await expect.poll(() => cell().scrollWidth - cell().clientWidth).toBe(0);
+});
+
 test("the pointer shows the whole of a text that is cut, and nothing twice", async () => {
   const label = "Prélèvements à la source";
   show(() => (

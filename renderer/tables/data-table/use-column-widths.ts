@@ -122,6 +122,10 @@ export function useColumnWidths(options: {
   ];
 
   let frame = 0;
+  function measureAnew() {
+    setMeasures(nothing);
+    measure();
+  }
   function measure() {
     cancelAnimationFrame(frame);
     // The table is laid out by then, and not yet painted.
@@ -152,10 +156,17 @@ export function useColumnWidths(options: {
     for (const { key, tag } of options.columns()) {
       if (tag) for (const row of options.rows()) tags.add(`${key} ${cellOf(row, key)}`);
     }
-    if (tags.size === known || !untrack(isMeasured)) return;
-    setMeasures(nothing);
-    measure();
+    if (tags.size > known && untrack(isMeasured)) measureAnew();
   });
+  /** A total grows with its rows, past the longest of their amounts. */
+  createEffect(
+    on(options.rows, () => {
+      const isCut = () =>
+        cells("tfoot [data-align=right]").some((cell) => cell.scrollWidth > cell.clientWidth);
+      const look = requestAnimationFrame(() => isMeasured() && isCut() && measureAnew());
+      onCleanup(() => cancelAnimationFrame(look));
+    }),
+  );
   createEffect(() => {
     const element = scroller();
     if (!element) return;
