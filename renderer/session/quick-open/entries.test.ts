@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { pieceSearchText } from "../../data/pieces/search-text";
-import { findMatches, limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
+import { filterItems } from "../../kit/list/filter";
+import { limitByGroup, listRules, matches, type OpenEntry, uniqueEntries } from "./entries";
 
 const entry = (id: string, group = "Pièces"): OpenEntry => ({
   ...{ kind: "piece", id, title: `Relevé ${id}`, group },
@@ -66,6 +67,7 @@ test.each([
       view("Immobilisations", "Matériel, véhicules"),
       view("Factures clients", "Nouvelle facture"),
     ];
-    expect(findMatches(views, query).map(({ title }) => title)).toEqual(titles);
+    const found = views.filter((one) => matches(one, query));
+    expect(filterItems(found, query, listRules).map(({ title }) => title)).toEqual(titles);
   },
 );

@@ -1,3 +1,4 @@
+import type { FilterRules } from "../../kit/list/filter";
 import { findsWords, wordsText } from "../../kit/plain-text";
 
 /** A row of the quick-open list. */
@@ -50,10 +51,8 @@ export function matches({ id, title, piece, description = "" }: OpenEntry, query
   return findsWords(query)(piece?.searchText ?? wordsText(`${title} ${id} ${description}`));
 }
 
-/** Those that match, and of the views those first that are called so. */
-export function findMatches(entries: readonly OpenEntry[], query: string): readonly OpenEntry[] {
-  const isDescribed = ({ description, ...named }: OpenEntry) =>
-    description !== undefined && !matches(named, query);
-  const found = entries.filter((entry) => matches(entry, query));
-  return [...found.filter((entry) => !isDescribed(entry)), ...found.filter(isDescribed)];
-}
+/** How the list orders what was found: whatever is called so comes first. */
+export const listRules = {
+  filterKeys: ["title", "group", "description"],
+  skipFilter: isFile,
+} satisfies FilterRules<OpenEntry>;

@@ -15,7 +15,7 @@ import { getFilename } from "../../sync/requests/path-names";
 import { formatAmount } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { PanelTabs } from "../side-panel/panel-tabs";
-import { findMatches, limitByGroup, type OpenEntry, uniqueEntries } from "./entries";
+import { limitByGroup, matches, type OpenEntry, uniqueEntries } from "./entries";
 
 /** The latest that match: they stand before the pieces, which hundreds of them would hide. */
 const MOST_SESSIONS = 20;
@@ -135,7 +135,7 @@ export function createEntrySearch(panelTabs: PanelTabs, scope: SearchScope) {
       const near = known.filter(({ group }) => group !== ELSEWHERE);
       return limitByGroup(uniqueEntries([...files, ...near]));
     }
-    const found = findMatches(known, query);
+    const found = known.filter((entry) => matches(entry, query));
     const sessions = found.filter(({ kind }) => kind === "session").slice(0, MOST_SESSIONS);
     const others = found.filter(({ kind }) => kind !== "session");
     // A piece lies in the folder twice as a rule: as it came, and where the books keep it.

@@ -14,7 +14,7 @@ import { List } from "../../kit/list/list";
 import { useFile } from "../../state/files/context";
 import { sessionTitle } from "../../state/sessions/appearance";
 import type { PanelTabs } from "../side-panel/panel-tabs";
-import { type EntryPiece, isFile, type OpenEntry } from "./entries";
+import { type EntryPiece, isFile, listRules, type OpenEntry } from "./entries";
 import { createEntrySearch, type SearchScope } from "./find-entries";
 import "./quick-open.css";
 
@@ -68,8 +68,7 @@ function QuickOpen(props: QuickOpenProps) {
           items={find}
           key={({ id }) => id}
           groupBy={({ group }) => group}
-          filterKeys={["title", "group"]}
-          skipFilter={isFile}
+          {...listRules}
           search={{ placeholder: placeholder(), autofocus: true, hideIcon: true }}
           emptyMessage={t("palette.empty")}
           loadingMessage={t("common.loading")}
