@@ -109,6 +109,12 @@ test("the reader of pieces takes an invoice into the books and stores what it re
     expect.stringContaining("ne modifie que les pièces"),
     "task",
   ]);
+  // Its reader was stopped after the import: the next one goes on.
+  const again = [{ tool: "document_action", input: { action: "IMPORT", context, params: file } }];
+  expect(await ask("Reprends", [[delegate(`Importe ${path}`)], again, ...answers])).toEqual([
+    expect.stringContaining("ses données n’y sont pas encore"),
+    ...["document_action", "task"],
+  ]);
   const annotated = await ask("Relis-la", [[delegate(`Relis ${piece?.id}, ${path}`)], ...answers]);
   expect(annotated).toEqual(["document_action", "task"]);
   expect(await books.rows("SELECT nature, amount::float, doc_date::text FROM document")).toEqual([
@@ -118,7 +124,7 @@ test("the reader of pieces takes an invoice into the books and stores what it re
   const { data: asked } = await server.client.session.list({ roots: true });
   const changes = asked.map(({ id: sessionID }) => server.client.session.changes({ sessionID }));
   const told = (await Promise.all(changes)).map(({ data }) => data.map(({ part }) => part.tool));
-  expect(told).toEqual([["document_action"], [], ["document_action"]]);
+  expect(told).toEqual([[], ["document_action"], [], ["document_action"]]);
 });
 
 test("customers are told to pay on another account once the user has agreed, and not before", async () => {

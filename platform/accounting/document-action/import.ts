@@ -78,8 +78,10 @@ async function giveBack(call: ChangeCall, path: string, known: KnownFile, sha256
   const place = placeOf(folder, address);
   const isTaken = await exists(place);
   if (!address.startsWith("pieces/") || (isTaken && (await digest(place)) === sha256)) {
-    const missing = known.is_unread ? ", mais ses données n’y sont pas encore" : "";
-    throw new Refusal(`Ce fichier est déjà dans les livres (pièce ${known.id})${missing}.`);
+    const told = `Ce fichier est déjà dans les livres (pièce ${known.id})`;
+    if (!known.is_unread) throw new Refusal(`${told}.`);
+    const unread_id = known.id;
+    throw new Refusal(`${told}, mais ses données n’y sont pas encore.`, { unread_id });
   }
   if (isTaken) {
     const aside = await freePlace(folder, address);

@@ -42,6 +42,8 @@ export interface ToolRefusal {
   readonly printed_changes?: readonly PrintedChange[];
   /** For a query that guessed a name: all tables, or those that it names with their columns. */
   readonly tables?: readonly string[];
+  /** The piece of an imported file whose data nobody has recorded yet: its reader may go on. */
+  readonly unread_id?: string;
   readonly validation_errors?: readonly ValidationError[];
   readonly suggested_alternative?: string;
   /** Surely nothing was carried out: the same call may be sent again. */
