@@ -37,7 +37,7 @@ export async function applyPlan(
   );
   const told = await tx.all(
     `SELECT type, end_date, metadata->'told' AS told FROM period
-     WHERE id = ANY ($1) AND metadata ? 'told'`,
+     WHERE id = ANY ($1) AND type <> 'EXERCICE' AND metadata ? 'told'`,
     [removed],
   );
   const gone = await tx.run("DELETE FROM fiscal_obligation WHERE period_id = ANY ($1)", [removed]);
