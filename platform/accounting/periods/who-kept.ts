@@ -77,6 +77,10 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
      ), told AS (
        SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
        WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
+       -- Who kept the beginning of a year kept those before it.
+       UNION ALL SELECT former.id, former.id FROM period former JOIN exercise
+         ON former.end_date < exercise.start_date
+       WHERE $2 AND former.type = 'EXERCICE' AND is_unclaimed(former)
      )
      UPDATE period SET managed_externally = $2, metadata = metadata - '{given_with,told}'::text[]
        || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{}' END

@@ -371,6 +371,12 @@ test("whoever said which returns are left to the work here isn't asked for them,
   expect(await asked()).toEqual([
     `Déjà fait ailleurs\u00a0: Acompte IS T4 ${desk.year} et avant\u00a0?`,
   ]);
+  // Nor for the year before that one.
+  const former = Number(desk.year) - 1;
+  await desk.books.prepare(
+    "INSERT INTO period (type, start_date, end_date) VALUES ('EXERCICE', $1, $2)",
+    [`${former}-01-01`, `${former}-12-31`],
+  );
   const year = { period_id: await periodOf(`Exercice ${desk.year}`), value: true };
   await desk.done("period_action", "SET_KEPT_ELSEWHERE", year);
   expect(await elsewhere()).toEqual(expect.not.arrayContaining(["TVA octobre", "TVA novembre"]));
