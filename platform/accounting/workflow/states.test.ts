@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
+import { entryAmount } from "../core/entry-amount";
 import { addDays, todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -250,10 +251,14 @@ test("nothing is demanded for a year that somebody else kept", async () => {
     date_piece: `${begin}-01-01`,
     lignes: [
       { compte: "512", debit: 9500 },
+      { compte: "44551", credit: 500 },
       { compte: "101", credit: 1000 },
-      { compte: "120", credit: 8500 },
+      { compte: "120", credit: 8000 },
     ],
   });
+  // It is listed by all that it holds, not by its VAT.
+  const amounts = `SELECT ${entryAmount("header")} AS amount FROM journal_entry_header header`;
+  expect(await desk.books.rows(amounts)).toEqual([{ amount: 9500 }]);
   await desk.approve(opening);
   expect(await askedOfYear()).toEqual([
     `Exercice ${desk.year} | ${desk.year}\u00a0: tenu ailleurs\u00a0?`,
