@@ -1,3 +1,4 @@
+import { isInstalment } from "../../platform/accounting/records/declarations";
 import { MdxFormTable } from "../analytics/official-forms/form-table";
 import { SourceCtx } from "../analytics/sources/contexts";
 import { createLiveSource } from "../analytics/sources/live-source";
@@ -15,7 +16,8 @@ export function OfficialForm(props: { readonly periodId: string; readonly formCo
       <div class="source-error">
         <SourceError source={data} />
       </div>
-      <MdxFormTable intent="declarative" showCases hideEmpty />
+      {/* An instalment has few lines, and none is filled until its amount is told. */}
+      <MdxFormTable intent="declarative" showCases hideEmpty={!isInstalment(props.formCode)} />
     </SourceCtx.Provider>
   );
 }

@@ -65,6 +65,21 @@ export async function deductedLater(
   ];
 }
 
+/** Whether an entry replaces one that was taken back in the same return: that one is corrected for both. */
+export async function isCorrectedInPlace(
+  tx: Reader,
+  { date }: Entry,
+  before: readonly StoredEntry[],
+): Promise<boolean> {
+  const reversal = await tx.first(
+    `SELECT 1 FROM journal_entry_header back JOIN period vat ON vat.type = 'TVA'
+       AND back.entry_date BETWEEN start_date AND end_date AND $1 BETWEEN start_date AND end_date
+     WHERE reversal_of_header_id = ANY ($2) LIMIT 1`,
+    [date, before.map(({ id }) => id)],
+  );
+  return reversal !== undefined;
+}
+
 /**
  * The same for purchases that were approved after their return had been sent, and before anybody noted
  * that: approved entries stay, so another one takes their VAT out of that return. Gives the new entries.

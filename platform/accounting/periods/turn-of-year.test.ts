@@ -188,6 +188,42 @@ test("a purchase of December that comes after its return is deducted in the next
   ).toEqual([{ amount: 20 }]);
 });
 
+test("a purchase put right after its return was filed is deducted there, as the wrong one was", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const bill = (montant_ht: number) => ({
+    ...{ numero_facture: "F-1", date_facture: `${own.year}-01-12` },
+    ...{ sender: { nom: "Papeterie Claire" }, receiver: { nom: "Atelier Lumen" } },
+    accounting_category: "achat_marchandises",
+    montants: {
+      ...{ ttc: montant_ht * 1.2, has_taxes: true },
+      detail_ht: [{ montant_ht, taux_tva: "20.00" }],
+    },
+  });
+  const document_id = await own.bring("FACTURE_FOURNISSEUR", bill(100));
+  await own.approve(document_id);
+  const [january] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${own.year}-01-01`],
+  );
+  const prepared = { period_id: january?.id, form_code: "CA3" };
+  const { declaration_id } = await own.done("fiscal_action", "PREPARE", prepared);
+  await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  const reversal = { document_id, date_piece: todayIso() };
+  await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  await own.correct(document_id, bill(150));
+  await own.approve(document_id);
+  const deducted = await own.books.rows(
+    `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')
+     WHERE cell_ref IN ('20_TAXE', '21_TAXE') ORDER BY cell_ref`,
+    [january?.id],
+  );
+  expect(deducted).toEqual([
+    { box: "20_TAXE", amount: 30 },
+    { box: "21_TAXE", amount: 0 },
+  ]);
+});
+
 test("a closed year takes late invoices once it is open, and hands them on to the next", async () => {
   const [exercise, next, january] = await desk.books.rows<{ id: string }>(
     `SELECT id FROM period WHERE type = 'EXERCICE' AND start_date IN ($1, $2)
