@@ -5,7 +5,7 @@ import { enterPanel, hasDialog, PANEL, shownPanel } from "./panel-focus";
 /** By then a double press is over, and who took the control away has led the focus on, if he knows better. */
 const PATIENCE_MS = 300;
 /** A button rests while its work runs, and what takes its place may have to be read first. */
-const REST_MS = 3_000;
+const REST_MS = 20_000;
 const READING =
   '[data-component="loading-blocks"], [data-component="place-state"][data-state="waiting"]';
 /** A turn of the wheel moves the page for so long. */
