@@ -1,5 +1,5 @@
 import { createSignal, For } from "solid-js";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Select } from "../select/select";
 import { show } from "../testing";
@@ -80,6 +80,21 @@ test("Tab stays in the dialog in front, and a notice is reached from there by it
   await userEvent.keyboard("{Alt>}t{/Alt}");
   expect(document.activeElement?.closest("[data-component=toast-region]")).not.toBeNull();
   toaster.dismiss(notice);
+});
+
+test("a dialog that opens over another takes the focus once", async () => {
+  const dialog = await open();
+  (page.getByLabelText("Montant").element() as HTMLElement).focus();
+  const moves = vi.fn();
+  document.addEventListener("focusin", moves);
+  onTestFinished(() => document.removeEventListener("focusin", moves));
+  await dialog?.push(() => (
+    <Dialog title="Fermer sans enregistrer ?" dismissible={false}>
+      <input aria-label="Motif" />
+    </Dialog>
+  ));
+  await expect.element(page.getByLabelText("Motif")).toHaveFocus();
+  expect(moves.mock.calls.length).toBeLessThan(10);
 });
 
 test("nothing behind a dialog keeps the focus while a list of the dialog closes", async () => {

@@ -186,6 +186,8 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
   });
   observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
   let latest: HTMLElement | undefined;
+  /** While a dialog opens, the one beneath still takes the focus back: they would call each other without end. */
+  let isLeading = false;
   /** Whatever the control kit guards at the moment, nothing behind the dialog in front keeps the focus. */
   const leadBack = ({ target, relatedTarget: from }: FocusEvent) => {
     if (!(target instanceof HTMLElement)) return;
@@ -199,8 +201,10 @@ function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
     }
     const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
     const isBack = layer.contains(document.activeElement);
-    if (!isOpen() || !isInFront || isBack || isAbove(layer, target)) return;
+    if (isLeading || !isOpen() || !isInFront || isBack || isAbove(layer, target)) return;
+    isLeading = true;
     (latest?.isConnected ? latest : frameOf())?.focus({ preventScroll: true });
+    isLeading = false;
   };
   document.addEventListener("focusin", leadBack);
   onCleanup(() => {
