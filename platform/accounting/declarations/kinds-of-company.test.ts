@@ -96,6 +96,21 @@ test("under the micro regime equipment that was sold is no turnover", async () =
   ]);
 });
 
+test.each([
+  ["SCI", "SCI", /revenus fonciers \(2044\)/],
+  ["SNC", "BIC", /2042 C PRO/],
+])("partners of a %s learn where their part is declared", async (form, kind, told) => {
+  await become(form, "IR", "RSI");
+  await desk.books.done("init_fiscal_config", { siren, categorie_activite: kind });
+  const database = new Database(desk.books.address);
+  const period = await exercise();
+  const sections = await database.read(async (tx) =>
+    formalitySections(tx, await findFiling(tx, period, "REVENU_DIRIGEANT")),
+  );
+  await database.close();
+  expect(JSON.stringify(sections)).toMatch(told);
+});
+
 test("gifts, provisions, interest and a loss are asked about where the books show them", async () => {
   await become("SARL", "IS", "RSI");
   await write(["512", 40_000], ["706", -40_000]);
