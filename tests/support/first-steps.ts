@@ -60,7 +60,7 @@ export async function choose(page: Page, option: Locator) {
 
 /** The first statement opens the account that invoices will print: that is asked before whatever comes next. */
 export async function waitPastIban(page: Page, next: Locator) {
-  const iban = page.getByRole("radio", { name: /Changement demandé par l’agent/ });
+  const iban = page.getByRole("radio", { name: /Oui, c’est le compte de la société/ });
   await next.or(iban).first().waitFor();
   if (await iban.isVisible()) await choose(page, iban);
   await next.waitFor();
