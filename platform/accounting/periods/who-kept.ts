@@ -47,9 +47,11 @@ const takeEarlierBack = (tx: Transaction, id: string) =>
 /** Of the exercise that holds a day. */
 const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
   tx.run(
-    `UPDATE fiscal_settings SET metadata = fiscal_settings.metadata || jsonb_build_object(
-       'kept_here', kept_here() ${isHere ? "+" : "-"} datemultirange(daterange(start_date, end_date, '[]')))
-     FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date`,
+    `UPDATE fiscal_settings
+     SET metadata = fiscal_settings.metadata || jsonb_build_object('kept_here', told)
+     FROM period CROSS JOIN LATERAL (SELECT
+       kept_here() ${isHere ? "+" : "-"} datemultirange(daterange(start_date, end_date, '[]')) AS told) AS next
+     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date AND told <> kept_here()`,
     [day],
   );
 
