@@ -42,6 +42,8 @@ function meaningsFor(
   const meanings = new Map<string, string>();
   if (employer?.selfEmployed && !employer.since) {
     meanings.set("urssaf", accounts.managerContributions);
+    // Insured for himself, he is paid for himself: the company only holds what came in.
+    meanings.set("indemnites_journalieres", ownerAccount(company));
   }
   // What he gets is what his payslip leaves: that one makes a charge of it, before or afterwards.
   if (company?.employsManager) meanings.set("remuneration_gerant", accounts.staff);
