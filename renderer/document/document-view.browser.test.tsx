@@ -4,6 +4,7 @@ import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
 import { leaveWindow, show } from "../kit/testing";
 import { Toast } from "../kit/toast/toast";
+import { leadToPlace } from "./asked-place";
 import { openPiece } from "./testing/open-piece";
 
 const button = (name: string | RegExp) => page.getByRole("button", { name });
@@ -982,11 +983,16 @@ test("a statement opens at the payment that one came to explain", async () => {
   await button(/^Rapprochements/).click();
   await expect.element(page.getByText("CB TAXI")).toBeVisible();
   document.querySelector(".document-view-scroll")?.scrollTo(0, 10_000);
-  const asked = { doc_id: "d1", section: "reconciliation", movement: "t1" };
-  announce("tolvo-document-focus-section", asked);
+  leadToPlace({ docId: "d1", section: "reconciliation", movement: "t1" });
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("CB TAXI");
   await expect.element(button("À rapprocher").first()).toHaveFocus();
   await expect.element(page.getByText("CB TAXI")).toBeInViewport();
+});
+
+test("whoever was led to a step finds it open, however late the piece comes", async () => {
+  leadToPlace({ docId: "d1", section: "comptabilisation" });
+  await openPiece();
+  await expect.element(button(/^Écritures/)).toHaveAttribute("aria-expanded", "true");
 });
 
 test("a click on an approved payment asks before it takes it back", async () => {

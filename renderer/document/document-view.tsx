@@ -10,12 +10,12 @@ import {
 } from "solid-js";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { plainReason } from "../data/plain-reason";
-import { listen } from "../foundation/window-events";
 import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { createUnsavedWork, type UnsavedWork } from "../state/unsaved-work";
 import { createPieceActions } from "./actions";
+import { takeAskedPlace } from "./asked-place";
 import { EditLockedBanner, ParentPilotedBanner, RejectedBanner, ReversedBanner } from "./banners";
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
@@ -118,11 +118,10 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   }
   window.addEventListener("beforeunload", leaveField);
   onCleanup(() => window.removeEventListener("beforeunload", leaveField));
-  onCleanup(
-    listen("tolvo-document-focus-section", ({ doc_id, section, movement }) => {
-      if (doc_id === props.docId) desk.focusSection(section, movement);
-    }),
-  );
+  createEffect(() => {
+    const place = desk.detail() && takeAskedPlace(props.docId);
+    if (place) untrack(() => desk.focusSection(place.section, place.movement));
+  });
   return (
     <div class="document-view" lang="fr" ref={room.ref} data-whole={props.isWhole ? "" : undefined}>
       <TopBar

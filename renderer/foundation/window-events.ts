@@ -53,11 +53,6 @@ interface WindowEvents {
     /** Of a statement, the movement that it is opened for. */
     readonly movement?: string;
   };
-  "tolvo-document-focus-section": {
-    readonly doc_id: string;
-    readonly section: string;
-    readonly movement?: string | undefined;
-  };
   "tolvo-open-declarations": { readonly periodId?: string; readonly formCode?: string };
   "tolvo-open-review-item": { readonly target: string };
   "tolvo-open-view": {

@@ -60,7 +60,6 @@ export function reviewOf(page: Page) {
     /** Records a purchase as equipment that lasts for some years. */
     async recordEquipment(seller: string, label: string, years: number) {
       await look("Préciser ce qui est déductible", new RegExp(seller));
-      await panel.getByRole("button", { name: /^Immobilisation :/ }).press("Enter");
       await panel.getByRole("textbox", { name: /^Libellé/ }).fill(label);
       await panel.getByRole("button", { name: /^Durée/ }).click();
       await page.getByRole("option", { name: new RegExp(`^${years} ans`) }).click();
@@ -70,7 +69,6 @@ export function reviewOf(page: Page) {
     /** Says which equipment was sold with an invoice. */
     async recordSale(buyer: string, label: string) {
       await look("Préciser ce qui est déductible", new RegExp(buyer));
-      await panel.getByRole("button", { name: /^Immobilisation :/ }).press("Enter");
       await panel.getByRole("button", { name: new RegExp(`^${label} \\(`) }).press("Enter");
       await panel.getByRole("button", { name: /^Écritures :/ }).waitFor();
     },

@@ -1,10 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { isFirstWindow } from "./first-window";
 
 test("only the first window is a start, until all have closed", async () => {
   // A frame holds locks of its own, and loses them when it goes.
   const open = async () => {
     const frame = document.body.appendChild(document.createElement("iframe"));
+    onTestFinished(() => frame.remove());
     const isFirst = await isFirstWindow(frame.contentWindow?.navigator.locks);
     return { isFirst, close: () => frame.remove() };
   };

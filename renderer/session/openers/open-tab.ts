@@ -1,15 +1,12 @@
 import { useDatabase } from "../../data/context";
 import { analyticsFromTab, docFromTab, docTab, openTabOfView } from "../../data/tabs";
-import { announce } from "../../foundation/window-events";
+import { leadToPlace } from "../../document/asked-place";
 import { followIntoPanel } from "../../layout/panel-focus";
 import { useFile } from "../../state/files/context";
 import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
 import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
 import type { HandToParent } from "./parent-session";
-
-/** The piece's screen has to be there before it can go to one of its sections. */
-const SECTION_DELAY_MS = 250;
 
 const PIECE = "document://";
 export const pieceOfAddress = (address: string) =>
@@ -53,11 +50,7 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
     const { document, source_file } = database.documentDetail(docId) ?? {};
     openTab(docTab(PIECE + docId, source_file?.filename ?? document?.id ?? "Document"));
     follow();
-    if (!section) return;
-    setTimeout(
-      () => announce("tolvo-document-focus-section", { doc_id: docId, section, movement }),
-      SECTION_DELAY_MS,
-    );
+    if (section) leadToPlace({ docId, section, movement });
   }
 
   /** Events name a view by its whole path, tabs by the one below the company's folder. */
