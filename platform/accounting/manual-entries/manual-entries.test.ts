@@ -201,6 +201,7 @@ test("the accounts of a kind are suggested as far as they are known", async () =
   expect(await suggest("charge_a_payer")).toEqual({
     label: "Charge à payer",
     compte_credit: "408",
+    needs_reversal: true,
   });
   expect(await suggest("autre")).toEqual({});
 });

@@ -9,7 +9,7 @@ import type { Day } from "../records/days";
 import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
-import { openingKind } from "./written-entry";
+import { isAccrual, openingKind } from "./written-entry";
 
 const line = z.object({
   compte: text,
@@ -32,7 +32,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. Each gets a voucher and waits for approval; with needs_reversal the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -59,7 +59,7 @@ export const odManualAction = {
 } as const satisfies ActionTool;
 
 async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
-  const { lignes: asked, needs_reversal = false, ...rest } = given;
+  const { lignes: asked, needs_reversal, ...rest } = given;
   const lignes = call.caller.actor === "LLM" ? await inChart(call.tx, asked) : asked;
   const parties = await call.tx.all<{ id: string; name: string }>(
     "SELECT id, name FROM third_party WHERE id = ANY ($1)",
@@ -87,7 +87,12 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     }));
     await addParties(call.tx, named);
   }
-  const id = await saveWithReversal(call, written, known, needs_reversal);
+  const id = await saveWithReversal(
+    call,
+    written,
+    known,
+    needs_reversal ?? (await isTakenBack(call.tx, rest.type_od, known)),
+  );
   call.detail(given.libelle);
   const nameless = written.lignes.findIndex(
     ({ compte, tiers_name }) => allOf(compte) && !tiers_name,
@@ -111,6 +116,16 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ].filter((remark) => remark !== false);
   return { id, ...(to_check.length > 0 && { to_check }) };
+}
+
+/** Unless somebody says otherwise: accruals are, and what is written anew goes on as it was. */
+async function isTakenBack(tx: Reader, kind: string, known: string | undefined): Promise<boolean> {
+  const before = await tx.first<{ told: boolean | null }>(
+    `SELECT (metadata->>'needs_reversal')::boolean AS told FROM document
+     WHERE id = $1 AND metadata->>'type_od' = $2`,
+    [known ?? null, kind],
+  );
+  return before?.told ?? isAccrual(kind);
 }
 
 /** A model knows the accounts of the law, some of which are finer than those here; people mistype. */

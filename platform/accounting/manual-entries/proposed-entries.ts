@@ -1,5 +1,6 @@
 import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
+import type { Day } from "../records/days";
 import {
   add,
   type Cents,
@@ -16,6 +17,7 @@ import type { ProposedEntry } from "../records/workflow-actions";
 interface Part {
   readonly account: string;
   readonly amount: Cents;
+  readonly third_party_id?: string;
 }
 
 /** Euros by account: debits less credits. */
@@ -25,11 +27,12 @@ type Named = Pick<PeriodRecord, "label">;
 
 const sumOf = (parts: readonly Part[]) => add(...parts.map(({ amount }) => amount));
 
-const linesOf = (parts: readonly Part[]): ProposedEntry["lignes"] =>
+const linesOf = (parts: readonly Part[]): NonNullable<ProposedEntry["lignes"]> =>
   parts
     .filter(({ amount }) => amount !== 0)
-    .map(({ account, amount }) => ({
+    .map(({ account, amount, third_party_id }) => ({
       compte: account,
+      ...(third_party_id && { third_party_id }),
       debit: amount > 0 ? toEuros(amount) : null,
       credit: amount < 0 ? toEuros(negate(amount)) : null,
     }));
@@ -113,5 +116,41 @@ export function vatEntry(balances: Balances, accounts: RegExp, year: PeriodRecor
     libelle: `Liquidation de TVA, ${label}`,
     justification: `Solde des comptes de TVA après les déclarations de l’${label}`,
     lignes: linesOf([...emptied(vat), { account: left < 0 ? "44551" : "44567", amount: left }]),
+  };
+}
+
+/** What an exercise began with on an account of accruals (486, 408), as far as nobody has taken it back. */
+export interface CarriedAccrual {
+  readonly exercise_id: string;
+  readonly account: string;
+  /** As the chart of accounts calls it. */
+  readonly name: string | null;
+  readonly since: Day;
+  /** Debits less credits in euros, by third party. */
+  readonly held: readonly { readonly third_party_id: string | null; readonly amount: number }[];
+  /** The charges and income that it was taken from in the year before, where that was kept here. */
+  readonly from: readonly { readonly account: string; readonly amount: number }[] | null;
+}
+
+/**
+ * Takes accruals of the year before back, on the day that brought them. What they were taken from is known where
+ * that year was kept here and holds nothing else; else its account is left open.
+ */
+export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry {
+  return {
+    type_od: "extourne",
+    date_piece: carried.map(({ since }) => since).toSorted()[0] ?? "",
+    libelle: "Reprise des régularisations de l’exercice précédent",
+    justification: "Elles appartiennent à cet exercice, ou ses factures les remplacent.",
+    lignes: carried.flatMap(({ account, held, from }) => {
+      const own = held.map(({ third_party_id, amount }) => ({
+        ...{ account, amount: negate(toCents(amount)) },
+        ...(third_party_id && { third_party_id }),
+      }));
+      const missing = negate(sumOf(own));
+      const known = (from ?? []).map((part) => ({ ...part, amount: negate(toCents(part.amount)) }));
+      const isKnown = known.length > 0 && sumOf(known) === missing;
+      return linesOf([...own, ...(isKnown ? known : [{ account: "", amount: missing }])]);
+    }),
   };
 }

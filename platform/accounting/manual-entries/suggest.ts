@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
 import type { ProposedEntry } from "../records/workflow-actions";
 import { allocationEntry, legalReserve } from "./proposed-entries";
+import { isAccrual } from "./written-entry";
 
 /** What usually stands in an entry of this kind; its lines where the books tell them. */
 export async function suggest(tx: Reader, type: string) {
@@ -19,6 +20,7 @@ export async function suggest(tx: Reader, type: string) {
       ...(type !== "autre" && { label }),
       ...(debit && { compte_debit: debit }),
       ...(credit && { compte_credit: credit }),
+      ...(isAccrual(type) && { needs_reversal: true }),
     },
     ...(entry && { entry }),
   };

@@ -1,3 +1,4 @@
+import type { entryKinds } from "../annotation/categories";
 import { Refusal } from "../core/refusal";
 import type { PrintedDocument, TableRow } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
@@ -5,6 +6,16 @@ import { abs, add, type Cents, formatAmount, subtract, toCents, toEuros } from "
 
 /** What a company that existed before brings along: it opens its exercise, and is a piece of its own nature. */
 export const openingKind = "soldes_depart";
+
+/** They move a charge or an income into its own year: the next one begins by taking them back. */
+const accruals: ReadonlySet<string> = new Set<(typeof entryKinds)[number]>([
+  "charge_a_payer",
+  "produit_a_recevoir",
+  "charge_constatee_avance",
+  "produit_constate_avance",
+]);
+
+export const isAccrual = (kind: string) => accruals.has(kind);
 
 interface WrittenLine {
   readonly compte: string;

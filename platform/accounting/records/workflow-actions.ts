@@ -100,7 +100,9 @@ export interface ProposedEntry {
   readonly justification: string;
   /** None where people alone know them. */
   readonly lignes?: readonly {
+    /** Empty where people alone know it. */
     readonly compte: string;
+    readonly third_party_id?: string;
     readonly debit: number | null;
     readonly credit: number | null;
   }[];

@@ -2,6 +2,7 @@ import {
   allocationEntry,
   capitalEntry,
   legalReserve,
+  reversalEntry,
   vatEntry,
 } from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
@@ -66,6 +67,8 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
 
 /** Where an action stands in the order of a year's end; none for what nothing there waits for. */
 function stepOf({ family, form, blocking }: Draft): YearEndStep | undefined {
+  // Some of it may rightly stay for another year.
+  if (family === "closing_operations.post_reversals") return undefined;
   if (/^closing_operations\.(post_|compute_tva)/.test(family)) return "adjustments";
   if (family === "closing_operations.compute_tax") return "tax";
   if (family === "closing_operations.generate_closing") return "closing";
@@ -214,22 +217,23 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
   ];
 }
 
+/** Accruals of the year before that no entry takes back: those of opening balances, or left alone on purpose. */
 function reversals({ exercise, facts }: Year): Operation[] {
-  const { start_date } = exercise;
-  const due = facts.manualEntries.filter(
-    ({ to_reverse, date }) => to_reverse && date < start_date && addMonths(date, 12) >= start_date,
-  );
-  if (due.length === 0) return [];
+  const carried = facts.carried.filter(({ exercise_id }) => exercise_id === exercise.id);
+  if (carried.length === 0) return [];
+  const told = carried.map(({ account, name, held }) => {
+    const size = sizeOf(total(held.map(({ amount }) => amount)));
+    return `${size} sur le compte ${account}${name ? ` (${name})` : ""}`;
+  });
   return [
     {
       family: "closing_operations.post_reversals",
       subject: "closing_operations.post_reversals",
-      title: "Extourner les écritures de l’exercice précédent",
-      summary:
-        due.length > 1
-          ? `${due.length} écritures de régularisation ne sont pas encore extournées.`
-          : "1 écriture de régularisation n’est pas encore extournée.",
-      impact: "Sans extourne, la même charge ou le même produit compterait deux fois.",
+      title: "Reprendre les régularisations de l’exercice précédent",
+      summary: `${told.join(", ")}\u00a0: rien ne les reprend dans cet exercice.`,
+      impact:
+        "Ce qui était payé d’avance devient une charge de cet exercice, et une facture qui était attendue ne compte pas deux fois.",
+      entry: reversalEntry(carried),
     },
   ];
 }
@@ -255,7 +259,7 @@ function corporateTax(year: Year): Operation[] {
       subject: "closing_operations.compute_tax",
       title: told ? "Corriger l’impôt sur les sociétés" : "Calculer l’impôt sur les sociétés",
       summary: `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
-      impact: "L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.",
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, le stock."}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
     },

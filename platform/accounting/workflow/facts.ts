@@ -1,3 +1,4 @@
+import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
@@ -71,8 +72,6 @@ export interface ManualEntry {
   readonly date: Day;
   /** Month of a mileage claim, "2026-03". */
   readonly month: string | null;
-  /** It has to be taken back in the next year, and was not. */
-  readonly to_reverse: boolean;
   /** Of a tax that was computed here: the profit in euros that it was computed on. */
   readonly taxed: number | null;
 }
@@ -134,6 +133,7 @@ export interface WorkFacts {
     readonly gone: Day | null;
   }[];
   readonly manualEntries: readonly ManualEntry[];
+  readonly carried: readonly CarriedAccrual[];
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];

@@ -2,6 +2,7 @@ import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
+import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
@@ -55,6 +56,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
        FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
+    carried: await tx.all<CarriedAccrual>(carriedAccruals),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
@@ -229,18 +231,59 @@ const settledVat = `
 /** Of a year without tax the exercise tells that this was computed. */
 const manualEntries = `
   SELECT 'impot_societes' AS kind, end_date AS date, NULL AS month,
-    (metadata->>'taxed')::numeric AS taxed, false AS to_reverse
+    (metadata->>'taxed')::numeric AS taxed
   FROM period WHERE type = 'EXERCICE' AND metadata ? 'taxed'
   UNION ALL SELECT * FROM (SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
-    (metadata->>'taxed')::numeric AS taxed,
-    coalesce((metadata->>'needs_reversal')::boolean, false) AND NOT EXISTS (
-      SELECT 1 FROM document back
-      WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
-        AND back.stage NOT IN ${uncountedStages}) AS to_reverse
+    (metadata->>'taxed')::numeric AS taxed
   FROM document
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
     AND NOT metadata ? 'settles'
   ORDER BY document.created_at, document.id) written`;
+
+/** Whoever moved the account by hand since knows what he left on it. */
+const carriedAccruals = `
+  WITH line AS (
+    SELECT exercise_id, account_code, line.third_party_id, debit - credit AS amount, entry_date,
+      journal_code = 'AN' AS opens, coalesce(document.metadata ? 'mirrors', false) AS mirrors
+    FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+    JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
+    WHERE (${["1688", "408", "418", "428", "438", "448", "468", "486", "487"]
+      .map((account) => `account_code LIKE '${account}%'`)
+      .join(" OR ")})
+      AND period.stage = 'open' AND decision <> 'REJECTED'
+      AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+  ), held AS (
+    SELECT exercise_id, account_code, third_party_id, sum(amount) AS amount,
+      min(entry_date) FILTER (WHERE opens) AS since, sum(amount) FILTER (WHERE opens) AS opening
+    FROM line WHERE opens OR mirrors GROUP BY exercise_id, account_code, third_party_id
+  ), carried AS (
+    SELECT exercise_id, account_code, min(since) AS since, sign(sum(amount)) AS side,
+      jsonb_agg(jsonb_build_object('third_party_id', third_party_id, 'amount', amount)
+        ORDER BY abs(amount) DESC) FILTER (WHERE amount <> 0) AS held
+    FROM held GROUP BY exercise_id, account_code
+    HAVING sum(amount) <> 0 AND sign(sum(amount)) = sign(sum(opening)))
+  SELECT exercise_id, account_code AS account, label AS name, since, held, (
+    SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount) ORDER BY account) FROM (
+      SELECT charge.account_code AS account, sum(charge.debit - charge.credit) AS amount
+      FROM period former JOIN journal_entry_header header ON header.exercise_id = former.id
+      JOIN journal_entry_line charge ON charge.header_id = header.id
+      JOIN document ON document.id = source_doc_id
+      WHERE former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
+        AND document.metadata->>'type_od' IS NOT NULL AND NOT document.metadata ? 'mirrors'
+        AND decision = 'APPROVED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+        AND charge.account_code ~ '^([67]|4458)'
+        AND EXISTS (SELECT FROM journal_entry_line accrued
+          WHERE accrued.header_id = header.id AND accrued.account_code = carried.account_code)
+        AND NOT EXISTS (SELECT FROM document back
+          WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
+            AND back.stage NOT IN ${uncountedStages})
+      GROUP BY charge.account_code) AS taken) AS "from"
+  FROM carried JOIN period exercise ON exercise.id = exercise_id
+  JOIN ref_account ON code = account_code
+  WHERE NOT EXISTS (SELECT FROM line
+    WHERE line.exercise_id = carried.exercise_id AND line.account_code = carried.account_code
+      AND NOT opens AND NOT mirrors AND sign(amount) = -side)
+  ORDER BY exercise.start_date, account_code`;
 
 const loans = `
   SELECT label, ARRAY(

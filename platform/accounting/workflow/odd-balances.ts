@@ -68,9 +68,6 @@ function whatIsOdd(
   if (isOdd) return `solde de ${size}`;
   const missing = paidAhead.find(([accounts]) => accounts.test(account))?.[1];
   if (missing && amount > 0) return `${size} payés sans ${missing}`;
-  if (amount !== 0 && !moved && /^(408|418|486|487|1688)/.test(account)) {
-    return `${size} inchangés depuis l’ouverture`;
-  }
   // A sum without third party, beside others that have one, shows on both sides of the balance sheet.
   if (/^(4[01]|425)/.test(account) && nameless !== 0 && nameless !== amount) {
     return `${formatAmount(total([nameless]))} sans tiers`;

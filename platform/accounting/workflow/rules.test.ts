@@ -67,6 +67,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   bankGaps: [],
   assets: [],
   manualEntries: [],
+  carried: [],
   settledVat: [],
   loans: [],
   opening: { there: true, from_file: false, unsettled: 0 },
@@ -295,7 +296,6 @@ test("what a result changed by after its allocation is no loss of the year", () 
       date: "2026-06-20",
       month: null,
       taxed: null,
-      to_reverse: false,
     },
   ];
   const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;
@@ -456,13 +456,11 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
   [{ 757: -4500 }, ["757"]],
   [{ 757: -4500, 657: 5400 }, []],
   [{ 757: 0, 657: 5400 }, ["757"]],
-  // What was taken over is written off, or taken back.
+  // What was taken over is written off.
   [{ 2154: 6000, 2183: 900, 211: 50_000 }, ["2154"]],
   [{ 2183: 4900 }, ["2183"]],
   // Sent back to its seller, it would go on losing value.
   [{ 2183: 0 }, ["2183"]],
-  [{ 486: 600 }, []],
-  [{ 486: 600 }, ["486"], { moved: false }],
   // A debt without its debtor stands beside the claim that it settled.
   [{ 411: 0 }, ["411"], { nameless: -1800 }],
   [{ 425: 0 }, ["425"], { nameless: 400 }],

@@ -250,10 +250,12 @@ test("amounts that were entered outlive another type of entry, whose accounts ar
   fields:
     - {key: type_od, label: Type, ${suggest}}
     - {key: libelle, label: Objet}
+    - {key: needs_reversal, label: Extourne automatique, type: boolean}
     - {key: lignes, label: Lignes, type: lines, min: 2, fields: [${columns}]}
 `;
   const button = '<Source sql="SELECT 1"><CreateButton label="Nouveau" /></Source>';
-  const defaults = { label: "Charge à payer", compte_debit: "6061", compte_credit: "408" };
+  const accrual = { label: "Charge à payer", compte_debit: "6061", compte_credit: "408" };
+  const defaults = { ...accrual, needs_reversal: true };
   await openView(view(button, crud), { tools: { od_manual_action: () => ({ defaults }) } });
   await page.getByRole("button", { name: "Nouveau" }).click();
   const cell = (name: string) => page.getByRole("textbox", { name });
@@ -261,6 +263,7 @@ test("amounts that were entered outlive another type of entry, whose accounts ar
   await cell("Type").fill("charge_a_payer");
   await expect.element(cell("compte, ligne 2")).toHaveValue("408");
   await expect.element(cell("debit, ligne 1")).toHaveValue("120");
+  await expect.element(page.getByRole("switch", { name: "Extourne automatique" })).toBeChecked();
 
   // The books name each line: what was proposed for all accruals would tell none from another.
   await cell("Objet").fill("Honoraires du bilan");

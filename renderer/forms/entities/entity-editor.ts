@@ -126,6 +126,12 @@ function joinField(
   return { shown, ...(hidden.length > 0 && { hidden: { [field.key]: hidden } }) };
 }
 
+/** What a type of entry brings besides its accounts. */
+const broughtBy = ({ label, needs_reversal = false }: Fields): Fields => ({
+  libelle: label,
+  needs_reversal,
+});
+
 export interface EditorSource {
   readonly config: EntityConfig;
   readonly initialValues?: Fields | undefined;
@@ -182,8 +188,8 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     // Another one was chosen meanwhile.
     if (!isSame(values()[key], value)) return;
     former = undefined;
-    setHeld((now) => cameWith(now, key, { libelle: before.label }));
-    setHeld((now) => chooseRecord(now, key, { [key]: value, libelle: next.label }));
+    setHeld((now) => cameWith(now, key, broughtBy(before)));
+    setHeld((now) => chooseRecord(now, key, { [key]: value, ...broughtBy(next) }));
     const lines = config.fields.find(({ type }) => type === "lines");
     if (!lines) return;
     const own = listOf<Fields>(values()[lines.key]);

@@ -1,0 +1,85 @@
+import { expect, onTestFinished, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
+import type { ProposedEntry } from "../records/workflow-actions";
+import { openBookkeeping } from "../testing/bookkeeper";
+
+async function openYears() {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const periodOf = async (year: number) => {
+    const [found] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+      [`${year}-12-31`],
+    );
+    return found?.id ?? "";
+  };
+  return {
+    ...desk,
+    periodOf,
+    write: (entry: object) =>
+      desk.done("od_manual_action", "CREATE", { justification: "Fin d’année", ...entry }),
+    /** What the plan of a year says about accruals of the one before. */
+    async asked(year: number) {
+      const period_id = await periodOf(year);
+      const answer = await desk.books.done("workflow_status", { read_only: true, period_id });
+      const { action_plan } = answer.presentation as WorkflowPresentation;
+      const { quick_actions, soon, later } = action_plan;
+      return [...quick_actions, ...soon, ...later].find(({ family }) =>
+        family.endsWith("post_reversals"),
+      );
+    },
+  };
+}
+
+const moved = (entry: ProposedEntry | undefined) =>
+  entry?.lignes?.map(({ compte, debit, credit }) => [compte, (debit ?? 0) - (credit ?? 0)]);
+
+test("the next year asks for what no entry takes back, until that is done", async () => {
+  const { year, periodOf, write, asked, approveAll, done } = await openYears();
+  const accrue = (libelle: string, debit: string, credit: string, amount: number, more = {}) =>
+    write({
+      ...{ type_od: "charge_constatee_avance", date_piece: `${year}-12-31`, libelle },
+      lignes: [
+        { compte: debit, debit: amount },
+        { compte: credit, credit: amount },
+      ],
+      ...more,
+    });
+  await accrue("Loyer de janvier", "486", "613", 800);
+  await accrue("Travaux", "615", "408", 2000, { type_od: "charge_a_payer" });
+  await accrue("Assurance jusqu’en mars", "486", "616", 120, { needs_reversal: false });
+  await approveAll();
+  const next = Number(year) + 1;
+  expect(await asked(next)).toBeUndefined();
+  await done("period_action", "CLOSE", { period_id: await periodOf(Number(year)) });
+  const action = await asked(next);
+  expect(action?.summary).toMatch(/^120,00.€ sur le compte 486/);
+  expect(action?.entry?.date_piece).toBe(`${next}-01-01`);
+  expect(moved(action?.entry)).toEqual([
+    ["486", -120],
+    ["616", 120],
+  ]);
+  await write(action?.entry ?? {});
+  expect(await asked(next)).toBeUndefined();
+});
+
+test("of accruals in opening balances the plan knows the third party, and leaves the charge open", async () => {
+  const { year, write, asked, entriesOf, done } = await openYears();
+  await write({
+    ...{ type_od: "soldes_depart", date_piece: `${year}-01-01`, libelle: "Soldes de départ" },
+    lignes: [
+      { compte: "512", debit: 1000 },
+      { compte: "408", libelle: "Énergie du Rhône", credit: 90 },
+      { compte: "101", credit: 910 },
+    ],
+  });
+  const entry = (await asked(Number(year)))?.entry;
+  expect(moved(entry)).toEqual([
+    ["408", 90],
+    ["", -90],
+  ]);
+  const lignes = entry?.lignes?.map((line) => ({ ...line, compte: line.compte || "6061" }));
+  const { id } = await done("od_manual_action", "CREATE", { ...entry, lignes });
+  expect(await entriesOf(String(id))).toMatchObject([{ lines: ["408 90", "6061 -90"] }]);
+  expect(await asked(Number(year))).toBeUndefined();
+});
