@@ -218,7 +218,10 @@ function LeafContent(props: LeafProps): JSX.Element {
         <Show
           when={props.detail.document.metadata.qualification}
           fallback={
-            <p>Aucune donnée de qualification. L'agent doit d'abord analyser le document.</p>
+            // A question says itself what is missing; sales have no deductibility.
+            <Show when={props.desk.leafBlockings(props.leaf).length === 0}>
+              <p>Aucune donnée de qualification. L'agent doit d'abord analyser le document.</p>
+            </Show>
           }
         >
           {(qualification) => (

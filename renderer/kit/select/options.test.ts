@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findByLetters, searchFor } from "./options";
+import { accountMeant, findByLetters, searchFor } from "./options";
 
 test("a search finds texts in any case and without accents", () => {
   const options = ["Écritures", "Relevés", "Factures", "Loyer \u22121\u202f380,50"];
@@ -30,4 +30,12 @@ test("letters lead to the next text that begins with them, or has a word that do
   expect(findByLetters(vehicles, "utilitaire l", 0)).toBe(1);
   expect(findByLetters(vehicles, "u", 0)).toBe(2);
   expect(findByLetters(vehicles, "tilitaire", 0)).toBe(-1);
+});
+
+test("an account is found as another program writes it", () => {
+  const known = new Set(["101", "1061", "411", "4111", "512"]);
+  const meant = ["411000", "411 100", "101300", "106100", "280000", "Clients"].map((typed) =>
+    accountMeant(typed, known),
+  );
+  expect(meant).toEqual(["411", "4111", "101", "1061", "280000", "Clients"]);
 });

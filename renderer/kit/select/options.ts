@@ -11,6 +11,20 @@ export function searchFor<Option>(
   return (option: Option) => texts(option).some((text) => searchedText(text)[place](needle));
 }
 
+/** A heading of two digits groups accounts, and isn't one. */
+const SHORTEST_ACCOUNT = 3;
+
+/** Balances of other programs write accounts with more digits: 411000 means 411, and 101300 means 101. */
+export function accountMeant(typed: string, known: ReadonlySet<string>): string {
+  const number = typed.replace(/\s/g, "");
+  if (!/^\d+$/.test(number)) return typed;
+  for (let length = number.length; length >= SHORTEST_ACCOUNT; length -= 1) {
+    const account = number.slice(0, length);
+    if (known.has(account)) return account;
+  }
+  return typed;
+}
+
 /** Each word stands behind a space. */
 const wordsIn = (text: string) => ` ${text.replace(/[^\p{L}\d]/gu, " ")}`;
 

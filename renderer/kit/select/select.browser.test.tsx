@@ -288,7 +288,7 @@ test("a combobox searches labels and values, and says when nothing matches", asy
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard("zzz");
   await expect.element(page.getByText("Aucun résultat")).toBeVisible();
-  await userEvent.keyboard("{Backspace}{Backspace}{Backspace}411{Enter}");
+  await userEvent.keyboard("{Backspace}{Backspace}{Backspace}411000{Enter}");
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(accounts[1]);
 });
 

@@ -13,7 +13,7 @@ import { Icon } from "../icons/icon";
 import { groupItems } from "../list/filter";
 import type { Tone } from "../tone";
 import { Chooser } from "./chooser";
-import { searchFor } from "./options";
+import { accountMeant, searchFor } from "./options";
 
 export interface SelectProps<Option>
   extends Omit<ComponentProps<"div">, "children" | "onSelect" | "class" | "classList"> {
@@ -113,10 +113,16 @@ export function Select<Option>(props: SelectProps<Option>) {
     keyOf(option),
     local.foundBy?.(option) ?? "",
   ];
-  const isFound = createMemo(() => searchFor(query(), textsOf));
+  const wanted = createMemo(() => {
+    const found = searchFor(query(), textsOf);
+    return !found || local.options.some(found)
+      ? query()
+      : accountMeant(query(), new Set(local.options.map(keyOf)));
+  });
+  const isFound = createMemo(() => searchFor(wanted(), textsOf));
   /** Whoever types 512 means this account, not 1512. */
   const isMeant = createMemo(() => {
-    const begins = searchFor(query(), textsOf, "startsWith");
+    const begins = searchFor(wanted(), textsOf, "startsWith");
     return begins && local.options.some(begins) ? begins : isFound();
   });
   const sections = createMemo(() => {

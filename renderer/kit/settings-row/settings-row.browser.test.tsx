@@ -32,3 +32,13 @@ test("a select row is named by its title, and tells real changes only", async ()
   }
   expect(onSelect.mock.calls).toEqual([["quarter"]]);
 });
+
+test("a click on a name leads into its field", async () => {
+  show(() => (
+    <SettingsRow title="Numéro">
+      <input />
+    </SettingsRow>
+  ));
+  await userEvent.click(page.getByText("Numéro"));
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+});

@@ -1,4 +1,5 @@
 import { createUniqueId, type JSX, type ParentProps, Show } from "solid-js";
+import { firstFocusable } from "../focusable";
 import { Select } from "../select/select";
 
 interface SettingsRowProps extends ParentProps {
@@ -11,17 +12,26 @@ interface SettingsRowProps extends ParentProps {
 /** A name, what it means, and the control that sets it. */
 export function SettingsRow(props: SettingsRowProps) {
   const hasDescription = () => props.description !== undefined && props.description !== "";
+  let control!: HTMLDivElement;
   return (
     <div class="tolvo-canon-fieldrow">
       <div class="tolvo-canon-fieldrow-text">
-        <span id={props.titleId} class="tolvo-canon-fieldrow-label">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: keys reach the control itself */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: keys reach the control itself */}
+        <span
+          id={props.titleId}
+          class="tolvo-canon-fieldrow-label"
+          onClick={() => firstFocusable(control)?.focus()}
+        >
           {props.title}
         </span>
         <Show when={hasDescription()}>
           <span class="tolvo-canon-fieldrow-desc">{props.description}</span>
         </Show>
       </div>
-      <div class="tolvo-canon-fieldrow-control">{props.children}</div>
+      <div ref={control} class="tolvo-canon-fieldrow-control">
+        {props.children}
+      </div>
     </div>
   );
 }

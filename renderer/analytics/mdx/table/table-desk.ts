@@ -41,7 +41,7 @@ import { sumOf } from "./values";
 /** What a view says of its table. */
 export interface TableAttributes {
   readonly columns?: string | undefined;
-  /** The column that tells whose a row is: a narrow table, where it is out of sight, says so below the first one. */
+  /** The column that tells whose a row is: a narrow table says so below its first column instead. */
   readonly about?: string | undefined;
   readonly sort?: string | undefined;
   readonly footer?: string | undefined;

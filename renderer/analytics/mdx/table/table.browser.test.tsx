@@ -229,6 +229,16 @@ test.each([true, false])(
   },
 );
 
+test.each([
+  ["400px", 0],
+  ["800px", 1],
+])("whose a row is, one reads once in a table of %s", async (width, heads) => {
+  showTable({ columns, about: "tiers" }, {}, { width });
+  const head = page.getByRole("columnheader", { name: "Tiers" });
+  await expect.poll(() => head.elements().length).toBe(heads);
+  expect(page.getByText("Alma").elements()).toHaveLength(1);
+});
+
 test("a shadow tells where a table goes on sideways, beside what stays in sight", async () => {
   const columns = "compte:Compte,tiers:Tiers,montant:Solde:euro,fichier:Fichier,id:Pièce";
   showTable({ columns }, {}, { width: "200px", isEditable: false });

@@ -5,6 +5,7 @@ import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../../kit/icons/outline-icons";
+import { createMeasuredWidth } from "../../../kit/measured-width";
 import type { Tone } from "../../../kit/tone";
 import { cellContent } from "../../../tables/data-table/cell";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
@@ -45,14 +46,21 @@ export function MdxTable(props: MdxTableProps) {
   // A group is several records: each is changed in its own line.
   const hasPencils = createMemo(() => !desk.isGrouped && desk.rows().some(isEditable));
   const pencils = () => (crud && hasPencils() ? [pencilColumn(crud)] : []);
+  const { width, ref } = createMeasuredWidth();
+  /** Whose a row is stands below its first column where his own may be out of sight. */
+  const owner = createMemo(() =>
+    width() > 0 && width() < ROOM_FOR_OWNER ? props.about : undefined,
+  );
   const columns = createMemo(() => [
     ...desk
       .columns()
+      .filter(({ key }) => key !== owner() || desk.state.columnFilters[key])
       .map((column) => (column.key === desk.treeColumn ? indented(column, desk) : column))
       .map((column) => (column.key === keptKey() ? { ...column, kept: true } : column))
-      .map((column, index) =>
-        index === 0 && props.about ? withOwner(column, props.about) : column,
-      ),
+      .map((column, index) => {
+        const about = index === 0 && owner();
+        return about ? withOwner(column, about) : column;
+      }),
     ...pencils(),
   ]);
   const hasLinks = () => Boolean(props.link && props.openTab);
@@ -88,9 +96,10 @@ export function MdxTable(props: MdxTableProps) {
 
   return (
     <div
+      ref={ref}
       class="mdx-table"
       data-long={desk.shownRows().length > LONG || undefined}
-      data-about={props.about}
+      data-about={owner()}
       data-pencils={pencils().length > 0 || undefined}
     >
       <SourceContent source={source}>
@@ -156,6 +165,9 @@ export function MdxTable(props: MdxTableProps) {
 /** Longer tables scroll inside themselves, so that only what is in view is drawn. */
 const LONG = 200;
 
+/** What number, dates, name, amount and a row's pencil take side by side. */
+const ROOM_FOR_OWNER = 520;
+
 interface ToolButtonProps {
   readonly icon: OutlineIconName;
   readonly title: string;
@@ -203,10 +215,7 @@ const withOwner = (column: DataTableColumn, about: string): DataTableColumn => (
   render: (row) => (
     <>
       {cellContent(column, row)}
-      {/* Read aloud in its own column. */}
-      <small class="mdx-table-about" aria-hidden="true">
-        {String(cellOf(row, about) ?? "")}
-      </small>
+      <small class="mdx-table-about">{String(cellOf(row, about) ?? "")}</small>
     </>
   ),
 });
