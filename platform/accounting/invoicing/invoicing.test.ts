@@ -421,15 +421,16 @@ test("invoices that restored books lack come back under their numbers, and the n
   expect(await stored()).toEqual(before);
 });
 
-test("an invoice that tells no rate has the one at which the company mostly sells", async () => {
-  const buyer = { buyer_name: "Crêperie", numbering_prefix: "CR" };
-  const { id } = await write("CREATE", {
-    ...buyer,
-    lines: [{ description: "Lampe", unit_price: 100 }],
-  });
-  expect((await keeper.entriesOf(String(id)))[0]?.lines).toContain("44571 -20");
-  const line = { description: "Beurre", unit_price: 100, vat_rate: 5.5 };
-  for (let count = 0; count < 12; count++) await write("CREATE", { ...buyer, lines: [line] });
-  const next = await write("CREATE", { ...buyer, lines: [{ ...line, vat_rate: null }] });
-  expect((await keeper.entriesOf(String(next.id)))[0]?.lines).toContain("44571 -5.5");
+test("an invoice that tells no rate has the company's only one, and the normal one where it sells at several", async () => {
+  const shop = await openBookkeeping();
+  const sell = async (vat_rate?: number) => {
+    const lines = [{ description: "Beurre", unit_price: 100, vat_rate }];
+    const { id } = await shop.done("invoice_action", "CREATE", { ...order, lines });
+    return (await shop.entriesOf(String(id)))[0]?.lines[1];
+  };
+  expect([await sell(5.5), await sell()]).toEqual(["44571 -5.5", "44571 -5.5"]);
+  expect([await sell(20), await sell(5.5), await sell()]).toEqual([
+    ...["44571 -20", "44571 -5.5", "44571 -20"],
+  ]);
+  await shop.books.close();
 });

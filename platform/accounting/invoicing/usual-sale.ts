@@ -24,7 +24,7 @@ export async function usualCategory(
   return usual?.category;
 }
 
-/** Of a line that tells none: as the invoice's other lines have it, else as the company mostly sells. */
+/** Of a line that tells none: as the invoice's other lines have it, else at the company's usual one. */
 export async function usualVatRate(tx: Reader, known: string | undefined): Promise<number> {
   const usual = await tx.first<{ rate: number }>(
     `SELECT coalesce((

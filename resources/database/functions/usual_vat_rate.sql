@@ -1,7 +1,11 @@
--- The VAT rate at which the company mostly sold of late; the normal one until its books tell.
+-- The VAT rate at which the company sells nearly all; the normal one where it has several, or until its books
+-- tell: who sells at two would get the one of the invoice before.
 CREATE FUNCTION usual_vat_rate() RETURNS numeric LANGUAGE sql STABLE AS $$
   SELECT coalesce((
-    SELECT rate FROM (
+    SELECT CASE WHEN percentile_disc(0.1) WITHIN GROUP (ORDER BY rate)
+      = percentile_disc(0.9) WITHIN GROUP (ORDER BY rate)
+      THEN percentile_disc(0.5) WITHIN GROUP (ORDER BY rate) END
+    FROM (
       SELECT coalesce((fiscal_metadata ->> 'taux_tva')::numeric,
         public.charged_rate(entry.id, credit)) AS rate
       FROM public.journal_entry_header entry
@@ -11,6 +15,6 @@ CREATE FUNCTION usual_vat_rate() RETURNS numeric LANGUAGE sql STABLE AS $$
         WHERE sold.header_id = entry.id AND sold.account_code LIKE '70%' AND sold.credit > 0)
       ORDER BY entry_date DESC, entry.id LIMIT 100
     ) AS sale
-    WHERE rate > 0 GROUP BY rate ORDER BY count(*) DESC, rate DESC LIMIT 1
+    WHERE rate > 0
   ), 20)
 $$;
