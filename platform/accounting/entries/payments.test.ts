@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
@@ -193,4 +194,43 @@ test("a small purchase that was approved stays paid when it is recorded as an as
   };
   await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -120", "401 120"]);
+});
+
+test("cash for a service whose month was declared counts when it is told, or on the day that is told", async () => {
+  const { year, done, approve, books } = desk;
+  const sell = async (numero_facture: string) => {
+    const id = await desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture, date_facture: `${year}-07-17`, sender: { nom: "Atelier Lumen" } },
+      ...{ receiver: { nom: "Le petit faubourg" }, accounting_category: "prestation_services" },
+      montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
+    });
+    await desk.skipPayment(id);
+    await approve(id);
+    return id;
+  };
+  const [early, late, told] = [await sell("F1"), await sell("F2"), await sell("F3")];
+  const pay = async (doc_id: string, more: object = {}) => {
+    const lignes = [{ type: "CASH", amount: 600, ...more }];
+    await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    const [entry] = await books.rows<{ day: string }>(
+      "SELECT entry_date AS day FROM journal_entry_header WHERE source_doc_id = $1 AND journal_code = 'CA'",
+      [doc_id],
+    );
+    await desk.approveAll();
+    return entry?.day;
+  };
+  expect(await pay(early)).toBe(`${year}-07-17`);
+  const [july] = await books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${year}-07-01`],
+  );
+  const { declaration_id } = await done("fiscal_action", "PREPARE", { ...july, form_code: "CA3" });
+  await done("fiscal_action", "SUBMIT", { declaration_id });
+  await desk.approveAll();
+  expect(await pay(late)).toBe(todayIso());
+  expect(await pay(told, { date: `${year}-09-03` })).toBe(`${year}-09-03`);
+  const [declared] = await books.rows("SELECT state FROM fiscal_declaration WHERE id = $1", [
+    declaration_id,
+  ]);
+  expect(declared).toEqual({ state: "SUBMITTED" });
 });

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
+import { isVatDeclared } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
@@ -234,17 +235,18 @@ export async function renewOutsideBank(
   const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
   const cash = source_kind === "CASH";
   const booked = work.booked(piece);
-  const date = piece.facts.date ?? settled_on ?? "";
+  const lines = bookPayment(
+    { amount, account: cash ? accounts.cash : ownerAccount(work.books.company), items },
+    work.books.chart,
+  );
+  const date = await dayOfPayment(tx, settlement, piece, bearsVat(lines));
   const entry: Entry = {
     journal: cash ? "CA" : "OD",
     date: work.books.dayOf(date),
     label: `Règlement ${booked.label}`,
     reference: booked.reference,
     voucherDate: date,
-    lines: bookPayment(
-      { amount, account: cash ? accounts.cash : ownerAccount(work.books.company), items },
-      work.books.chart,
-    ),
+    lines,
   };
   const id = await savePending(
     tx,
@@ -258,4 +260,19 @@ export async function renewOutsideBank(
      SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
     [group_id, id],
   );
+}
+
+/**
+ * Without a told day money is taken to have come with its piece, unless the VAT of that day was declared: the
+ * return was right, and what is told since belongs to the next one.
+ */
+async function dayOfPayment(
+  tx: Transaction,
+  { paid_on, settled_on, is_automatic }: Settlement,
+  { facts }: Piece,
+  hasVat: boolean,
+): Promise<Day> {
+  const day = paid_on ?? facts.date ?? settled_on ?? "";
+  if (paid_on || is_automatic || !hasVat || !settled_on || day >= settled_on) return day;
+  return (await isVatDeclared(tx, day)) ? settled_on : day;
 }

@@ -14,6 +14,10 @@ export interface Settlement {
   /** Entry of a settlement without movement. */
   readonly entry_id: string | null;
   readonly settled_on: Day | null;
+  /** As told of money outside of the bank. */
+  readonly paid_on: Day | null;
+  /** The piece itself says that it was paid. */
+  readonly is_automatic: boolean;
   readonly txn_id: string | null;
   readonly amount: number | null;
   readonly label: string | null;
@@ -51,6 +55,8 @@ export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promis
      SELECT recon.id AS group_id, source_kind, recon.metadata->>'mode' AS mode,
        recon.metadata->>'direct_category' AS direct_category,
        recon.metadata->>'entry_id' AS entry_id, recon.created_at::date AS settled_on,
+       (recon.metadata->>'paid_on')::date AS paid_on,
+       coalesce((recon.metadata->>'automatic')::boolean, false) AS is_automatic,
        txn.id AS txn_id, txn.amount, txn.label, txn.reference,
        coalesce(operation_date, value_date) AS date, txn.bank_account_id, txn.header_id,
        statement.id AS statement_id, statement.stage AS statement_stage,

@@ -49,6 +49,8 @@ export interface GroupMetadata {
   readonly lost_document?: boolean;
   readonly paired_txn_id?: string;
   readonly justification?: string | undefined;
+  /** Of money outside of the bank. */
+  readonly paid_on?: Day | undefined;
   readonly supporting_document_resolution?: {
     readonly action: string;
     readonly reason: string | null;
@@ -164,18 +166,19 @@ async function allowNewEntry(tx: Transaction, groupId: string): Promise<void> {
   );
 }
 
-interface Group {
+export interface Group {
   readonly id: string;
   readonly txn_id: string | null;
   readonly mode: string | null;
   readonly direct_category: string | null;
   readonly paired_txn_id: string | null;
   readonly entry_id: string | null;
+  readonly paid_on: Day | null;
 }
 
 const groupFields = `id, txn_id, metadata->>'mode' AS mode,
   metadata->>'direct_category' AS direct_category, metadata->>'paired_txn_id' AS paired_txn_id,
-  metadata->>'entry_id' AS entry_id`;
+  metadata->>'entry_id' AS entry_id, metadata->>'paid_on' AS paid_on`;
 
 export async function findGroup(tx: Transaction, id: string): Promise<Group> {
   const sql = `SELECT ${groupFields} FROM reconciliation_group WHERE id = $1`;

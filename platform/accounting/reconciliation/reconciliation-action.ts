@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { amount, amountAboveZero, choice, optional, text } from "../core/fields";
+import { amount, amountAboveZero, choice, day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { listDirectCategories } from "./direct-categories";
@@ -9,6 +9,7 @@ import {
   explainMovement,
   findGroup,
   findMovement,
+  type Group,
   type GroupMetadata,
   refuseBooked,
   replaceItems,
@@ -29,17 +30,20 @@ const amountOfMovement = amount
   .transform(Math.abs)
   .pipe(z.number().positive("Montant différent de 0 attendu"));
 
+const dayOfPayment = optional(day).describe("When the money changed hands");
+
 const payment = z.discriminatedUnion(
   "type",
   [
     z.object({ type: z.literal("TXN"), txn_id: text, amount: amountOfMovement }),
-    z.object({ type: z.enum(["CASH", "PERSO"]), amount: amountAboveZero }),
+    z.object({ type: z.enum(["CASH", "PERSO"]), amount: amountAboveZero, date: dayOfPayment }),
   ],
   { error: "TXN, CASH ou PERSO attendu" },
 );
 const outsideBank = z.object({
   doc_id: text,
   amount_settled: amountAboveZero,
+  date: dayOfPayment,
   known_items: knownItems,
   justification: optional(text),
 });
@@ -128,7 +132,7 @@ export const reconciliationAction = {
         await refuseBooked(call.tx, group);
         const parts = movement ? await withRates(call.tx, movement, checked) : checked;
         await replaceItems(call, group_id, parts, {
-          ...keptTerms(group.mode, checked),
+          ...keptTerms(group, checked),
           ...directTerms(checked),
           justification,
         });
@@ -189,17 +193,26 @@ const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
 
 async function payOutside(
   call: ChangeCall,
-  channel: "CASH" | "PERSO",
-  { doc_id, amount_settled, known_items, justification }: z.output<typeof outsideBank>,
+  type: "CASH" | "PERSO",
+  {
+    doc_id,
+    amount_settled: amount,
+    date,
+    known_items,
+    justification,
+  }: z.output<typeof outsideBank>,
 ) {
   await refuseOutdated(call.tx, known_items, { pieces: [doc_id] });
-  return settleOutside(call, doc_id, channel, amount_settled, justification);
+  return settleOutside(call, doc_id, { type, amount, date }, justification);
 }
 
 /** A mode without piece stays as long as nothing else explains the movement. */
-function keptTerms(mode: string | null, items: readonly Item[]): GroupMetadata {
+function keptTerms(
+  { mode, paid_on }: Pick<Group, "mode" | "paid_on">,
+  items: readonly Item[],
+): GroupMetadata {
   const unexplained = items.some(({ role, metadata }) => role === "DIRECT" && !metadata);
-  if (mode === "CASH_530" || mode === "PAYMENT_455") return { mode };
+  if (mode === "CASH_530" || mode === "PAYMENT_455") return { mode, paid_on: paid_on ?? undefined };
   if (mode === "TXN_TO_TXN") {
     const paired_txn_id = items[0]?.metadata?.paired_txn_id;
     return paired_txn_id ? { mode, paired_txn_id } : {};

@@ -3,7 +3,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import type { Day } from "../records/days";
+import { type Day, formatDay, todayIso } from "../records/days";
 import {
   abs,
   add,
@@ -104,8 +104,13 @@ const isForeign = ({ facts }: Piece) => facts.kind === "invoice" && Boolean(fact
 
 /** Money for a piece: from the bank, from the cash box, or the manager's own. */
 type Payment =
-  | { readonly type: "TXN"; readonly txn_id: string; readonly amount: number }
-  | { readonly type: keyof typeof channels; readonly amount: number };
+  { readonly type: "TXN"; readonly txn_id: string; readonly amount: number } | OutsidePayment;
+
+interface OutsidePayment {
+  readonly type: keyof typeof channels;
+  readonly amount: number;
+  readonly date?: Day | undefined;
+}
 
 /**
  * Takes a payment of a piece back, to be told anew, and gives what is still to be told. What the same
@@ -151,15 +156,14 @@ export async function settlePiece(
   const groups: string[] = [];
   let tooMuch = noCents;
   for (const [index, payment] of payments.entries()) {
-    const { type, amount } = payment;
-    if (type !== "TXN") {
-      const outside = await settleOutside(call, documentId, type, amount, justification);
+    if (payment.type !== "TXN") {
+      const outside = await settleOutside(call, documentId, payment, justification);
       groups.push(outside.group_id);
       continue;
     }
     const { piece, open } = await findOpenPiece(tx, documentId);
     const movement = await findMovement(tx, payment.txn_id);
-    const [paid, left] = [toCents(amount), abs(open)];
+    const [paid, left] = [toCents(payment.amount), abs(open)];
     const moved = abs(toCents(movement.amount));
     if (paid > moved) {
       throw new Refusal(
@@ -268,15 +272,18 @@ const channels = {
 export async function settleOutside(
   call: ChangeCall,
   documentId: string,
-  channel: keyof typeof channels,
-  amount: number,
+  { type, amount, date }: OutsidePayment,
   justification: string | undefined,
 ) {
   const { tx } = call;
+  if (date && date > todayIso()) {
+    throw new Refusal(`Le ${formatDay(date)} n’est pas encore passé\u00a0: corrigez la date.`);
+  }
   await refuseUnknownPieces(tx, [documentId]);
   const { piece, open } = await findOpenPiece(tx, documentId);
   const left = abs(open);
-  const items = await itemsFor(tx, piece, left, toCents(amount), piece.facts.date ?? null);
+  const day = date ?? piece.facts.date ?? null;
+  const items = await itemsFor(tx, piece, left, toCents(amount), day);
   if (items.some((item) => item.doc_id && toCents(item.amount) > left)) {
     throw new Refusal(
       left === 0
@@ -284,11 +291,11 @@ export async function settleOutside(
         : `Il ne reste que ${formatAmount(left)} à régler sur cette pièce.`,
     );
   }
-  const { source_kind, mode } = channels[channel];
+  const { source_kind, mode } = channels[type];
   const group_id = await tx.insert("reconciliation_group", {
     source_kind,
     decision: decisionOf(call),
-    metadata: { mode, justification },
+    metadata: { mode, justification, paid_on: date },
   });
   await writeItems(tx, group_id, items);
   return { group_id };

@@ -45,6 +45,8 @@ export interface ReconciliationGroup {
     readonly lost_document?: boolean;
     readonly paired_txn_id?: string;
     readonly justification?: string;
+    /** ISO day, as told of money outside of the bank. */
+    readonly paid_on?: string;
   };
   readonly clearing_doc: ClearingDocument | null;
   readonly clearing_doc_id: string | null;

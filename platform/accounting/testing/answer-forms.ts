@@ -380,6 +380,7 @@ const group = z.object({
     lost_document: flag.optional(),
     paired_txn_id: id.optional(),
     justification: text.optional(),
+    paid_on: text.optional(),
   } satisfies Form<reconciliation.ReconciliationGroup["metadata"]>),
   clearing_doc: orNull(
     z.object({

@@ -1,4 +1,5 @@
 import { createMemo, Show } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { effectOf } from "../../../platform/accounting/records/settling";
 import { answerOrThrow } from "../../data/calls/answers";
@@ -37,11 +38,11 @@ type Movement = Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
   readonly isCredit?: boolean;
 };
 
-const paymentOf = ({ kind, choice, amount }: SettlementLine) => {
-  const euros = parseTypedAmount(amount) ?? 0;
-  return kind === "TXN"
-    ? { type: "TXN" as const, txn_id: choice, amount: euros }
-    : { type: kind === "CASH" ? ("CASH" as const) : ("PERSO" as const), amount: euros };
+const paymentOf = ({ kind, choice, amount: typed, date }: SettlementLine) => {
+  const amount = parseTypedAmount(typed) ?? 0;
+  if (kind === "TXN") return { type: "TXN" as const, txn_id: choice, amount };
+  const type = kind === "CASH" ? ("CASH" as const) : ("PERSO" as const);
+  return { type, amount, ...(date && { date }) };
 };
 
 /** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
@@ -144,6 +145,11 @@ export function PaymentsForm(props: {
     );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
+  /** A customer pays when it is told; what was bought was mostly paid at once. */
+  const day = () => {
+    const bought = piece().sign < 0 && piece().date;
+    return bought && bought < todayIso() ? bought : todayIso();
+  };
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",
@@ -152,13 +158,19 @@ export function PaymentsForm(props: {
       choices: choices(),
       placeholder: movements() ? "Choisir un mouvement" : "Chargement...",
     },
-    { value: "CASH", label: "Caisse (530)", addLabel: "Caisse" },
-    { value: "PERSO", label: `Compte personnel (${ownAccount()})`, addLabel: "Compte personnel" },
+    { value: "CASH", label: "Caisse (530)", addLabel: "Caisse", day: day() },
+    {
+      value: "PERSO",
+      label: `Compte personnel (${ownAccount()})`,
+      addLabel: "Compte personnel",
+      day: day(),
+    },
   ];
   const initialLines = createMemo((): readonly SettlementLine[] => {
-    const { source_kind, txn_id } = replaced() ?? {};
+    const { source_kind, txn_id, metadata } = replaced() ?? {};
     const amount = source_kind ? amountToReconciliationInput(share()) : "";
-    return [{ kind: sources[source_kind ?? "BANK"], choice: txn_id ?? "", amount }];
+    const date = metadata?.paid_on ?? "";
+    return [{ kind: sources[source_kind ?? "BANK"], choice: txn_id ?? "", amount, date }];
   });
   const Remark = (lines: readonly SettlementLine[]) => {
     const has = (kind: string) => lines.some((line) => line.kind === kind);

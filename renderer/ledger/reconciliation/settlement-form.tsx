@@ -10,6 +10,7 @@ import {
   Show,
   untrack,
 } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { plainReason } from "../../data/plain-reason";
 import type { Reading } from "../../data/reading";
 import { createTask } from "../../forms/task";
@@ -23,6 +24,7 @@ import { TolvoTag } from "../../kit/tag/tag";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { createUnsavedWork } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
+import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   balanceOf,
   choicesFor,
@@ -128,7 +130,7 @@ export function SettlementForm(props: SettlementFormProps) {
     edit(kind.isAlone ? [line] : [...kept, line]);
     // Keys go on with what the new line is about.
     const added = [...(form?.querySelectorAll(".settlement-line") ?? [])].at(-1);
-    added?.querySelectorAll<HTMLElement>("button, input")[1]?.focus();
+    added?.querySelectorAll<HTMLElement>("button, input[inputmode=decimal]")[1]?.focus();
   };
   /** Once all is told, Enter confirms it. */
   const leadOn = () => {
@@ -319,7 +321,11 @@ function LineFields(props: {
         current={kind()}
         value={({ value }) => value}
         label={({ label }) => label}
-        onSelect={(next) => next && props.onChange({ ...props.line, kind: next.value, choice: "" })}
+        onSelect={(next) => {
+          if (!next) return;
+          const { value: kind, day: date = "" } = next;
+          props.onChange({ ...props.line, kind, choice: "", date });
+        }}
         variant="secondary"
         size="small"
         triggerVariant="settings"
@@ -356,6 +362,17 @@ function LineFields(props: {
             )}
           </Select>
         )}
+      </Show>
+      <Show when={kind()?.day}>
+        <TolvoDateInput
+          class="settlement-day"
+          aria-label={name("Date du règlement")}
+          placeholder="Date"
+          density="compact"
+          max={todayIso()}
+          value={props.line.date}
+          onValueChange={(date) => props.onChange({ ...props.line, date })}
+        />
       </Show>
       <TolvoTextInput
         aria-label={name("Montant")}

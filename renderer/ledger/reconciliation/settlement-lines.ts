@@ -11,6 +11,8 @@ export interface SettlementLine {
   /** What was chosen among those that the kind offers. */
   readonly choice: string;
   readonly amount: string;
+  /** ISO day on which money outside of the bank changed hands; empty where the books find it. */
+  readonly date?: string;
 }
 
 /** Something that a line can name: a movement, a piece, a category. */
@@ -46,6 +48,8 @@ export interface SettlementKind {
   readonly placeholder?: string | undefined;
   /** What its choices are found by. */
   readonly searchedBy?: string | undefined;
+  /** ISO day that a new line proposes, where no movement tells it. */
+  readonly day?: string | undefined;
   /** A correction: it may be below zero. */
   readonly isAdjustment?: boolean | undefined;
   /** Explains all of a movement, or nothing. */
@@ -153,6 +157,7 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
     kind: kind.value,
     choice: "",
     amount: isProposed ? amountToReconciliationInput(rest) : "",
+    ...(kind.day && { date: kind.day }),
   };
 }
 
@@ -188,7 +193,10 @@ export const saySame = (lines: readonly SettlementLine[], others: readonly Settl
   lines.every((line, index) => {
     const other = others[index];
     return (
-      line.kind === other?.kind && line.choice === other.choice && centsOf(line) === centsOf(other)
+      line.kind === other?.kind &&
+      line.choice === other.choice &&
+      (line.date ?? "") === (other.date ?? "") &&
+      centsOf(line) === centsOf(other)
     );
   });
 
