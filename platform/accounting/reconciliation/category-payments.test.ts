@@ -155,11 +155,10 @@ const approveUnpaid = async (id: string) => {
   await desk.approve(id);
 };
 
-test.each<[string, typeof insurance, string, string, string, boolean]>([
+test.each<[string, typeof fine, string, string, string, boolean]>([
   ["a fine's ticket", fineTicket, "02", "amende", "6582", true],
   ["a notice of a fine", fine, "04", "amende", "6582", false],
   ["a receipt that passes for lost", receipt, "06", "lost", "626", true],
-  ["a bill that passes for private", insurance, "08", "depense_personnelle_associe", "616", false],
 ])(
   "%s that was approved unpaid counts once, when its payment is told without it",
   async (_, bring, month, category, account, isApproved) => {
@@ -180,6 +179,12 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
     expect((after.get("512") ?? 0) - (before.get("512") ?? 0)).toBe(-amount);
   },
 );
+
+test("a payment that is called private beside its approved bill isn't taken for the company's", async () => {
+  await approveUnpaid(await insurance("08", 807));
+  const statement = await tell("08", 807, "depense_personnelle_associe");
+  expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
+});
 
 test("a payment of something else than the piece beside it isn't asked about again", async () => {
   await approveUnpaid(await insurance("10", 480));

@@ -32,8 +32,10 @@ const levies = [
   ...["tva_paiement", "urssaf"],
 ];
 
+const privateSpending = "depense_personnelle_associe";
+
 /** How money is told whose piece nobody had: for any purchase, then, but for its whole price alone. */
-const withoutPiece: readonly string[] = ["LOST_DOC", "depense_personnelle_associe"];
+const withoutPiece: readonly string[] = ["LOST_DOC", privateSpending];
 
 /** In SQL: natures of the pieces that such payments may be for. */
 const payable = "'FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL', 'BULLETIN_PAIE'";
@@ -163,7 +165,8 @@ export async function paymentsBesidePieces(
        ${joinToldAs}
        JOIN period ON period.type = 'EXERCICE' AND period.stage = 'open'
          AND operation_date BETWEEN start_date AND end_date
-       WHERE document_id = $1 AND doc_id IS NULL)
+       -- Whoever calls it private while its bill lies here means it.
+       WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
      SELECT told.id, group_id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
      FROM told JOIN document piece ON piece.nature IN (${payable}) AND CASE
@@ -178,7 +181,7 @@ export async function paymentsBesidePieces(
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
-    [statementId, withoutPiece],
+    [statementId, withoutPiece, privateSpending],
   );
   if (found.length === 0) return [];
   const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);

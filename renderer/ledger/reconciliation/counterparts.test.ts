@@ -3,7 +3,7 @@ import type { ReconciliationGroup } from "../../../platform/accounting/records/r
 import { searchedText } from "../../kit/plain-text";
 import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
-import { choicesFor, isLineComplete, type SettlementLine } from "./settlement-lines";
+import { choicesFor, type SettlementLine, shareProblem } from "./settlement-lines";
 
 const movement = {
   id: "m",
@@ -72,9 +72,17 @@ test("an expense whose piece is lost is found by what was bought, and explains a
   const [lost] = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
   expect(searchedText(lost?.found ?? "")).toContain("restaurant");
   const line = { kind: "DIRECT", choice: lost?.value ?? "", amount: "120" };
-  expect(isLineComplete(kinds, [line], line)).toBe(true);
-  const part = { ...line, amount: "100" };
-  expect(isLineComplete(kinds, [part], part)).toBe(false);
+  expect(shareProblem(kinds, [line])).toBeUndefined();
+  const rest = { kind: "DIRECT", choice: "urssaf", amount: "20" };
+  for (const lines of [
+    [{ ...line, amount: "100" }],
+    [{ ...line, amount: "100" }, rest],
+    [line, rest],
+  ]) {
+    expect(shareProblem(kinds, lines)).toContain(
+      "«\u00a0Pièce perdue\u00a0: dépense non déductible\u00a0» vaut pour tout",
+    );
+  }
 });
 
 test("a transfer has its other side on another account, a holiday later at most", () => {

@@ -40,6 +40,7 @@ import {
   type SettlementKind,
   type SettlementLine,
   saySame,
+  shareProblem,
   totalOf,
   withChanged,
   withChosen,
@@ -118,7 +119,7 @@ export function SettlementForm(props: SettlementFormProps) {
     !isTooMuch() &&
     (props.isStored || told().length > 0) &&
     told().every((line) => isLineComplete(props.kinds, told(), line)) &&
-    (told().length < 2 || !told().some((line) => explainsAll(props.kinds, line)));
+    !shareProblem(props.kinds, told());
   const submitLabel = () => {
     if (!props.isStored) return "Rapprocher";
     return told().length > 0 ? "Enregistrer" : "Supprimer le rapprochement";
@@ -255,6 +256,13 @@ export function SettlementForm(props: SettlementFormProps) {
           </TolvoTag>
         </span>
       </p>
+      <Show when={shareProblem(props.kinds, told())}>
+        {(reason) => (
+          <p class="tolvo-canon-message" data-tone="warning" role="status">
+            {reason()}
+          </p>
+        )}
+      </Show>
       {props.remark?.(lines())}
       <TolvoTextInput
         aria-label="Justification"

@@ -75,6 +75,20 @@ const choiceOf = (kinds: readonly SettlementKind[], line: SettlementLine) =>
 export const explainsAll = (kinds: readonly SettlementKind[], line: SettlementLine) =>
   Boolean(kindOf(kinds, line)?.isAlone || choiceOf(kinds, line)?.isAlone);
 
+/** Why lines that explain all of a movement can't be sent: one has others beside it, or a part of the amount. */
+export function shareProblem(
+  kinds: readonly SettlementKind[],
+  lines: readonly SettlementLine[],
+): string | undefined {
+  const alone = lines.find((line) => explainsAll(kinds, line));
+  if (!alone) return undefined;
+  const [kind, choice] = [kindOf(kinds, alone), choiceOf(kinds, alone)];
+  const isPart = choice?.amount !== undefined && centsOf(alone) !== amountCents(choice.amount);
+  if (lines.length === 1 && !isPart) return undefined;
+  const label = kind?.isAlone ? kind.label : choice?.label;
+  return `«\u00a0${label}\u00a0» vaut pour tout le mouvement, sans autre ligne à côté.`;
+}
+
 function partOf(kinds: readonly SettlementKind[], line: SettlementLine): Part {
   const kind = kindOf(kinds, line);
   const choice = choiceOf(kinds, line);
@@ -139,7 +153,6 @@ export const isLineComplete = (
   const choices = choicesFor(kinds, lines, line);
   // What others settled meanwhile is no longer offered: nobody pays it unseen.
   const choice = choices?.find(({ value }) => value === line.choice);
-  if (choice?.isAlone && centsOf(line) !== amountCents(choice.amount ?? 0)) return false;
   return isAmountRight(kindOf(kinds, line), line) && (!choices || choice !== undefined);
 };
 
