@@ -1,5 +1,6 @@
 import { For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { useCommand } from "../../foundation/commands/context";
+import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -20,6 +21,7 @@ const visible = <Each extends { readonly platforms?: readonly string[] | undefin
 export function DesktopMenu() {
   const command = useCommand();
   const platform = usePlatform();
+  const { t } = useLanguage();
   /** Where the user was: opening the menu takes the focus from there. */
   let left: HTMLElement | undefined;
   const remember = () => {
@@ -37,7 +39,9 @@ export function DesktopMenu() {
 
   const isRunnable = ({ command: id }: DesktopMenuItem) => id === undefined || isEnabled(id);
   const keybindOf = (item: DesktopMenuItem) =>
-    item.command ? command.keybind(item.command) : item.accelerator?.windows;
+    item.command
+      ? command.keybind(item.command)
+      : item.accelerator?.windows.replace("Shift", t("common.key.shift"));
 
   function run(entry: DesktopMenuEntry) {
     if (entry.type === "separator") return;

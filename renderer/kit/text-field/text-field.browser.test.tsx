@@ -118,6 +118,15 @@ test("what is typed after a click beside a figure takes its place, and in it sta
   await expect.element(amount).toHaveValue("50");
 });
 
+test("a press on a unit enters its field", async () => {
+  show(() => <TolvoNumberInput aria-label="Capital" unit="€" value="110" />);
+  await userEvent.click(page.getByText("€"));
+  await userEvent.keyboard("500{Home}");
+  await userEvent.click(page.getByText("€"));
+  await userEvent.keyboard("1");
+  await expect.element(page.getByRole("textbox", { name: "Capital" })).toHaveValue("1500");
+});
+
 test("an invalid amount is told as such, with and without a unit", async () => {
   const [state, setState] = createSignal<"true" | "false">("false");
   show(() => [

@@ -34,6 +34,14 @@ function takeWhole({ currentTarget: input }: Event) {
   if (input instanceof HTMLInputElement && input.selectionEnd === 0) input.select();
 }
 
+/** The frame and the unit look like the field, so that a press there means it. */
+function enterField(event: MouseEvent & { currentTarget: HTMLElement }) {
+  const input = event.currentTarget.querySelector("input");
+  if (event.target === input) return;
+  event.preventDefault();
+  if (document.activeElement !== input) input?.select();
+}
+
 /** The input of the product's own screens. */
 export function TolvoTextInput(props: TolvoTextInputProps) {
   const [frame, own, input] = splitProps(props, FRAME, OWN);
@@ -93,7 +101,8 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
     );
   }
   return (
-    <span {...looks} style={frameStyle()}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys reach the field itself
+    <span {...looks} style={frameStyle()} onMouseDown={enterField}>
       <input
         aria-invalid={isInvalid()}
         {...input}

@@ -60,7 +60,12 @@ export function BodyRow<Row extends object, Child extends object>(props: BodyRow
           </td>
         </Show>
         {props.columns.map((column) => (
-          <td class={column.class} data-align={column.align} data-kept={column.kept}>
+          <td
+            class={column.class}
+            data-align={column.align}
+            data-kept={column.kept}
+            data-whole={column.whole}
+          >
             {cellContent(column, row)}
           </td>
         ))}

@@ -96,6 +96,24 @@ test("a total that grows with its rows isn't cut", async () => {
   await expect.poll(() => cell().scrollWidth - cell().clientWidth).toBe(0);
 });
 
+test("a number that is wider than those before it isn't cut", async () => {
+  const [shown, setShown] = createSignal([{ id: "LI-1", label: "Prestations de conseil" }]);
+  const columns = [
+    { key: "id", label: "N°", whole: true },
+    { key: "label", label: "Libellé", grow: true },
+  ];
+  show(() => (
+    <Sized width={150}>
+      <TolvoDataTable columns={columns} rows={shown()} />
+    </Sized>
+  ));
+  await expect.poll(() => document.querySelector("[data-layout=fixed]")).toBeTruthy();
+  setShown([{ id: "MW-0", label: "Prestations de conseil" }, ...shown()]);
+  const cell = () => document.querySelector("[data-index] > td") as HTMLElement;
+  await expect.poll(() => cell().textContent).toBe("MW-0");
+  await expect.poll(() => cell().scrollWidth - cell().clientWidth).toBe(0);
+});
+
 test("the pointer shows the whole of a text that is cut, and nothing twice", async () => {
   const label = "Prélèvements à la source";
   show(() => (

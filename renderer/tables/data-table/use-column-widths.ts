@@ -158,11 +158,14 @@ export function useColumnWidths(options: {
     }
     if (tags.size > known && untrack(isMeasured)) measureAnew();
   });
-  /** A total grows with its rows, past the longest of their amounts. */
+  /** A total grows with its rows, past the longest of their amounts, and no two numbers are equally wide. */
   createEffect(
     on(options.rows, () => {
       const isCut = () =>
-        cells("tfoot [data-align=right]").some((cell) => cell.scrollWidth > cell.clientWidth);
+        cells("tfoot [data-align=right], [data-index] > [data-whole]").some(
+          (cell) =>
+            cell.scrollWidth > cell.clientWidth && getComputedStyle(cell).overflowX !== "visible",
+        );
       const look = requestAnimationFrame(() => isMeasured() && isCut() && measureAnew());
       onCleanup(() => cancelAnimationFrame(look));
     }),

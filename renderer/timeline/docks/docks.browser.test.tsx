@@ -144,6 +144,24 @@ test("Escape leaves the own answer first, and only then the question", async () 
   await expect.poll(() => callsOf("question.reject")).toEqual([{ requestID: "que_2" }]);
 });
 
+test("what has no ready answers is written at once; Enter ends the words, and once more sends them", async () => {
+  const { tell, callsOf } = await openRegion();
+  await expect.element(prompt).toBeVisible();
+  const open = [{ question: "Son adresse ?", options: [] }, questions[0]];
+  tell({
+    ...asked,
+    properties: { ...asked.properties, id: "que_4", questions: open },
+  } as FolderPayload);
+  await expect.element(page.getByRole("textbox", { name: "Son adresse ?" })).toHaveFocus();
+  await read();
+  await userEvent.keyboard("3 rue Haute{Home}Au {Enter}{Enter}");
+  await expect.element(page.getByRole("radio", { name: "Un apport" })).toHaveFocus();
+  await userEvent.keyboard("{End}{Enter}Un prêt{Enter}{Enter}");
+  await expect
+    .poll(() => callsOf("question.reply"))
+    .toEqual([{ requestID: "que_4", answers: [["Au 3 rue Haute"], ["Un prêt"]] }]);
+});
+
 test("own words are written on by a click, and taken back by their check box alone", async () => {
   let isDown = true;
   const { tell, callsOf } = await openRegion({

@@ -29,7 +29,7 @@ export function RequestDock(props: ParentProps<RequestDockProps>) {
   // What lies over the page keeps the focus until it is closed.
   createEffect(() => {
     // Not a button of it: a blank in a sentence would press that.
-    if (!dialog.active) takeFreeFocus(() => dock);
+    if (!dialog.active) takeFreeFocus(() => dock?.querySelector("textarea") ?? dock);
   });
 
   function dropEarly(event: MouseEvent | KeyboardEvent) {

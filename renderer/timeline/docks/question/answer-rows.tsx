@@ -47,12 +47,21 @@ export function OptionRow(
   );
 }
 
+/** Enter or Escape in a field of words. Both keys also end what an input method puts together. */
+function endsWords(event: KeyboardEvent): boolean {
+  const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+  const isEnter = event.key === "Enter" && !event.shiftKey && !isCommand;
+  return !event.isComposing && (isEnter || event.key === "Escape");
+}
+
 interface OwnAnswerRowProps extends AnswerRowProps {
   text: string;
   isWriting: boolean;
   onWrite: (text: string) => void;
   /** The words are written for now. */
   onEnd: () => void;
+  /** Enter goes on from them. */
+  onDone: () => void;
   /** It is no answer any more; its words stay for later. */
   onLeave: () => void;
 }
@@ -75,13 +84,11 @@ export function OwnAnswerRow(props: OwnAnswerRowProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    const isCommand = event.ctrlKey || event.metaKey || event.altKey;
-    const isEnd = event.key === "Enter" && !event.shiftKey && !isCommand;
-    // Both keys also end what an input method puts together.
-    if (event.isComposing || (!isEnd && event.key !== "Escape")) return;
+    if (!endsWords(event)) return;
     event.preventDefault();
     props.onEnd();
     row?.focus();
+    if (event.key === "Enter" && props.text.trim()) props.onDone();
   }
 
   return (
@@ -129,5 +136,33 @@ export function OwnAnswerRow(props: OwnAnswerRowProps) {
         />
       </label>
     </Show>
+  );
+}
+
+interface AnswerFieldProps extends Pick<OwnAnswerRowProps, "text" | "disabled" | "onWrite"> {
+  labelledBy: string;
+  /** Enter goes on from the words, Escape leaves them. */
+  onEnd: (key: string) => void;
+}
+
+/** What a question without ready answers is answered in. */
+export function AnswerField(props: AnswerFieldProps) {
+  const { t } = useLanguage();
+  return (
+    <textarea
+      class="tolvo-canon-textfield"
+      data-answer-row
+      rows={2}
+      aria-labelledby={props.labelledBy}
+      placeholder={t("ui.question.custom.placeholder")}
+      value={props.text}
+      disabled={props.disabled}
+      onInput={(event) => props.onWrite(event.currentTarget.value)}
+      onKeyDown={(event) => {
+        if (!endsWords(event)) return;
+        event.preventDefault();
+        props.onEnd(event.key);
+      }}
+    />
   );
 }

@@ -5,7 +5,7 @@ import { useLanguage } from "../../../foundation/language/context";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { takeFreeFocus } from "../focus";
 import { RequestDock } from "../request-dock";
-import { OptionRow, OwnAnswerRow } from "./answer-rows";
+import { AnswerField, OptionRow, OwnAnswerRow } from "./answer-rows";
 import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
 import { begunAnswers, type Draft } from "./begun-answers";
 import { createQuestionReply } from "./send-answers";
@@ -38,6 +38,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   );
   const [isWriting, setWriting] = createSignal(false);
   let list: HTMLFieldSetElement | undefined;
+  let nextButton: HTMLButtonElement | undefined;
 
   const question = () => questions[draft().tab] ?? { question: "", options: [] };
   const answer = () => draft().answers[draft().tab] ?? noAnswer;
@@ -77,8 +78,14 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     if (event.defaultPrevented || event.isComposing || event.altKey) return;
     const isCommand = event.ctrlKey || event.metaKey;
+    // A key that is held would answer what nobody has read yet; arrows and Home move in words.
+    if (event.target instanceof HTMLButtonElement && event.key === "Enter" && event.repeat) {
+      event.preventDefault();
+      return;
+    }
+    const isWords = event.target instanceof HTMLTextAreaElement;
     const row = rows().indexOf(event.target as HTMLElement);
-    const step = isCommand ? undefined : steps[event.key];
+    const step = isCommand || isWords ? undefined : steps[event.key];
     // The dock itself has the focus until the first step into it.
     const isEntering = event.target === event.currentTarget;
     if (event.key === "Escape") void dismiss();
@@ -128,44 +135,63 @@ export function SessionQuestionDock(props: QuestionDockProps) {
       </Show>
       <div data-slot="question-body">
         <h2 id={`${id}-question`}>{question().question}</h2>
-        <p id={`${id}-hint`}>
-          {t(question().multiple ? "ui.question.multiHint" : "ui.question.singleHint")}
-        </p>
+        <Show when={question().options.length > 0}>
+          <p id={`${id}-hint`}>
+            {t(question().multiple ? "ui.question.multiHint" : "ui.question.singleHint")}
+          </p>
+        </Show>
         {/* Another question has rows of its own, also where they read the same. */}
         <Show when={question()} keyed>
           {(current) => (
             <fieldset ref={list} aria-labelledby={`${id}-question`} aria-describedby={`${id}-hint`}>
-              <For each={current.options}>
-                {(option) => (
-                  <OptionRow
-                    {...option}
-                    multiple={current.multiple}
-                    isChosen={answer().chosen.includes(option.label)}
+              <Show
+                when={current.options.length > 0}
+                fallback={
+                  <AnswerField
+                    labelledBy={`${id}-question`}
+                    text={answer().own}
                     disabled={isSending()}
-                    onChoose={() => {
-                      setWriting(false);
-                      setAnswer(chooseOption(answer(), option.label, current));
+                    onWrite={(own) => setAnswer({ ...answer(), own, isOwnChosen: true })}
+                    onEnd={(key) => {
+                      if (key === "Escape") list?.closest("section")?.focus();
+                      else if (answer().own.trim()) nextButton?.focus();
                     }}
                   />
-                )}
-              </For>
-              <OwnAnswerRow
-                multiple={current.multiple}
-                isChosen={answer().isOwnChosen}
-                text={answer().own}
-                disabled={isSending()}
-                isWriting={isWriting()}
-                onChoose={() => {
-                  setAnswer(chooseOwn(answer(), current));
-                  setWriting(true);
-                }}
-                onEnd={() => setWriting(false)}
-                onLeave={() => {
-                  setWriting(false);
-                  setAnswer({ ...answer(), isOwnChosen: false });
-                }}
-                onWrite={(own) => setAnswer({ ...answer(), own })}
-              />
+                }
+              >
+                <For each={current.options}>
+                  {(option) => (
+                    <OptionRow
+                      {...option}
+                      multiple={current.multiple}
+                      isChosen={answer().chosen.includes(option.label)}
+                      disabled={isSending()}
+                      onChoose={() => {
+                        setWriting(false);
+                        setAnswer(chooseOption(answer(), option.label, current));
+                      }}
+                    />
+                  )}
+                </For>
+                <OwnAnswerRow
+                  multiple={current.multiple}
+                  isChosen={answer().isOwnChosen}
+                  text={answer().own}
+                  disabled={isSending()}
+                  isWriting={isWriting()}
+                  onChoose={() => {
+                    setAnswer(chooseOwn(answer(), current));
+                    setWriting(true);
+                  }}
+                  onEnd={() => setWriting(false)}
+                  onDone={() => nextButton?.focus()}
+                  onLeave={() => {
+                    setWriting(false);
+                    setAnswer({ ...answer(), isOwnChosen: false });
+                  }}
+                  onWrite={(own) => setAnswer({ ...answer(), own })}
+                />
+              </Show>
             </fieldset>
           )}
         </Show>
@@ -186,6 +212,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
           </TolvoButton>
         </Show>
         <TolvoButton
+          ref={nextButton}
           variant={isLast() ? "primary" : "secondary"}
           size="small"
           disabled={isSending()}
