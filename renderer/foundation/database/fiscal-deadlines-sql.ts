@@ -4,9 +4,7 @@ import { sql } from "../sql";
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
 export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
 WITH settings AS (
-  SELECT regime_imposition, regime_fiscal, categorie_activite, assujetti_tva, regime_tva, legal_form
-  FROM fiscal_settings LEFT JOIN company ON true
-  LIMIT 1
+  SELECT regime_tva FROM fiscal_settings LIMIT 1
 ),
 eligible AS (
   SELECT p.id, p.type, p.start_date, p.end_date, p.stage
@@ -40,18 +38,11 @@ expected AS (
          'PENDING' AS status
   FROM eligible p
   CROSS JOIN settings s
-  JOIN ref_fiscal_obligation_rule r ON r.is_active AND NOT r.is_optional
+  JOIN ref_fiscal_obligation_rule r ON concerns_company(r)
   JOIN ref_fiscal_form f ON f.code = r.form_code
   WHERE p.stage <> 'closed'
     AND (r.valid_from IS NULL OR r.valid_from <= p.end_date)
     AND (r.valid_to IS NULL OR r.valid_to >= p.start_date)
-    AND (r.regime_imposition IS NULL OR s.regime_imposition = ANY (r.regime_imposition))
-    AND (r.regime_fiscal IS NULL OR s.regime_fiscal = ANY (r.regime_fiscal))
-    AND (r.categorie_activite IS NULL OR s.categorie_activite = ANY (r.categorie_activite))
-    AND (r.legal_form IS NULL OR s.legal_form = ANY (r.legal_form)
-      OR s.legal_form IS NULL AND r.legal_form = '{}')
-    AND (r.assujetti_tva IS NULL OR r.assujetti_tva = s.assujetti_tva)
-    AND (r.periodicite_tva IS NULL OR r.periodicite_tva = s.regime_tva)
     AND (
       p.type <> 'TVA'
       OR (s.regime_tva = 'MENSUEL'

@@ -35,15 +35,11 @@ WITH managed_external_periods AS (
 )
 SELECT regime_tva AS "regimeTva",
   ARRAY(SELECT DISTINCT form_code FROM ref_fiscal_obligation_rule rule
-    WHERE is_active AND NOT is_optional
-      AND (rule.regime_imposition IS NULL OR settings.regime_imposition = ANY (rule.regime_imposition))
-      AND (rule.regime_fiscal IS NULL OR settings.regime_fiscal = ANY (rule.regime_fiscal))
-      AND (rule.legal_form IS NULL OR company.legal_form = ANY (rule.legal_form)
-        OR company.legal_form IS NULL AND rule.legal_form = '{}')) AS forms,
+    WHERE concerns_company(rule)) AS forms,
   closing_month AS "closingMonth",
   (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay",
   items AS "managedExternalPeriods"
-FROM fiscal_settings settings LEFT JOIN company ON true
+FROM fiscal_settings
 CROSS JOIN managed_external_periods
 LIMIT 1
 `;
