@@ -47,6 +47,7 @@ const deduction = (entry: Entry, date: Day, vat: readonly Line[]): Entry => ({
 export async function deductedLater(
   tx: Reader,
   entry: Entry,
+  before: readonly StoredEntry[],
   isCountedLater: boolean,
 ): Promise<readonly [Entry, ...Entry[]]> {
   const { journal, date, lines } = entry;
@@ -55,7 +56,7 @@ export async function deductedLater(
   }
   if (!isDeductedLater(journal, lines)) return [entry];
   const isLate = (await isVatDeclared(tx, date)) || (await closedPeriod(tx, date, true));
-  if (!isLate) return [entry];
+  if (!isLate || (await isCorrectedInPlace(tx, date, before))) return [entry];
   const later = await laterDeduction(tx, date);
   if (!later) return [entry];
   if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];
@@ -66,9 +67,9 @@ export async function deductedLater(
 }
 
 /** Whether an entry replaces one that was taken back in the same return: that one is corrected for both. */
-export async function isCorrectedInPlace(
+async function isCorrectedInPlace(
   tx: Reader,
-  { date }: Entry,
+  date: Day,
   before: readonly StoredEntry[],
 ): Promise<boolean> {
   const reversal = await tx.first(

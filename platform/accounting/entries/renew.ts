@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
-import { deductedLater, isCorrectedInPlace } from "./late-deduction";
+import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { besideReversal, removePending, type StoredEntry, savePending } from "./store";
 import { type CompanyRules, isFinal, loadWork, ready, type Work } from "./work";
@@ -72,12 +72,9 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
     ({ journal_code }) => journal_code === booked?.journal || !["CA", "OD"].includes(journal_code),
   );
   const isCountedLater = piece.answers.counted_later !== undefined;
-  const placed = booked && (await besideReversal(tx, booked, before));
-  const entries = !placed
-    ? []
-    : !isCountedLater && (await isCorrectedInPlace(tx, placed, before))
-      ? [placed]
-      : await deductedLater(tx, placed, isCountedLater);
+  const entries = booked
+    ? await deductedLater(tx, await besideReversal(tx, booked, before), before, isCountedLater)
+    : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {
     const source = { source_doc_id: piece.id, source_txn_id: null };
