@@ -29,42 +29,52 @@ function linesOf(changes: readonly PrintedChange[], side: "before" | "after"): s
   return [...new Set(lines)].join("\n");
 }
 
-/** The question with its two answers: what goes on as it was, and what the agent wants. */
-function wording(changes: readonly PrintedChange[]): readonly [string, string, string, string] {
+interface Wording {
+  readonly question: string;
+  /** The answer that leaves all as it was, and what it leads to. */
+  readonly refusal: string;
+  readonly unchanged: string;
+  /** What the agent's answer means. */
+  readonly changed: string;
+}
+
+function wording(changes: readonly PrintedChange[]): Wording {
   const lasting = changes.filter((change) => !change.is_single);
   const [first] = lasting;
   if (!first) {
-    return [
-      "L’agent met sur cette facture des mots qui ne sont pas de vous. Conviennent-ils\u00a0?",
-      "Non",
-      "La facture reste comme elle était, ou n’est pas écrite.",
-      "Oui, la facture peut le dire.",
-    ];
+    return {
+      question:
+        "L’agent met sur cette facture des mots qui ne sont pas de vous. Conviennent-ils\u00a0?",
+      refusal: "Non",
+      unchanged: "La facture reste comme elle était, ou n’est pas écrite.",
+      changed: "Oui, la facture peut le dire.",
+    };
   }
   // Who has only just begun doesn't think of invoices, and would refuse the statement with the IBAN.
   if (lasting.length === 1 && first.what === "IBAN" && first.before === null) {
-    return [
-      "Est-ce bien le compte de votre société\u00a0? Vos prochaines factures porteront son IBAN.",
-      "Non",
-      "Il ne sera pas enregistré, ni le relevé d’où il vient.",
-      "Oui, c’est le compte de la société.",
-    ];
+    return {
+      question:
+        "Est-ce bien le compte de votre société\u00a0? Vos prochaines factures porteront son IBAN.",
+      refusal: "Non",
+      unchanged: "Il ne sera pas enregistré, ni le relevé d’où il vient.",
+      changed: "Oui, c’est le compte de la société.",
+    };
   }
-  return [
-    "Que doivent porter vos prochaines factures\u00a0?",
-    linesOf(lasting, "before"),
-    "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
-    "Changement demandé par l’agent.",
-  ];
+  return {
+    question: "Que doivent porter vos prochaines factures\u00a0?",
+    refusal: linesOf(lasting, "before"),
+    unchanged: "Comme aujourd’hui. L’agent renonce à ce qu’il allait faire.",
+    changed: "Changement demandé par l’agent.",
+  };
 }
 
 /** Answers may be sent with nothing chosen: then it says that it needs one. */
 export function printedQuestion(changes: readonly PrintedChange[], turn?: "again"): Question {
-  const [question, old, unchanged, changed] = wording(changes);
+  const { question, refusal, unchanged, changed } = wording(changes);
   return {
     question: turn ? `Vous n’avez rien choisi. ${question}` : question,
     options: [
-      { label: old, description: unchanged },
+      { label: refusal, description: unchanged },
       { label: linesOf(changes, "after"), description: changed },
     ],
   };
