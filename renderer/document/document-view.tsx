@@ -1,13 +1,4 @@
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  Match,
-  onCleanup,
-  Show,
-  Switch,
-  untrack,
-} from "solid-js";
+import { createEffect, createSignal, Match, onCleanup, Show, Switch, untrack } from "solid-js";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { plainReason } from "../data/plain-reason";
 import { createMeasuredWidth } from "../kit/measured-width";
@@ -22,7 +13,7 @@ import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
-import { getAvailableActions, isBookableAgain } from "./rules/capabilities";
+import { isBookableAgain } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -58,13 +49,9 @@ export const DocumentView = (props: DocumentViewProps) => (
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
   const actions = createPieceActions(desk, () => props.onDeleted());
-  const offered = createMemo(() => {
-    const facts = desk.facts();
-    return facts ? getAvailableActions(facts, desk.counts()) : [];
-  });
   /** What is left to do where nothing can be changed. */
   const way = () => {
-    for (const { id, label } of offered()) {
+    for (const { id, label } of desk.offered()) {
       if (id !== "reclassify" && id !== "delete_document")
         return { label, start: () => actions.start(id) };
     }
@@ -128,7 +115,6 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
         desk={desk}
         actions={actions}
         hasSource={hasSource()}
-        offered={offered()}
         isSourceShown={isSourceShown()}
         onToggleSource={toggleSource}
         isWhole={props.isWhole}

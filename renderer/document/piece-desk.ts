@@ -14,6 +14,7 @@ import { blockingsOfLeaf } from "./rules/blockings";
 import {
   type AccountingCounts,
   activeApprovedEntries,
+  getAvailableActions,
   leafCapability,
   type Origin,
   type PieceFacts,
@@ -95,6 +96,11 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     const piece = detail();
     return piece && factsOf(piece, counts());
   });
+  /** What can be done with the piece as a whole. */
+  const offered = createMemo(() => {
+    const known = facts();
+    return known ? getAvailableActions(known, counts()) : [];
+  });
   const blockings = (): readonly Blocking[] => detail()?.document.blocking_reasons ?? [];
   const navigation = createMemo(() => {
     const piece = detail();
@@ -172,6 +178,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     detail,
     counts,
     facts,
+    offered,
     blockings,
     navigation,
     opened,

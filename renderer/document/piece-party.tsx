@@ -6,7 +6,6 @@ import { EntityFieldRows } from "../forms/entities/entity-rows";
 import { recordOf } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import type { PieceDesk } from "./piece-desk";
-import { getAvailableActions } from "./rules/capabilities";
 
 /** The books know customers and suppliers; an employee is neither, and no company. */
 const EMPLOYEE_CONFIG = {
@@ -27,9 +26,7 @@ export function PieceParty(props: {
   const isEditable = () => props.desk.capability("annotation-tiers").editable;
   /** Of an invoice written here, with the way to change it: its paper doesn't follow this record. */
   const invoice = () => {
-    const facts = props.desk.facts();
-    const offered = facts ? getAvailableActions(facts, props.desk.counts()) : [];
-    const way = offered.find(({ id }) => id === "correct_invoice");
+    const way = props.desk.offered().find(({ id }) => id === "correct_invoice");
     const data = recordOf(props.desk.detail()?.source_file?.extract_json?.receiver);
     return way && { way: way.label, name: data.nom };
   };

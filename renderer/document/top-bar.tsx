@@ -10,15 +10,12 @@ import type { PieceActions } from "./actions";
 import { attachable, recordsLeaves } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import { ReclassifyDialog } from "./reclassify-dialog";
-import type { DocumentAction } from "./rules/capabilities";
 import { stageChip } from "./rules/stage-chip";
 
 /** What a piece is, how it is looked at, and what can be done with it as a whole. */
 export function TopBar(props: {
   readonly desk: PieceDesk;
   readonly actions: PieceActions;
-  /** What the piece allows to do with it. */
-  readonly offered: readonly DocumentAction[];
   readonly hasSource: boolean;
   readonly isSourceShown: boolean;
   readonly onToggleSource: () => void;
@@ -94,7 +91,7 @@ export function TopBar(props: {
             onClick={props.onToggleHistory}
           />
           <Show
-            when={props.offered.length + attachments().length > 0 || file()}
+            when={props.desk.offered().length + attachments().length > 0 || file()}
             // Nothing else moves to where one has just clicked.
             fallback={<TolvoIconButton icon="ellipsis" aria-label="Actions du document" disabled />}
           >
@@ -119,7 +116,7 @@ export function TopBar(props: {
                       </>
                     )}
                   </Show>
-                  <Show when={file() && props.offered.length + attachments().length > 0}>
+                  <Show when={file() && props.desk.offered().length + attachments().length > 0}>
                     <DropdownMenu.Separator />
                   </Show>
                   <For each={attachments()}>
@@ -129,7 +126,7 @@ export function TopBar(props: {
                       </DropdownMenu.Item>
                     )}
                   </For>
-                  <For each={props.offered}>
+                  <For each={props.desk.offered()}>
                     {({ id, label, danger, after }) => (
                       <DropdownMenu.Item
                         data-tone={danger && !after && "critical"}
