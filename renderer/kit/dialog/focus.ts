@@ -1,0 +1,165 @@
+import * as KitDialog from "@kobalte/core/dialog";
+import { onCleanup, onMount } from "solid-js";
+import { type FocusPlace, placeOf, successorOf } from "../focus-place";
+import { focusables } from "../focusable";
+
+const controlsOf = (layer: Element) =>
+  focusables(layer).filter((control) => !("focusTrap" in control.dataset));
+
+/** The control kit lets go of Tab until the popup of a field is gone, which lasts longer than it is open. */
+export function turnTab(edge: HTMLElement) {
+  edge.tabIndex = 0;
+  edge.addEventListener("focus", ({ relatedTarget: from }) => {
+    const layer = edge.parentElement;
+    if (!layer) return;
+    const isBackwards = edge === layer.firstElementChild && layer.contains(from as Node | null);
+    controlsOf(layer)
+      .at(isBackwards ? -1 : 0)
+      ?.focus();
+  });
+}
+
+/** Going backwards from the frame itself would lead to the page behind it. */
+export function goToEnd(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  const { key, shiftKey, target, currentTarget: frame } = event;
+  if (key !== "Tab" || !shiftKey || target !== frame) return;
+  event.preventDefault();
+  controlsOf(frame).at(-1)?.focus();
+}
+
+/** Notices stand above all dialogs; what a dialog opens comes after it on the page, and counts until it is closed. */
+const isAbove = (layer: HTMLElement, target: HTMLElement) =>
+  target.closest("[data-kb-top-layer]") !== null ||
+  (Boolean(layer.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING) &&
+    !target.closest("[data-closed]"));
+
+/** By then a double press is over. */
+const PATIENCE_MS = 300;
+
+/**
+ * When what has the focus goes away or is disabled, keys would reach the page behind the dialog: its frame has
+ * them until they can go on from the same place.
+ */
+export function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
+  const frameOf = () => layer.querySelector<HTMLElement>("[role=dialog]");
+  /** Of what had the focus last. */
+  let place: FocusPlace | undefined;
+  let lost: FocusPlace | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const goOn = () => {
+    if (!lost || !isOpen()) return;
+    // A button that rests tells by its next change that its work is over.
+    if (lost.control.isConnected && lost.control.matches(":disabled")) return;
+    if (document.activeElement === frameOf()) successorOf(lost)?.focus({ preventScroll: true });
+    lost = undefined;
+  };
+  const check = () => {
+    const { activeElement: active } = document;
+    const isLost = isOpen() && (active === document.body || active?.matches(":disabled"));
+    if (isLost) {
+      lost = place;
+      frameOf()?.focus({ preventScroll: true });
+    }
+    clearTimeout(timer);
+    if (lost) timer = setTimeout(goOn, PATIENCE_MS);
+  };
+  let frame = 0;
+  // What comes in its place may take the focus first.
+  const observer = new MutationObserver(() => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(check);
+  });
+  observer.observe(layer, { childList: true, subtree: true, attributeFilter: ["disabled"] });
+  let latest: HTMLElement | undefined;
+  /** While a dialog opens, the one beneath still takes the focus back: they would call each other without end. */
+  let isLeading = false;
+  /** Whatever the control kit guards at the moment, nothing behind the dialog in front keeps the focus. */
+  const leadBack = ({ target, relatedTarget: from }: FocusEvent) => {
+    if (!(target instanceof HTMLElement)) return;
+    if (layer.contains(target)) {
+      latest = target;
+      if (target !== frameOf()) place = placeOf(target);
+      // From one end of a long form to the other, the control kit goes without scrolling there.
+      const isTurn = from instanceof HTMLElement && "focusTrap" in from.dataset;
+      if (isTurn && layer.contains(from)) target.scrollIntoView({ block: "nearest" });
+      return;
+    }
+    const isInFront = [...document.querySelectorAll("[data-dialog-layer]")].at(-1) === layer;
+    const isBack = layer.contains(document.activeElement);
+    if (isLeading || !isOpen() || !isInFront || isBack || isAbove(layer, target)) return;
+    isLeading = true;
+    (latest?.isConnected ? latest : frameOf())?.focus({ preventScroll: true });
+    isLeading = false;
+  };
+  document.addEventListener("focusin", leadBack);
+  onCleanup(() => {
+    observer.disconnect();
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+    document.removeEventListener("focusin", leadBack);
+  });
+}
+
+const nameOf = (element: Element) => element.ariaLabel ?? element.textContent;
+
+/**
+ * The control kit gives the focus back to a trigger; here that is whatever had it before, what took its
+ * place under the same id, the next one of its kind in a list that is worked off, or what comes after it;
+ * where none of these is there, the field that the page is for.
+ */
+export function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
+  const dialog = KitDialog.useDialogContext();
+  const { to } = props;
+  if (!(to instanceof HTMLElement)) return null;
+  const stand = placeOf(to);
+  const kind = [...document.querySelectorAll<HTMLElement>(to.localName)].filter(
+    (one) => nameOf(one) === nameOf(to),
+  );
+  const next = kind.slice(kind.indexOf(to));
+  const controls = focusables(document.body);
+  const place = controls.indexOf(to);
+  const after = controls.slice(place + 1);
+  // Whoever is asked beside the prompt writes on there, and not in the panel that follows it.
+  const part = to.closest("aside, main, nav");
+  const near = after.filter((one) => one.closest("aside, main, nav") === part);
+  // A page that went as a whole leaves none to go on with: the title bar has nothing to do with it.
+  const room = to.closest("main, nav");
+  const before = controls
+    .slice(0, Math.max(place, 0))
+    .filter((one) => one.closest("main, nav") === room);
+  onMount(() => dialog.setTriggerRef(to));
+  onCleanup(() => {
+    // Keys would move the edge of a panel that nobody asked for.
+    const isFree = (one: HTMLElement) =>
+      one.isConnected && !one.matches(":disabled, [role=separator]") && one.checkVisibility();
+    const main = props.isFirst && document.querySelector<HTMLElement>("[data-main-field]");
+    const home = main && isFree(main) ? main : undefined;
+    if (to === document.body) {
+      if (home) dialog.setTriggerRef(home);
+      return;
+    }
+    if (to.isConnected) {
+      // It rests while its work runs, and may go then: what stands before it stays.
+      const stays = to.matches(":disabled") && before.findLast(isFree);
+      if (stays) dialog.setTriggerRef(stays);
+      return;
+    }
+    const isThere = (one: Element) => one.isConnected;
+    // Its row may have been read anew, without it once it is settled.
+    const found = successorOf(stand);
+    const inPlace = found && !stand.order.includes(found) ? found : undefined;
+    const successor =
+      document.getElementById(to.id) ??
+      (inPlace && nameOf(inPlace) === nameOf(to) ? inPlace : undefined) ??
+      next.find(isThere) ??
+      kind.find(isThere) ??
+      (place < 0 ? home : undefined) ??
+      inPlace ??
+      near.find(isFree) ??
+      home ??
+      after.find(isFree) ??
+      before.findLast(isFree);
+    if (successor) dialog.setTriggerRef(successor);
+  });
+  return null;
+}
