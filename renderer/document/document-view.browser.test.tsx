@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { pause } from "../foundation/pause";
 import { recordOf } from "../foundation/values";
 import { announce, listen } from "../foundation/window-events";
-import { leaveWindow, show } from "../kit/testing";
+import { leaveWindow, pressAtOnce, show } from "../kit/testing";
 import { Toast } from "../kit/toast/toast";
 import { leadToPlace } from "./asked-place";
 import { openPiece } from "./testing/open-piece";
@@ -52,8 +53,9 @@ test("what is typed outlives its folded row, its window and others' changes, and
   await expect.element(page.getByText("Modifié entre-temps : C3")).toBeVisible();
   await expect.element(number()).toHaveValue("B2");
   // Whoever presses on hasn't read that.
-  await number().click();
-  await userEvent.keyboard("{Enter}{Enter}");
+  (number().element() as HTMLElement).focus();
+  pressAtOnce(["Enter", "Enter"]);
+  await pause(100);
   expect(changes).toEqual([]);
 
   await expect.element(button("Sauvegarder")).toBeEnabled();

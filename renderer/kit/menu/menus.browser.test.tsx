@@ -5,7 +5,7 @@ import { TolvoButton } from "../button/tolvo-button";
 import { DialogProvider, useDialog } from "../dialog/stack";
 import { TolvoDialog } from "../dialog/tolvo-dialog";
 import { Select } from "../select/select";
-import { show } from "../testing";
+import { pressAtOnce, show } from "../testing";
 import { tolvoMenuRowClass } from "./classes";
 import { ContextMenu, DropdownMenu } from "./menus";
 import { TolvoMenuEmpty, TolvoMenuRow, TolvoMenuSearchInput } from "./rows";
@@ -290,7 +290,7 @@ test("letters lead to a row by its whole name, spaces included", async () => {
   await userEvent.tab();
   await userEvent.keyboard("{Enter}");
   await expect.element(item("Global")).toHaveFocus();
-  await userEvent.keyboard("tva avril 2026");
+  pressAtOnce("tva avril 2026");
   await expect.element(item("TVA avril 2026")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(onSelect).toHaveBeenCalledExactlyOnceWith("TVA avril 2026");
