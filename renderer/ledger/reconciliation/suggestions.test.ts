@@ -63,6 +63,28 @@ test.each([
     true,
     "VIR SCI DES QUAIS SCI 26 02",
   ],
+  [
+    "the wages of a month in one transfer",
+    {
+      pieces: ["2026-03-01", "2026-02-28", "2026-02-01"].map((date, index) =>
+        piece(date, { date, nature: "BULLETIN_PAIE", party: `Salarié ${index}`, open: 60 }),
+      ),
+    },
+    [["2026-03-01", "2026-02-28"]],
+    true,
+    "VIR SEPA 2 BENEFICIAIRES",
+  ],
+  [
+    "a part of what was owed before the payment",
+    {
+      pieces: [
+        piece("after", { ...named, date: "2026-03-11", open: 900 }),
+        piece("before", { ...named, date: "2026-01-01", open: 500 }),
+      ],
+    },
+    [["before"], ["after"]],
+    false,
+  ],
   ["the other side of a transfer", { movements: [own, other] }, [["o"]], true],
   [
     "a transfer that took long",

@@ -59,6 +59,8 @@ const MOST_TOGETHER = 12;
 
 const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainText(text));
 
+const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
+
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
@@ -103,7 +105,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   // The bank tells a deposit of cheques in one sum, and nobody who wrote them.
   const cheques =
     movement.amount > 0 && saysCheques(movement.label) ? [["", payable] as const] : [];
-  const together = [...ofOneParty, ...cheques].flatMap(([party, own]): Suggestion[] => {
+  // The wages of a month often leave in one transfer, which names nobody.
+  const wages = [["Salaires", payable.filter(isPayslip)] as const];
+  const together = [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Suggestion[] => {
     const likely = own.slice(0, MOST_TOGETHER);
     const found = summingUpTo(likely, amountCents(moved), Math.sign(movement.amount)) ?? [];
     if (found.length < 2) return [];
@@ -124,6 +128,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ];
   });
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
+  const rank = (piece: PayablePiece) => (piece.open < moved ? 2 : 0) + (isBefore(piece) ? 0 : 1);
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
   const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
     if (movement.amount < 0 || named.has(piece) || piece.is_foreign || !isBefore(piece)) return [];
@@ -194,8 +199,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       })),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
-      // Rather a part of a larger one than more than a smaller one.
-      .toSorted((a, b) => Number(a.open < moved) - Number(b.open < moved))
+      // Rather a part of a larger one than more than a smaller one, and rather of one that was there.
+      .toSorted((a, b) => rank(a) - rank(b))
       .map(suggestPiece),
     ...slowTransfers.map(suggestTransfer),
     ...lessFee,
