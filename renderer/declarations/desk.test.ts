@@ -52,3 +52,21 @@ test("whoever corrects a filed return is told to pay the difference only", async
   await desk.take({ ...row, declaration }, "submit");
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ payable: 200 }));
 });
+
+test("what only papers tell is asked for until the return could be computed with it", async () => {
+  const amounts = [{ cell_ref: "impot_reference", label: "Impôt de 2025" }];
+  const answers: object[] = [
+    { status: "OK", to_check: ["Il manque l’impôt de 2025."], to_tell: amounts },
+    { status: "OK" },
+  ];
+  const { database, requests } = openDatabase({ fiscal_action: () => answers.shift() ?? {} });
+  const desk = createDeclarationDesk(database, async () => undefined);
+  await desk.take(row, "prepare");
+  expect(desk.stepOf(row)).toMatchObject({ kind: "to_check", amounts });
+  const inputs = [{ cell_ref: "impot_reference", amount: 7400 }];
+  await desk.complete(row, inputs);
+  expect(requests.at(-1)).toMatchObject({
+    args: { action: "UPSERT_INPUTS", params: { form_code: "CA3", inputs } },
+  });
+  expect(desk.stepOf(row)).toBeUndefined();
+});

@@ -1,5 +1,9 @@
 import { ReactiveMap } from "@solid-primitives/map";
-import { formalityQuestion } from "../../platform/accounting/records/declarations";
+import {
+  type AmountToTell,
+  formalityQuestion,
+  type ToldAmount,
+} from "../../platform/accounting/records/declarations";
 import type { Database } from "../data/database";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { tellFailure } from "../forms/failure";
@@ -21,7 +25,13 @@ type StepState =
   | { readonly kind: "running" }
   /** Books that lack work are told point by point, with the way to each. */
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
-  | { readonly kind: "to_check"; readonly notes: readonly string[]; readonly code: string };
+  | {
+      readonly kind: "to_check";
+      readonly notes: readonly string[];
+      readonly code: string;
+      /** They are asked for right there. */
+      readonly amounts: readonly AmountToTell[];
+    };
 
 /**
  * A return can be prepared without them, and may then look as if nothing had happened. Entries that close the
@@ -105,6 +115,15 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     }
   }
 
+  function keepNotes(
+    { key, code }: DeclarationRow,
+    notes: readonly string[],
+    amounts: readonly AmountToTell[],
+  ) {
+    if (notes.length > 0) steps.set(key, { kind: "to_check", notes, code, amounts });
+    else steps.delete(key);
+  }
+
   return {
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
@@ -119,6 +138,14 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
 
     stepOf: (row: DeclarationRow) => steps.get(row.key),
     forgetStep: (row: DeclarationRow) => void steps.delete(row.key),
+    /** Completes a return by what only papers tell; says why that wasn't taken. */
+    async complete(row: DeclarationRow, inputs: readonly ToldAmount[]) {
+      const { periodId, code, label } = row;
+      const outcome = await outcomeOf(database.declarationComplete(periodId, code, inputs));
+      if (!outcome.done) return tellFailure(outcome.refusal);
+      tellDone(stepDone.prepare_again, fullName(database, label, periodId));
+      keepNotes(row, outcome.toCheck, outcome.toTell);
+    },
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;
       let day: string | undefined;
@@ -150,9 +177,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
       const missing = isFiling ? [] : missingStatements(row);
-      const notes = [...outcome.toCheck, ...missing];
-      if (notes.length > 0) steps.set(row.key, { kind: "to_check", notes, code: row.code });
-      else steps.delete(row.key);
+      keepNotes(row, [...outcome.toCheck, ...missing], isFiling ? [] : outcome.toTell);
       if (isFiling) forgetNotes(row);
     },
   };

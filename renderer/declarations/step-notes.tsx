@@ -11,6 +11,7 @@ import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { WayButton } from "../workflow/way-button";
 import { wayOf } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
+import { MissingAmounts } from "./missing-amounts";
 import type { DeclarationRow } from "./rows";
 
 /** Something to do before, in the plan's words; what one click settles is settled here. */
@@ -74,6 +75,10 @@ export function StepNotes(props: {
     return obstacles && { ...state, obstacles };
   };
   const isRefusal = () => told()?.kind === "refused";
+  const amounts = () => {
+    const state = told();
+    return state?.kind === "to_check" ? state.amounts : [];
+  };
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {
     const { label, periodId } = props.row;
@@ -99,6 +104,12 @@ export function StepNotes(props: {
                   <For each={state().obstacles}>
                     {(action) => <Obstacle action={action} onDone={props.onReady} />}
                   </For>
+                </Show>
+                <Show when={amounts().length > 0}>
+                  <MissingAmounts
+                    amounts={amounts()}
+                    onTold={(told) => props.desk.complete(props.row, told)}
+                  />
                 </Show>
                 <Show when={!isRefusal()}>
                   <button

@@ -36,6 +36,7 @@ test("the simplified regime pays its VAT in two parts, one after the other", asy
   // The last yearly return is not known: a figure could only be guessed.
   const unknown = await desk.done("fiscal_action", "PREPARE", params);
   expect(unknown.to_check).toEqual([expect.stringContaining("ligne 57")]);
+  expect(unknown.to_tell).toMatchObject([{ cell_ref: "base" }]);
   expect(await payable()).toBeNull();
   const tell = (cell_ref: string, amount: number) =>
     desk.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs: [{ cell_ref, amount }] });
@@ -82,7 +83,8 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
        WHERE period_id = $1`,
       [first?.period_id],
     );
-  await desk.done("fiscal_action", "PREPARE", params);
+  const unknown = await desk.done("fiscal_action", "PREPARE", params);
+  expect(unknown.to_tell).toContainEqual(expect.objectContaining({ cell_ref: "impot_precedent" }));
   expect(await outcome()).toEqual([{ payable: null, status: "LATE" }]);
   const tell = (period_id: string | undefined, amount: number | null) => {
     const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({ cell_ref, amount }));

@@ -6,6 +6,7 @@ import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../peri
 import { replaceFile } from "../pieces/storage";
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
+import { amountsToTell } from "./amounts-to-tell";
 import { saveArtifact } from "./artifact";
 import type { FormCell } from "./cells";
 import {
@@ -48,6 +49,7 @@ export async function prepare(
   const { cells, summary } = await loadReturn(tx, filing);
   const { facts, entryCount } = await loadFacts(tx, filing, cells);
   const remarks = remarksOn(facts);
+  const toTell = amountsToTell(facts);
   const forms = summary.visibleForms ?? filing.members;
   const printed = facts.reduced_rate_told ? cells : cells.map(withoutAnswer);
   const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
@@ -95,6 +97,7 @@ export async function prepare(
     due_date: filing.due_date,
     // What only the user can know; the PDF says it too.
     to_check: remarks,
+    ...(toTell.length > 0 && { to_tell: toTell }),
     presentation: {
       action: "open_declarations",
       period_id: filing.period_id,

@@ -2,6 +2,7 @@ import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
 import { formatDay } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
+import { missingTaxes } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 
 /** What is known around a return beside its own figures. */
@@ -165,9 +166,10 @@ function vatInstalment(facts: ReturnFacts): readonly Remark[] {
 function taxInstalment(facts: ReturnFacts): readonly Remark[] {
   const { cells } = facts;
   const amount = (ref: string) => amountIn(facts.cells, ref);
+  const taxes = missingTaxes(facts).map(({ year }) => `de ${year}`);
   return [
     isUnknown(cells, "acompte") &&
-      `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${missingTaxes(facts)}. Indiquez-le, puis préparez à nouveau la déclaration.`,
+      `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${taxes.join(" et celui ")} (relevé de solde 2572, case 15).`,
     amount("03") > 0 &&
       "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
   ];
@@ -315,16 +317,6 @@ const accountNames = (codes: readonly string[]) =>
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
 /** The first instalment follows the exercise before the last one, the second both. */
-function missingTaxes({ cells, taxed_years }: ReturnFacts): string {
-  const rank = amountIn(cells, "rang");
-  const [last, former] = taxed_years ?? [];
-  const years = [
-    rank > 1 && isUnknown(cells, "impot_reference") && `de ${last}`,
-    rank < 3 && isUnknown(cells, "impot_precedent") && `de ${former}`,
-  ];
-  return `${years.filter(Boolean).join(" et celui ")} (relevé de solde 2572, case 15)`;
-}
-
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): Remark {
   return (
     !reduced_rate_told &&

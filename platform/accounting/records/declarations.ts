@@ -42,6 +42,18 @@ export interface FiscalDeclarationRow {
   readonly submitted_at: string | null;
 }
 
+/** What a return can't be computed without, and only papers tell. */
+export interface AmountToTell {
+  readonly cell_ref: string;
+  readonly label: string;
+}
+
+export interface ToldAmount {
+  readonly cell_ref: string;
+  /** In whole euros. */
+  readonly amount: number;
+}
+
 /** The forms of an annual return, in their order, by the code that stands for them all. */
 const LIASSE_GROUP_FORMS: Readonly<Record<string, readonly string[]>> = {
   LIASSE_RN: [

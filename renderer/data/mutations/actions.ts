@@ -6,6 +6,7 @@ import type {
   ToolParams,
   Written,
 } from "../../../platform/accounting/calls";
+import type { ToldAmount } from "../../../platform/accounting/records/declarations";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import type { Fields } from "../../foundation/values";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
@@ -193,6 +194,16 @@ export function createAccountingActions(desk: Desk) {
       return change(
         ["declaration", periodId, formCode, "prepare"],
         () => calls.callAction("fiscal_action", "PREPARE", params),
+        withPeriods(periodId),
+      );
+    },
+
+    /** Amounts by their box: the return is prepared again with them. */
+    declarationComplete(periodId: string, formCode: string, inputs: readonly ToldAmount[]) {
+      const params = { period_id: periodId, form_code: formCode, inputs: [...inputs] };
+      return change(
+        ["declaration", periodId, formCode, "complete"],
+        () => calls.callAction("fiscal_action", "UPSERT_INPUTS", params),
         withPeriods(periodId),
       );
     },

@@ -1,0 +1,34 @@
+import type { AmountToTell } from "../records/declarations";
+import { amountIn, isUnknown } from "./cells";
+import type { ReturnFacts } from "./remarks";
+
+interface MissingTax {
+  readonly cell_ref: string;
+  readonly year: number | undefined;
+}
+
+/** An instalment rests on the tax of the year before; until that is declared, on that of the one before it. */
+export function missingTaxes({ cells, taxed_years }: ReturnFacts): readonly MissingTax[] {
+  const rank = amountIn(cells, "rang");
+  const [last, former] = taxed_years ?? [];
+  const taxes = [
+    { cell_ref: "impot_reference", year: last, isNeeded: rank > 1 },
+    { cell_ref: "impot_precedent", year: former, isNeeded: rank < 3 },
+  ];
+  return taxes.filter(({ cell_ref, isNeeded }) => isNeeded && isUnknown(cells, cell_ref));
+}
+
+/** Without them an instalment has no amount at all, and papers from before the books tell them. */
+export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
+  const { form_code, cells, history_unknown, precedes_books } = facts;
+  if (form_code === "2571" && isUnknown(cells, "acompte")) {
+    return missingTaxes(facts).map(({ cell_ref, year }) => ({
+      cell_ref,
+      label: `Impôt de ${year} (2572, case 15)`,
+    }));
+  }
+  if (form_code !== "3514" || !isUnknown(cells, "a_payer") || precedes_books) return [];
+  return history_unknown
+    ? [{ cell_ref: "base", label: "Ligne 57 de la dernière CA12" }]
+    : [{ cell_ref: "a_payer", label: "Montant à payer" }];
+}
