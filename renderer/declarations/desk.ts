@@ -139,10 +139,13 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     stepOf: (row: DeclarationRow) => steps.get(row.key),
     forgetStep: (row: DeclarationRow) => void steps.delete(row.key),
     /** Completes a return by what only papers tell; says why that wasn't taken. */
-    async complete(row: DeclarationRow, inputs: readonly ToldAmount[]) {
+    async complete(row: DeclarationRow, inputs: readonly ToldAmount[]): Promise<void> {
       const { periodId, code, label } = row;
       const outcome = await outcomeOf(database.declarationComplete(periodId, code, inputs));
-      if (!outcome.done) return tellFailure(outcome.refusal);
+      if (!outcome.done) {
+        tellFailure(outcome.refusal);
+        return;
+      }
       tellDone(stepDone.prepare_again, fullName(database, label, periodId));
       keepNotes(row, outcome.toCheck, outcome.toTell);
     },
