@@ -53,8 +53,12 @@ export const accounts = {
   depreciation: "6811",
 } as const;
 
-/** Other programs keep what partners lent one digit further down: split in two, it would seem both owed and due. */
+/**
+ * Other programs keep what partners lent one digit further down, and pension funds apart from URSSAF: split in
+ * two, it would seem both owed and due.
+ */
 export function ourAccount(code: string): string {
+  if (code.startsWith("437")) return accounts.socialSecurity;
   return code === "4551" ? accounts.partner : code;
 }
 

@@ -251,12 +251,16 @@ test("balances that a company brings along open its exercise, once, and say whos
     { account_code: "411", name: "Clients repris à l’ouverture" },
     { account_code: "401", name: "Fournisseurs repris à l’ouverture" },
   ]);
+  // What is paid to pension funds goes where payslips owe it.
   const smaller = [
     { compte: "512", debit: 500 },
-    { compte: "101", credit: 500 },
+    { compte: "437", credit: 200 },
+    { compte: "101", credit: 300 },
   ];
   await done("od_manual_action", "UPDATE", { ...opening, id, lignes: smaller });
-  expect(await entriesOf(String(id))).toMatchObject([{ lines: ["512 500", "101 -500"] }]);
+  expect(await entriesOf(String(id))).toMatchObject([
+    { lines: ["512 500", "431 -200", "101 -300"] },
+  ]);
 });
 
 test("a result to decide on is suggested with what the law puts in reserve", async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { effectOf, namedBy, sortedByFit } from "./settling";
+import { effectOf, namedBy, namedIn, sortedByFit } from "./settling";
 
 test.each<[string, string | null, string | undefined, string | undefined]>([
   ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
@@ -30,4 +30,12 @@ test("payments come before refunds, then the nearest amount, then the nearest da
   expect(sorted.map(({ amount }) => amount)).toEqual([-60, -60, -59.9, -61, -500, 40, 15]);
   expect(sorted[1]).toBe(late);
   expect(effectOf({ ...piece, paid: 0 }, 40)).toBeUndefined();
+});
+
+test.each([
+  ["REMISE CB 01/12 CYCLES DU FAUBOURG", "SCI du Faubourg", undefined],
+  ["VIR CYCLES DU FAUBOURG SCI MOREL", "SCI Morel", "name"],
+  ["PRLV SCI DU FAUBOURG LOYER", "SCI du Faubourg", "name"],
+])("%s, in the books of Les Cycles du Faubourg, tells %s: %s", (text, thirdParty, told) => {
+  expect(namedIn(text, "Les Cycles du Faubourg")({ thirdParty })).toBe(told);
 });

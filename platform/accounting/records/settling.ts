@@ -99,12 +99,18 @@ export type NamedBy = "number" | "name";
 /** "VIR SOLDE FA 2026 001" tells FA-2026-001. */
 export const namedBy = (text: string, piece: Named): NamedBy | undefined => namedIn(text)(piece);
 
-/** The same for whoever asks about many pieces: the text is read once, and each name. */
-export function namedIn(text: string): (piece: Named) => NamedBy | undefined {
+/**
+ * The same for whoever asks about many pieces: the text is read once, and each name. Where the bank names the
+ * company itself, as on its card takings, its words tell no third party.
+ */
+export function namedIn(text: string, company = ""): (piece: Named) => NamedBy | undefined {
   const letters = lower(text);
   const all = signsOf(letters);
   const said = ` ${plainName(text)} `;
   const names = new Map<string, boolean>();
+  const isSaid = (word: string) => said.includes(` ${word} `);
+  const own = company ? tellingWords(company) : [];
+  const ownWords = new Set(own.every(isSaid) ? own : []);
   const saysNumber = (number: string) => {
     const signs = signsOf(lower(number));
     if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
@@ -116,9 +122,9 @@ export function namedIn(text: string): (piece: Named) => NamedBy | undefined {
   const saysName = (thirdParty: string) => {
     const known = names.get(thirdParty);
     if (known !== undefined) return known;
-    const isSaid = tellingWords(thirdParty).some((word) => said.includes(` ${word} `));
-    names.set(thirdParty, isSaid);
-    return isSaid;
+    const isNamed = tellingWords(thirdParty).some((word) => !ownWords.has(word) && isSaid(word));
+    names.set(thirdParty, isNamed);
+    return isNamed;
   };
   return ({ thirdParty, number }) => {
     if (number && saysNumber(number)) return "number";

@@ -34,6 +34,8 @@ export interface Known {
   /** What movements of the same text were explained by. */
   readonly usual?: readonly UsualCategory[] | undefined;
   readonly managers?: readonly Manager[] | undefined;
+  /** The own name. */
+  readonly company?: string | undefined;
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>

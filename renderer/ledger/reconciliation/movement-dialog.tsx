@@ -12,6 +12,7 @@ import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
 import { explain } from "./explain";
 import { MovementRemarks } from "./movement-remarks";
 import {
+  COMPANY_NAME_SQL,
   MANAGERS_SQL,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
@@ -49,12 +50,14 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(MANAGERS_SQL);
+  const company = database.rows(COMPANY_NAME_SQL);
   const known = (): Known => ({
     pieces: pieces(),
     movements: movements(),
     categories: categories.value(),
     usual: usual.value(),
     managers: managers.value(),
+    company: company.value() && (company.value()?.[0]?.name ?? ""),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const initialLines = createMemo(() => {

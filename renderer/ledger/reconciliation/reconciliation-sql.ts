@@ -185,6 +185,8 @@ export const MANAGERS_SQL = sql<Manager>`SELECT person->>'full_name' AS name FRO
     jsonb_path_query(metadata, '$.company.representatives[*]') AS person
   WHERE person->>'full_name' <> ''`;
 
+export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
+
 /** What remarks on a movement go by. */
 export const BOOKS_SQL = sql<{
   /** The usual one of today's sales. */

@@ -65,7 +65,7 @@ const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
   const moved = Math.abs(movement.amount);
-  const toldOf = namedIn(movement.label);
+  const toldOf = namedIn(movement.label, known.company);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(told.get("number"));
