@@ -362,8 +362,10 @@ test("the first VAT return here asks for the credit of the last one made elsewhe
     [`${lastYear}-07-01`],
   );
   const ca3 = { period_id: july?.id, form_code: "CA3" };
-  const { to_check } = await desk.done("fiscal_action", "PREPARE", ca3);
-  expect(String(to_check)).toContain("laissait-elle un crédit à reporter");
+  const toCheck = async () => String((await desk.done("fiscal_action", "PREPARE", ca3)).to_check);
+  expect(await toCheck()).toContain("laissait-elle un crédit à reporter");
+  await open(desk, "07-01", { 512: 300, 44551: -300 });
+  expect(await toCheck()).not.toContain("laissait-elle un crédit à reporter");
 });
 
 const iban = "FR7630006000011234567890189";

@@ -46,7 +46,8 @@ export async function loadFacts(
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true) AS is_older,
        EXISTS (SELECT 1 FROM journal_entry_header
          WHERE journal_code = 'AN' AND decision = 'APPROVED') AS has_opening,
-       EXISTS (SELECT FROM period target JOIN period before
+       -- One that left VAT to pay left no credit.
+       balance_before($1, '44551') >= 0 AND EXISTS (SELECT FROM period target JOIN period before
            ON before.type = target.type AND before.end_date = target.start_date - 1
          WHERE target.id = $1 AND before.managed_externally AND before.end_date >= books_begin()
            AND NOT EXISTS (SELECT FROM journal_entry_header

@@ -133,11 +133,8 @@ test("who files by quarter is asked about what no return asked for", async () =>
   onTestFinished(() => desk.books.close());
   const { year } = desk;
   await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
-  for (const [month, net] of [
-    ["02", 5000],
-    ["05", 2000],
-  ] as const) {
-    await desk.bring("FACTURE_CLIENT", {
+  const sell = (month: string, net: number) =>
+    desk.bring("FACTURE_CLIENT", {
       ...{ numero_facture: `F-${month}`, date_facture: `${year}-${month}-10` },
       accounting_category: "vente_marchandises",
       montants: {
@@ -146,14 +143,16 @@ test("who files by quarter is asked about what no return asked for", async () =>
       },
       ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Boutique Clarté" } },
     });
-  }
+  await sell("02", 5000);
+  await sell("05", 2000);
   const file = async (end: string) => {
     await desk.approveAll();
     const [period] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
       [`${year}-${end}`],
     );
-    await desk.done("fiscal_action", "PREPARE", { period_id: period?.id, form_code: "CA3" });
+    const params = { period_id: period?.id, form_code: "CA3", regenerate: true };
+    return String((await desk.done("fiscal_action", "PREPARE", params)).declaration_id);
   };
   const pay = (month: string, amount: number) => payVat(month, amount, { desk, year });
 
@@ -165,7 +164,7 @@ test("who files by quarter is asked about what no return asked for", async () =>
   expect(await apart.asked()).toEqual({ [apart.field]: 30 });
   await apart.answer(30);
   const both = await pay("08", 440);
-  await file("06-30");
+  const declaration_id = await file("06-30");
   expect(await both.asked()).toEqual({ [both.field]: 40 });
   await both.answer(40);
   expect(await both.asked()).toBeUndefined();
@@ -177,4 +176,10 @@ test("who files by quarter is asked about what no return asked for", async () =>
      WHERE decision = 'APPROVED'`,
   );
   expect(paid).toEqual({ vat: 1400, penalties: 70 });
+
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await sell("06", 500);
+  await file("06-30");
+  const difference = await pay("10", 100);
+  expect(await difference.asked()).toBeUndefined();
 });
