@@ -26,6 +26,22 @@ test("the statement that would open the first account waits for the user", async
   expect(await desk.books.rows("SELECT 1 FROM bank_account")).toEqual([]);
 });
 
+test("so does one of an account that the company may not have", async () => {
+  const statement = async (iban: string) => {
+    const id = await desk.bring("FACTURE_FOURNISSEUR", {});
+    const extract_json = { banque: "Crédit Marin", iban, operations: [] };
+    const params = { document_id: id, nature: "RELEVE_BANCAIRE", extract_json };
+    return asAgent("document_action", { action: "ANNOTATE", params });
+  };
+  const own = onAccount("CREATE", { label: "Courant", iban: old });
+  const { id } = await desk.books.done("entity_action", { ...own, context });
+  expect(await statement(old)).toMatchObject({ status: "OK" });
+  expect(await statement(other)).toMatchObject({
+    printed_changes: [{ what: "compte du relevé", before: null, after: other }],
+  });
+  await desk.books.prepare("DELETE FROM bank_account WHERE id = $1", [id]);
+});
+
 test("so does all that changes the IBAN of the next invoice, and nothing else", async () => {
   const first = onAccount("CREATE", { label: "Courant", iban: old });
   ({ id } = await desk.books.done("entity_action", { ...first, context }));

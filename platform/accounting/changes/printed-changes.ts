@@ -7,7 +7,7 @@ import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay, todayIso } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
-import type { PrintedChange } from "../records/refusals";
+import { type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
 import { passagesAfter, textsBefore } from "./printed-texts";
 import { isTold, wordsOf } from "./told-words";
 
@@ -22,6 +22,8 @@ type Seller = Readonly<Record<string, string | null>>;
  * - another seller, in any of the data that the next invoice prints;
  * - another account to pay to, in any text. Also in the user's own words, which he may have copied from a letter;
  * - any other words on an invoice, or in the record of a customer who has got one.
+ *
+ * So does a statement of an account that the books don't know yet: it may be a private one.
  *
  * Called before the change, it gives the check for its end.
  */
@@ -45,12 +47,23 @@ export async function keepPrinted(
       ...sellerChanges(before, after, said),
       ...accounts.map(({ change }) => change),
       ...words.filter(({ after }) => !accounts.some(({ text }) => text === after)),
+      ...(before.IBAN ? openedByPaper(changes) : []),
     ];
     if (printed_changes.length === 0) return;
     throw new Refusal("Ce que disent vos factures ne change qu’avec votre accord.", {
       printed_changes,
     });
   };
+}
+
+/** Private papers come in the same heaps: what moves on the owner's own account isn't the company's. */
+function openedByPaper(changes: readonly RowChange[]): PrintedChange[] {
+  if (!changes.some(({ table }) => table === "document")) return [];
+  return changes.flatMap((change) =>
+    change.op === "insert" && change.table === "bank_account"
+      ? { what: STATEMENT_ACCOUNT, before: null, after: String(change.after.iban) }
+      : [],
+  );
 }
 
 async function readSeller(tx: Reader): Promise<Seller> {

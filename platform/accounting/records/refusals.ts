@@ -19,6 +19,9 @@ export interface PrintedChange {
   readonly is_single?: boolean;
 }
 
+/** Of a `PrintedChange` that no invoice shows: the account that a statement would open. */
+export const STATEMENT_ACCOUNT = "compte du relevé";
+
 /** Of a change whose answer never came. */
 export const unknownOutcome =
   "Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.";

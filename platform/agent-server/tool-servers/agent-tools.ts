@@ -3,7 +3,7 @@ import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";
-import { isAgreed, printedQuestion, wantedChanges } from "./printed-changes";
+import { isAgreed, printedQuestion, wantedChanges, whatIsKept } from "./printed-changes";
 import { LostCall } from "./process";
 
 interface Origin {
@@ -69,10 +69,7 @@ export class AgentTools implements ToolServers {
       let choice = await ask(printedQuestion(wanted));
       while (choice === "") choice = await ask(printedQuestion(wanted, "again"));
       if (isAgreed(wanted, choice)) return this.whenOpen({ ...call, isAgreed: true }, signal);
-      const kept = choice
-        ? `L’utilisateur ne veut pas changer ainsi ce que portent ses factures. Rien n’a été modifié. Sa réponse : « ${choice} »`
-        : "L’utilisateur a laissé de côté la question sur ses factures. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
-      return { kind: "answered", record: refusal(kept) };
+      return { kind: "answered", record: refusal(whatIsKept(wanted, choice)) };
     });
     this.asked.set(
       call.directory,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isAgreed, printedQuestion } from "./printed-changes";
+import { isAgreed, printedQuestion, whatIsKept } from "./printed-changes";
 
 const iban = { what: "IBAN", before: "FR7630006000011234567890189", after: null };
 const note = {
@@ -32,4 +32,15 @@ test("the first account is asked for by what it is, with what becomes of its sta
     description: expect.stringContaining("relevé"),
   });
   expect(isAgreed([first], options[1]?.label)).toBe(true);
+});
+
+test("a statement of an unknown account is asked about by that account", () => {
+  const opened = [{ what: "compte du relevé", before: null, after: iban.before }];
+  const { question, options } = printedQuestion(opened);
+  expect(question).toContain("un compte de votre société");
+  expect(options.map(({ label }) => label)).toEqual([
+    "Non",
+    "Compte du relevé\u00a0: FR76 3000 6000 0112 3456 7890 189",
+  ]);
+  expect(whatIsKept(opened, "Non")).toContain("ne s’importe pas");
 });

@@ -1,5 +1,5 @@
 import { inGroups, isIban } from "../../accounting/records/check-digits";
-import type { PrintedChange } from "../../accounting/records/refusals";
+import { type PrintedChange, STATEMENT_ACCOUNT } from "../../accounting/records/refusals";
 import type { Question } from "../client/records";
 import type { AccountingAnswer } from "./accounting";
 import { isRecord } from "./answer";
@@ -38,6 +38,9 @@ interface Wording {
   readonly changed: string;
 }
 
+const isOfStatement = (changes: readonly PrintedChange[]) =>
+  changes.every(({ what }) => what === STATEMENT_ACCOUNT);
+
 function wording(changes: readonly PrintedChange[]): Wording {
   const lasting = changes.filter((change) => !change.is_single);
   const [first] = lasting;
@@ -58,6 +61,16 @@ function wording(changes: readonly PrintedChange[]): Wording {
       refusal: "Non",
       unchanged: "Il ne sera pas enregistré, ni le relevé d’où il vient.",
       changed: "Oui, c’est le compte de la société.",
+    };
+  }
+  if (isOfStatement(lasting)) {
+    return {
+      question:
+        "Est-ce un compte de votre société\u00a0? L’agent lit un relevé d’un compte qu’elle n’a pas encore.",
+      refusal: "Non",
+      unchanged:
+        "Ce relevé ne sera pas enregistré. Pour un achat payé de votre poche, donnez son ticket.",
+      changed: "Oui, c’est un compte de la société.",
     };
   }
   return {
@@ -82,3 +95,14 @@ export function printedQuestion(changes: readonly PrintedChange[], turn?: "again
 
 export const isAgreed = (changes: readonly PrintedChange[], answer: string | undefined) =>
   answer === linesOf(changes, "after");
+
+/** What the agent hears when the user didn't agree. */
+export function whatIsKept(changes: readonly PrintedChange[], choice: string | undefined): string {
+  if (!choice) {
+    return "L’utilisateur a laissé la question de côté. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
+  }
+  const refused = isOfStatement(changes)
+    ? "Ce compte n’est pas celui de la société : son relevé ne s’importe pas. Pour un achat payé de la poche du dirigeant, demande le ticket."
+    : "L’utilisateur ne veut pas changer ainsi ce que portent ses factures.";
+  return `${refused} Rien n’a été modifié. Sa réponse : « ${choice} »`;
+}

@@ -58,9 +58,6 @@ export function Titlebar() {
       }}
     >
       <div data-slot="titlebar-main-ground" />
-      <div data-slot="titlebar-main">
-        <div id={titlebarPlaces.mainLeft} />
-      </div>
       <div data-slot="titlebar-body">
         <div data-slot="titlebar-left">
           <DesktopMenu />
@@ -114,6 +111,9 @@ export function Titlebar() {
               </Show>
             </div>
           </div>
+        </div>
+        <div data-slot="titlebar-main">
+          <div id={titlebarPlaces.mainLeft} />
         </div>
         <div id={titlebarPlaces.center} />
         <div data-slot="titlebar-right">

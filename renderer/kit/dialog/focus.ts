@@ -117,16 +117,19 @@ export function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   );
   const next = kind.slice(kind.indexOf(to));
   const controls = focusables(document.body);
-  const place = controls.indexOf(to);
-  const after = controls.slice(place + 1);
+  // A button whose work asks something first rests already.
+  const isReached = controls.includes(to) || to.matches(":disabled");
+  const isAfter = (one: HTMLElement) =>
+    (to.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+  const after = controls.filter((one) => isReached && isAfter(one));
   // Whoever is asked beside the prompt writes on there, and not in the panel that follows it.
   const part = to.closest("aside, main, nav");
   const near = after.filter((one) => one.closest("aside, main, nav") === part);
   // A page that went as a whole leaves none to go on with: the title bar has nothing to do with it.
   const room = to.closest("main, nav");
-  const before = controls
-    .slice(0, Math.max(place, 0))
-    .filter((one) => one.closest("main, nav") === room);
+  const before = controls.filter(
+    (one) => isReached && one !== to && !isAfter(one) && one.closest("main, nav") === room,
+  );
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
     // Keys would move the edge of a panel that nobody asked for.
@@ -153,7 +156,7 @@ export function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
       (inPlace && nameOf(inPlace) === nameOf(to) ? inPlace : undefined) ??
       next.find(isThere) ??
       kind.find(isThere) ??
-      (place < 0 ? home : undefined) ??
+      (isReached ? undefined : home) ??
       inPlace ??
       near.find(isFree) ??
       home ??

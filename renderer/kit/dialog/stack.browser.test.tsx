@@ -366,6 +366,19 @@ test("what was opened beside the prompt, and is gone, leaves the focus to it", a
   host.remove();
 });
 
+test("a button that rests while it asks leaves the focus to what stands beside it", async () => {
+  const host = document.body.appendChild(document.createElement("main"));
+  host.innerHTML = `<div data-main-field tabindex="0"></div>
+    <aside><button>Demander</button><button>Valider</button></aside>`;
+  const [beside, opener] = host.querySelectorAll("button");
+  opener?.focus();
+  if (opener) opener.disabled = true;
+  await dialog.show(content("a"));
+  dialog.close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(beside));
+  host.remove();
+});
+
 test("a key that is held presses a button once", async () => {
   const press = vi.fn();
   const opener = document.querySelector("button");

@@ -149,7 +149,14 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
           />
         </SettingsRow>
       </Show>
-      <SettingsRow title="RCS" description="Ville du greffe">
+      <SettingsRow
+        title="RCS"
+        description={
+          props.value.legalForm === "Entrepreneur individuel"
+            ? "Ville du greffe, pour les commerçants\u00a0: pas les artisans"
+            : "Ville du greffe"
+        }
+      >
         {field("registeredIn", "Ville du greffe")}
       </SettingsRow>
       <Show when={!isRegistered()}>

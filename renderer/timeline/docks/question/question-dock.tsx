@@ -78,11 +78,7 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   function onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
     if (event.defaultPrevented || event.isComposing || event.altKey) return;
     const isCommand = event.ctrlKey || event.metaKey;
-    // A key that is held would answer what nobody has read yet; arrows and Home move in words.
-    if (event.target instanceof HTMLButtonElement && event.key === "Enter" && event.repeat) {
-      event.preventDefault();
-      return;
-    }
+    // Arrows and Home move in words.
     const isWords = event.target instanceof HTMLTextAreaElement;
     const row = rows().indexOf(event.target as HTMLElement);
     const step = isCommand || isWords ? undefined : steps[event.key];
