@@ -1,6 +1,6 @@
+import { REPLACES } from "../../platform/accounting/records/invoice-mentions";
 import { endedStages } from "../../platform/accounting/records/stages";
 import { sql } from "../foundation/sql";
-import { REPLACES } from "./rules/replacement-invoice";
 
 /** The invoice that stands for one that was taken back. */
 export const replacementSql = (id: string) => sql<{ readonly id: string }>`SELECT other.id

@@ -5,6 +5,7 @@ import type { Caller } from "../core/tool";
 import { findSeller, franchiseMention } from "../pieces/seller";
 import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay, todayIso } from "../records/days";
+import { REPLACES } from "../records/invoice-mentions";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
@@ -166,12 +167,17 @@ async function otherWords(
 const together = (texts: readonly string[]) => texts.join(", ");
 const inWords = (text: string) => wordsOf(text).join(" ");
 
-/** What other invoices bear was agreed to: much is the same each month. */
+/**
+ * What other invoices bear was agreed to: much is the same each month. One that stands for another has to
+ * say so.
+ */
 async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]> {
   const rows = await tx.all<{ text: string }>(
     `SELECT DISTINCT text #>> '{}' AS text
      FROM source_file CROSS JOIN jsonb_path_query(extract_json, '$.facture.** ? (@.type() == "string")') text
-     WHERE id <> $1 AND extract_json ? 'facture'`,
+     WHERE id <> $1 AND extract_json ? 'facture'
+     UNION ALL
+     SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document WHERE metadata ? 'sequence'`,
     [id],
   );
   return rows.flatMap(({ text }) => text.split("\n"));

@@ -11,7 +11,7 @@ import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
-import { formsWithoutShares, missingMentions } from "../records/invoice-mentions";
+import { formsWithoutShares, missingMentions, REPLACES } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
 import { depositsOf } from "./deposits";
 import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
@@ -127,7 +127,7 @@ async function refuseBooked(tx: Reader, id: string): Promise<void> {
   );
   if (!booked) return;
   throw new Refusal(
-    `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Contrepassez-la, puis faites-en une autre avec la note «\u00a0Annule et remplace la facture ${booked.number}\u00a0».`,
+    `Cette facture a été comptabilisée\u00a0: elle ne se modifie plus. Contrepassez-la, puis faites-en une autre avec la note «\u00a0${REPLACES} ${booked.number}\u00a0».`,
   );
 }
 

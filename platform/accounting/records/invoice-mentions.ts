@@ -5,6 +5,9 @@ export interface SellerGaps {
   readonly registered_in: boolean;
 }
 
+/** In the notes of an invoice, before the number of the one that it stands for. */
+export const REPLACES = "Annule et remplace la facture";
+
 /** They have no capital to print. */
 export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];
 

@@ -1,8 +1,6 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { REPLACES } from "../../../platform/accounting/records/invoice-mentions";
 import { type Fields, listOf, recordOf } from "../../foundation/values";
-
-/** In the notes of an invoice, before the number of the one that it stands for. */
-export const REPLACES = "Annule et remplace la facture";
 
 /** What the form of a new invoice begins with when it stands for one that was taken back. */
 export function replacementInvoice({
