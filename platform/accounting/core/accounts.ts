@@ -49,6 +49,8 @@ export const accounts = {
   otherCharges: "658",
   /** Of the state, which no tax ever takes off. */
   fines: "6582",
+  /** Without any paper: added back to the taxable profit, as fines are. */
+  unproven: "6589",
   otherIncome: "758",
   depreciation: "6811",
 } as const;

@@ -238,6 +238,30 @@ test("an exercise that closes in February: sales abroad, and the instalment paid
   expect(await filled("per_is_feb", "2572")).toMatchObject({ 15: 3_405, 69: 1_900, 11: 1_505 });
 });
 
+test("an instalment paid late, after the year, counts for its tax, and so does what nothing proves", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_2040', 'EXERCICE', '2040-01-01', '2040-12-31'),
+       ('per_2041', 'EXERCICE', '2041-01-01', '2041-12-31'),
+       ('per_is_2040', 'IS_SOLDE', '2040-01-01', '2040-12-31')`,
+  );
+  await ledger.write(async (tx) => {
+    for (const [day, lines] of [
+      ["2040-05-03", "411 20000, 706 -20000"],
+      ["2040-06-15", "444 1000, 512 -1000"],
+      ["2040-07-02", "6589 60, 512 -60"],
+      ["2041-01-06", "444 500, 512 -500"],
+      // The next year's own.
+      ["2041-03-15", "444 700, 512 -700"],
+    ] as const) {
+      await book(tx, { day, lines, exercise: `per_${day.slice(0, 4)}` });
+    }
+  });
+  expect(await filled("per_2040", "2033B")).toMatchObject({ 330: 60, 370: 20_000 });
+  expect(await filled("per_2040", "2058A")).toMatchObject({ WQ: 60 });
+  expect(await filled("per_is_2040", "2572")).toMatchObject({ 15: 3_000, 69: 1_500, 11: 1_500 });
+});
+
 test.each([
   ["2028-12-31", 550, 400],
   ["2028-06-30", 400, 550],

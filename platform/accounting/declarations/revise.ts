@@ -147,10 +147,10 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
        WHERE end_date = (SELECT min(end_date) FROM newest other
            WHERE other.of_vat = newest.of_vat AND other.is_formality = newest.is_formality
              AND other.end_date >= day)
-         -- The last instalment may be paid in the month after the exercise, and what a correction takes
-         -- off at any time.
+         -- Instalments may be paid until those of the next exercise, and what a correction takes off at
+         -- any time.
          OR (form_code = '2572' AND day >= end_date AND (
-           day <= end_date + 31 OR (replaces_id IS NOT NULL AND submitted_at IS NULL))))
+           day <= end_date + 92 OR (replaces_id IS NOT NULL AND submitted_at IS NULL))))
      ORDER BY end_date`,
     [days],
   );

@@ -498,7 +498,7 @@ test("a statement is passed over as a whole, what was settled before left as it 
     { txn_id: lost.txn_id, metadata: { mode: "LOST_DOC", lost_document: true } },
     { txn_id: out.txn_id, metadata: { mode: "WAITING_471" }, items: ["DIRECT 30"] },
   ]);
-  expect(await desk.entriesOf(lost.statement)).toMatchObject([{ lines: ["512 -7", "658 7"] }]);
+  expect(await desk.entriesOf(lost.statement)).toMatchObject([{ lines: ["512 -7", "6589 7"] }]);
   expect(await desk.entriesOf(into.statement)).toEqual([]);
   const asked = () => desk.questionsOf(into.statement);
   expect(await asked()).toEqual([]);

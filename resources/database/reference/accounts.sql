@@ -455,6 +455,7 @@ INSERT INTO ref_account (code, label, sens_calc) VALUES
   ('658', 'Pénalités et autres charges', 'D'),
   ('6581', 'Pénalités sur marchés et dédits', 'D'),
   ('6582', 'Pénalités, amendes fiscales et pénales', 'D'),
+  ('6589', 'Dépenses sans justificatif', 'D'),
   ('66', 'Charges financières', 'D'),
   ('661', 'Charges d’intérêts', 'D'),
   ('664', 'Pertes sur créances liées à des participations', 'D'),

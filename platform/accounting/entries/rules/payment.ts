@@ -75,7 +75,7 @@ function bookItem(item: PaymentItem, amount: Cents, chart: Chart): Line[] {
     case "waiting":
       return [debit(accounts.waiting, amount)];
     case "lost":
-      return [debit(accounts.otherCharges, amount)];
+      return [debit(accounts.unproven, amount)];
     case "account":
       return [debit(item.account, amount)];
     case "direct":

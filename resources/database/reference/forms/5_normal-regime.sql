@@ -325,7 +325,7 @@ FROM (VALUES
   (210, 'WN', 'Fraction imposable des plus-values à court terme réalisées antérieurement', '?'),
   (220, 'WO', 'Plus-values soumises au régime des fusions', '?'),
   (230, 'XR', 'Écarts de valeurs liquidatives sur OPC', '?'),
-  (240, 'WQ', 'Réintégrations diverses à détailler sur feuillet séparé', '?'),
+  (240, 'WQ', 'Réintégrations diverses à détailler sur feuillet séparé', 'D 6589'),
   (250, 'WR', 'Total I',
     '= WA + WB + XE + XW + XY + I7 + K7 + I8 + ZN + WN + WO + XR + WQ'),
   (310, 'WS', 'Perte comptable de l’exercice', '> = WA - 2053:HN'),

@@ -130,7 +130,7 @@ FROM (VALUES
   (460, 'BENEFICE', '324', 'Impôts et taxes non déductibles',
     'IS: D 63514 695 696 698 699 | D 695 696 698 699'),
   (470, 'BENEFICE', '330', 'Divers, dont intérêts excédentaires des comptes courants d’associés et '
-    'écarts de valeurs liquidatives sur OPC', '> = amendes + dons + 247 + 248 + divers'),
+    'écarts de valeurs liquidatives sur OPC', '> = amendes + sans_piece + dons + 247 + 248 + divers'),
   (480, 'BENEFICE', '251',
     'Fraction des loyers à réintégrer dans le cadre d’un crédit-bail immobilier '
     'et de levée d’option', '?'),
@@ -160,7 +160,8 @@ FROM (VALUES
 ) AS line (place, column_type, box, label, rule);
 
 INSERT INTO printed_cell VALUES
-  ('2033B', 900, 1, 'Amendes et pénalités', 'EDI', 'amendes', 'D 6582');
+  ('2033B', 900, 1, 'Amendes et pénalités', 'EDI', 'amendes', 'D 6582'),
+  ('2033B', 901, 1, 'Dépenses sans justificatif', 'EDI', 'sans_piece', 'D 6589');
 INSERT INTO printed_cell VALUES
   ('2033B', 472, 2, 'Dons ouvrant droit à une réduction d’impôt', 'BENEFICE', 'dons', '?', NULL,
     NULL, '{"contained_in": "330"}'),
