@@ -16,5 +16,7 @@ CREATE FUNCTION late_instalment(period_id text) RETURNS numeric LANGUAGE sql STA
     AND NOT EXISTS (SELECT FROM public.fiscal_declaration filed
       JOIN public.period taxed ON taxed.id = filed.period_id
       WHERE filed.form_code = '2572' AND taxed.end_date = p.end_date
-        AND filed.submitted_at::date <= header.entry_date)
+        -- Its filing may be noted later than it was paid.
+        AND (filed.submitted_at::date <= header.entry_date
+          OR filed.submitted_at IS NOT NULL AND filed.payable = line.debit))
 $$;
