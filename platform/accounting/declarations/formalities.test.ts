@@ -82,3 +82,36 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   await database.close();
   await books.close();
 });
+
+test("fees and rents of former books are declared too, though nobody knows here who got them", async () => {
+  const desk = await openBookkeeping();
+  await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+    date_piece: `${desk.year}-10-01`,
+    lignes: [
+      { compte: "6226", debit: 4500 },
+      { compte: "6132", debit: 1000 },
+      { compte: "44566", debit: 900 },
+      { compte: "512", credit: 6400 },
+    ],
+  });
+  await desk.approveAll();
+  const [due] = await desk.books.rows<{ period_id: string; status: string }>(
+    `SELECT period_id, status FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = 'DAS2' AND extract(year FROM end_date) = $1`,
+    [desk.year],
+  );
+  expect(due?.status).not.toBe("EXEMPT");
+  const database = new Database(desk.books.address);
+  const printed = await database.read(async (tx) => {
+    const sections = [];
+    for (const code of ["DAS2", "DECLOYER"]) {
+      const filing = await findFiling(tx, due?.period_id ?? "", code);
+      sections.push(await formalitySections(tx, filing));
+    }
+    return JSON.stringify(sections).replace(/\s/g, " ");
+  });
+  expect(printed).toMatch(/soldes de départ","","4 500,00 €.*soldes de départ","","1 000,00 €/);
+  await database.close();
+  await desk.books.close();
+});

@@ -226,8 +226,9 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
 
 function rentsPaid(tx: Reader, filing: Filing): Promise<Recipient[]> {
   return tx.all(
-    `SELECT coalesce(party.name, min(header.label)) AS name, party.registration_number AS number,
-       sum(line.movement) AS amount
+    `SELECT coalesce(party.name, min(CASE nature
+         WHEN 'OPENING_BALANCES' THEN 'Compris dans les soldes de départ' ELSE header.label END)) AS name,
+       party.registration_number AS number, sum(line.movement) AS amount
      FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
      LEFT JOIN document ON document.id = source_doc_id
      LEFT JOIN third_party party

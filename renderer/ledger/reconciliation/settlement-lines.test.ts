@@ -59,9 +59,10 @@ test("a line is complete once it says what and how much", () => {
   const isComplete = (one: SettlementLine) => isLineComplete(kinds, [one], one);
   const right = [line("PIECE", "5", "a"), line("FEE", "-5")];
   const wrong = [line("PIECE", "5"), line("PIECE", "-5", "a"), line("FEE", "x")];
+  const twice = line("PIECE", "1120,00120", "a");
   const noLongerOffered = line("PIECE", "5", "settled by others");
   expect(right.every(isComplete)).toBe(true);
-  expect([...wrong, noLongerOffered].some(isComplete)).toBe(false);
+  expect([...wrong, twice, noLongerOffered].some(isComplete)).toBe(false);
 });
 
 test("what runs against a movement is taken off other pieces, or was paid and comes back", () => {

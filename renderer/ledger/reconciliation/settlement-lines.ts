@@ -142,8 +142,12 @@ export const restOf = (
   expected: number,
 ) => (amountCents(expected) - amountCents(totalOf(kinds, lines))) / 100;
 
-export const isAmountRight = (kind: SettlementKind | undefined, line: SettlementLine) =>
-  kind?.isAdjustment ? centsOf(line) !== 0 : centsOf(line) > 0;
+export function isAmountRight(kind: SettlementKind | undefined, line: SettlementLine): boolean {
+  const cents = centsOf(line);
+  // "1120,00120" is two amounts, typed one behind the other.
+  if (parseTypedAmount(line.amount) !== cents / 100) return false;
+  return kind?.isAdjustment ? cents !== 0 : cents > 0;
+}
 
 export const isLineComplete = (
   kinds: readonly SettlementKind[],

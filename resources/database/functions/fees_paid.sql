@@ -1,15 +1,18 @@
 -- Fees, commissions and brokerage paid in an exercise, with their VAT, by recipient: an invoice counts
 -- with what was paid of it in these days. What no invoice stands behind counts when it is booked, but for
--- invoices still to come.
+-- invoices still to come. Opening balances don't tell who got theirs, nor with which VAT.
 CREATE FUNCTION fees_paid(period_id text)
 RETURNS TABLE (third_party_id text, name text, number text, amount numeric)
 LANGUAGE sql STABLE AS $$
   WITH exercise AS (SELECT start_date, end_date FROM public.period WHERE id = $1),
   booked AS (
-    SELECT h.id AS entry, h.label AS subject, h.entry_date, d.id AS piece, d.amount AS billed,
+    SELECT h.id AS entry, h.entry_date, d.id AS piece, d.amount AS billed,
+      CASE d.nature WHEN 'OPENING_BALANCES' THEN 'Compris dans les soldes de départ'
+        ELSE h.label END AS subject,
       coalesce(l.third_party_id, d.third_party_id) AS party,
-      d.nature NOT IN ('OD', 'RELEVE_BANCAIRE') AS is_bill,
-      (l.debit - l.credit) * public.with_vat(h.id) AS fees
+      d.nature NOT IN ('OD', 'RELEVE_BANCAIRE', 'OPENING_BALANCES') AS is_bill,
+      (l.debit - l.credit)
+        * CASE d.nature WHEN 'OPENING_BALANCES' THEN 1 ELSE public.with_vat(h.id) END AS fees
     FROM public.journal_entry_line l
     JOIN public.journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
     LEFT JOIN public.document d ON d.id = h.source_doc_id
