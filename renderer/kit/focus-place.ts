@@ -5,6 +5,12 @@ type Controls = readonly HTMLElement[];
 /** Keys that worked in one of these don't go on in another. */
 const ROOM = "main, nav, aside, [role=dialog]";
 
+const roomOf = (element: Element) => element.closest<HTMLElement>(ROOM) ?? document.body;
+
+/** Keys would also move the edge of a panel that nobody asked for. */
+const controlsIn = (element: HTMLElement, room: HTMLElement): Controls =>
+  focusables(element).filter((one) => !one.matches("[role=separator]") && roomOf(one) === room);
+
 /** Something around a control, and from where to where its own controls went in the order of Tab. */
 interface Part {
   readonly element: HTMLElement;
@@ -15,7 +21,8 @@ interface Part {
 /** Where a control stands among others: once it has gone, the page no longer tells. */
 export interface FocusPlace {
   readonly control: HTMLElement;
-  /** What the Tab key reached in the same room. */
+  readonly room: HTMLElement;
+  /** What the Tab key reached there. */
   readonly order: Controls;
   readonly index: number;
   /** From the closest one to the room. */
@@ -26,8 +33,8 @@ const isBefore = (one: Node, other: Node) =>
   (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 
 export function placeOf(control: HTMLElement): FocusPlace {
-  const room = control.closest<HTMLElement>(ROOM) ?? document.body;
-  const order = focusables(room);
+  const room = roomOf(control);
+  const order = controlsIn(room, room);
   const index = order.filter((one) => isBefore(one, control)).length;
   const parts: Part[] = [];
   let [first, end] = [index, index];
@@ -37,17 +44,18 @@ export function placeOf(control: HTMLElement): FocusPlace {
     parts.push({ element: part, first, end });
     if (part === room) break;
   }
-  return { control, order, index, parts };
+  return { control, room, order, index, parts };
 }
 
 const between = (all: Controls, from: HTMLElement | undefined, to: HTMLElement | undefined) =>
   all.slice(from ? all.indexOf(from) + 1 : 0, to ? all.indexOf(to) : undefined);
 
 /** What keys go on with where a control was: what was drawn in its place, else what follows it, else what it followed. */
-export function successorOf({ control, order, index, parts }: FocusPlace): HTMLElement | undefined {
+export function successorOf(place: FocusPlace): HTMLElement | undefined {
+  const { control, room, order, index, parts } = place;
   for (const { element, first, end } of parts) {
     if (!element.isConnected) continue;
-    const now = focusables(element);
+    const now = controlsIn(element, room);
     if (now.includes(control)) return control;
     const isKept = (one: HTMLElement) => now.includes(one);
     const before = order.slice(first, index).findLast(isKept);

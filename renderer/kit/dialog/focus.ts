@@ -111,57 +111,37 @@ export function FocusReturn(props: { to: Element | null; isFirst: boolean }) {
   const dialog = KitDialog.useDialogContext();
   const { to } = props;
   if (!(to instanceof HTMLElement)) return null;
-  const stand = placeOf(to);
+  const place = placeOf(to);
   const kind = [...document.querySelectorAll<HTMLElement>(to.localName)].filter(
     (one) => nameOf(one) === nameOf(to),
   );
   const next = kind.slice(kind.indexOf(to));
-  const controls = focusables(document.body);
   // A button whose work asks something first rests already.
-  const isReached = controls.includes(to) || to.matches(":disabled");
-  const isAfter = (one: HTMLElement) =>
-    (to.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-  const after = controls.filter((one) => isReached && isAfter(one));
-  // Whoever is asked beside the prompt writes on there, and not in the panel that follows it.
-  const part = to.closest("aside, main, nav");
-  const near = after.filter((one) => one.closest("aside, main, nav") === part);
-  // A page that went as a whole leaves none to go on with: the title bar has nothing to do with it.
-  const room = to.closest("main, nav");
-  const before = controls.filter(
-    (one) => isReached && one !== to && !isAfter(one) && one.closest("main, nav") === room,
-  );
+  const isReached = place.order.includes(to) || to.matches(":disabled");
   onMount(() => dialog.setTriggerRef(to));
   onCleanup(() => {
-    // Keys would move the edge of a panel that nobody asked for.
-    const isFree = (one: HTMLElement) =>
-      one.isConnected && !one.matches(":disabled, [role=separator]") && one.checkVisibility();
-    const main = props.isFirst && document.querySelector<HTMLElement>("[data-main-field]");
-    const home = main && isFree(main) ? main : undefined;
-    if (to === document.body) {
-      if (home) dialog.setTriggerRef(home);
-      return;
-    }
+    const field = document.querySelector<HTMLElement>("[data-main-field]") ?? undefined;
+    const home = props.isFirst && field?.checkVisibility() ? field : undefined;
+    if (to === document.body) return home && dialog.setTriggerRef(home);
     if (to.isConnected) {
       // It rests while its work runs, and may go then: what stands before it stays.
-      const stays = to.matches(":disabled") && before.findLast(isFree);
+      const isFree = (one: HTMLElement) => one.checkVisibility() && !one.matches(":disabled");
+      const stays = to.matches(":disabled") && place.order.slice(0, place.index).findLast(isFree);
       if (stays) dialog.setTriggerRef(stays);
       return;
     }
     const isThere = (one: Element) => one.isConnected;
+    const found = successorOf(place);
     // Its row may have been read anew, without it once it is settled.
-    const found = successorOf(stand);
-    const inPlace = found && !stand.order.includes(found) ? found : undefined;
+    const isSame = found && !place.order.includes(found) && nameOf(found) === nameOf(to);
     const successor =
       document.getElementById(to.id) ??
-      (inPlace && nameOf(inPlace) === nameOf(to) ? inPlace : undefined) ??
+      (isSame ? found : undefined) ??
       next.find(isThere) ??
       kind.find(isThere) ??
-      (isReached ? undefined : home) ??
-      inPlace ??
-      near.find(isFree) ??
+      (isReached ? found : undefined) ??
       home ??
-      after.find(isFree) ??
-      before.findLast(isFree);
+      found;
     if (successor) dialog.setTriggerRef(successor);
   });
   return null;
