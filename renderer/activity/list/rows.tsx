@@ -5,7 +5,6 @@ import { isRowOpen, toggleRow } from "../../history/open-rows";
 import { openTarget } from "../../history/open-target";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
-import { focusables, leadKeysTo } from "../../kit/focusable";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { type ActivityEpisode, isOpen } from "../episodes/episodes";
 import { typologies } from "../events/typologies";
@@ -222,12 +221,6 @@ function Undo(props: RowProps & { readonly event: ActivityEvent }) {
     const size = props.takeBack.sizeOf(props.event);
     return size > 1 ? `Annuler les ${size}` : "Annuler";
   };
-  /** The button disappears with what it took back: the focus goes to the one beside it. */
-  async function run({ currentTarget }: { readonly currentTarget: Element }) {
-    const head = currentTarget.closest('[data-slot="activity-head"]') ?? undefined;
-    await props.takeBack.run(props.event);
-    if (document.activeElement === document.body) leadKeysTo(focusables(head).at(-1));
-  }
   return (
     <Show when={!props.event.isUndone} fallback={<span class="tolvo-canon-badge">Annulée</span>}>
       <Show when={props.takeBack.isOffered(props.event)}>
@@ -236,7 +229,7 @@ function Undo(props: RowProps & { readonly event: ActivityEvent }) {
           variant="ghost"
           aria-label={`${label()} : ${props.event.title}`}
           disabled={props.takeBack.isBusy()}
-          onClick={(event) => void run(event)}
+          onClick={() => void props.takeBack.run(props.event)}
         >
           {label()}
         </TolvoButton>

@@ -1,7 +1,6 @@
 import { type Accessor, For, Index, type JSX, Show } from "solid-js";
 import { TolvoIconButton } from "../button/tolvo-icon-button";
 import { classNames } from "../classes";
-import { focusables } from "../focusable";
 import { RequiredMark } from "./section";
 import "./section.css";
 
@@ -33,15 +32,8 @@ export function SectionFlexTable<Column extends SectionColumn, Row>(
   props: SectionFlexTableProps<Column, Row>,
 ) {
   const isRemovable = () => props.rows.length > (props.minRows ?? 0);
-  let table: HTMLTableElement | undefined;
-  function remove(position: number, button: HTMLElement) {
-    const isByKey = button.matches(":focus-visible");
-    props.onRemove?.(position);
-    // The last row takes its button with it: keys go on from the one before, not from the top of the form.
-    if (isByKey && !button.isConnected) focusables(table).at(-1)?.focus();
-  }
   return (
-    <table ref={table} class="tolvo-table tolvo-section-flex-table">
+    <table class="tolvo-table tolvo-section-flex-table">
       <thead>
         <tr class={classNames("tolvo-section-flex-table-head", props.headerClass)}>
           <For each={props.columns}>
@@ -79,7 +71,7 @@ export function SectionFlexTable<Column extends SectionColumn, Row>(
                         icon="x"
                         class="tolvo-section-flex-table-remove"
                         aria-label={`Supprimer la ligne ${position + 1}`}
-                        onClick={({ currentTarget }) => remove(position, currentTarget)}
+                        onClick={() => props.onRemove?.(position)}
                       />
                     </Show>
                   </td>

@@ -1,6 +1,7 @@
 import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { keepLostFocus } from "../../layout/lost-focus";
 import { show } from "../testing";
 import { SectionFlexTable } from "./flex-table";
 import { SectionLabel, SectionRow } from "./section";
@@ -30,19 +31,21 @@ test("a title counts nothing too, and adds only where one can", async () => {
 test("rows are taken out down to the least number; typing survives a change, and keys stay near", async () => {
   const [rows, setRows] = createSignal(["a", "b", "c"]);
   show(() => (
-    <SectionFlexTable
-      columns={[{ key: "name", label: "Nom" }]}
-      rows={rows()}
-      minRows={2}
-      renderCell={(_, row, position) => (
-        <input
-          aria-label={`Nom ${position}`}
-          value={row()}
-          onInput={({ currentTarget }) => setRows(rows().with(position, currentTarget.value))}
-        />
-      )}
-      onRemove={(position) => setRows(rows().toSpliced(position, 1))}
-    />
+    <main ref={keepLostFocus}>
+      <SectionFlexTable
+        columns={[{ key: "name", label: "Nom" }]}
+        rows={rows()}
+        minRows={2}
+        renderCell={(_, row, position) => (
+          <input
+            aria-label={`Nom ${position}`}
+            value={row()}
+            onInput={({ currentTarget }) => setRows(rows().with(position, currentTarget.value))}
+          />
+        )}
+        onRemove={(position) => setRows(rows().toSpliced(position, 1))}
+      />
+    </main>
   ));
   const first = page.getByRole("textbox", { name: "Nom 0" });
   await userEvent.type(first, "bc");

@@ -3,13 +3,16 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import "../../kit/styles/base.css";
 import { recordOf, textOf } from "../../foundation/values";
+import { keepLostFocus } from "../../layout/lost-focus";
 import { madeConversation } from "../../timeline/testing/made-conversation";
 import { openDesk } from "../testing/open-desk";
 import { ReviewArea } from "./review-area";
 
 const Area = (props: ParentProps) => (
   <>
-    <ReviewArea />
+    <main ref={keepLostFocus}>
+      <ReviewArea />
+    </main>
     {props.children}
   </>
 );
@@ -102,4 +105,6 @@ test("what the agent did is taken back from its last action on, until the books 
   await expect.element(page.getByText("Annulée")).toBeVisible();
   const undos = callsOf("/database/mcp-call").filter(({ tool }) => tool === "undo_action");
   expect(undos).toHaveLength(3);
+  // The button went with what it took back.
+  await expect.element(page.getByRole("button", { name: "Forfait mobile" })).toHaveFocus();
 });

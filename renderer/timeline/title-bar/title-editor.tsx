@@ -49,7 +49,6 @@ export function TitleEditor(props: TitleEditorProps) {
       const description = errorMessage(error, t("common.requestFailed"), t);
       tellFailure(description, t("common.requestFailed"));
       setSaving(false);
-      if (document.activeElement === document.body) field?.focus();
     }
   }
 
