@@ -34,10 +34,7 @@ export function keepFocus(pane: HTMLElement): () => void {
   }
 
   function takeBack() {
-    if (!held || document.activeElement !== document.body) return;
-    if (!held.isConnected) goOn();
-    // A button rests while its work runs.
-    else if (!held.matches(":disabled")) held.focus();
+    if (held && !held.isConnected && document.activeElement === document.body) goOn();
   }
   let timer: ReturnType<typeof setTimeout> | undefined;
   const watch = new MutationObserver(() => {
@@ -45,7 +42,7 @@ export function keepFocus(pane: HTMLElement): () => void {
     // On its way from one control to the next the focus is nowhere for a moment.
     timer = setTimeout(takeBack);
   });
-  watch.observe(pane, { childList: true, subtree: true, attributeFilter: ["disabled"] });
+  watch.observe(pane, { childList: true, subtree: true });
 
   function hold(control: HTMLElement) {
     held = control;
