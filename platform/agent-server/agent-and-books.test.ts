@@ -1,4 +1,4 @@
-import { copyFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { rolldown } from "rolldown";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -159,6 +159,36 @@ test("customers are told to pay on another account once the user has agreed, and
   // Sent with nothing chosen, it is no answer yet.
   expect(await answer([], ["IBAN\u00a0: DE89 3704 0044 0532 0130 00"])).toEqual(["entity_action"]);
   expect(await books.rows("SELECT iban FROM bank_account")).toEqual([{ iban }]);
+});
+
+test("the statement of a private account leaves the pieces once the user has said so", async () => {
+  const path = join(server.directory, "Compte joint.pdf");
+  // Other bytes than the invoice above, which is known already.
+  appendFileSync(path, readFileSync(join(import.meta.dirname, "testing/invoice.pdf")));
+  appendFileSync(path, "\n");
+  const context = { reason: "Import du relevé", basis: { kind: "document", ref: path } };
+  const nature = "RELEVE_BANCAIRE";
+  const statement = { path, nature, doc_date: "2026-03-31" };
+  const imported = {
+    tool: "document_action",
+    input: { action: "IMPORT", context, params: statement },
+  };
+  await ask("Lis", [[delegate(path)], [imported], "Importé.", "C’est fait."]);
+  const [{ id } = { id: "" }] = await books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = $1",
+    [nature],
+  );
+  const extract_json = { iban: "FR7630004000031234567890143", banque: "Marine", operations: [] };
+  const params = { document_id: id, nature, extract_json };
+  const read = { tool: "document_action", input: { action: "ANNOTATE", context, params } };
+  const answers = [[delegate(`Lis ${id}, ${path}`)], [read], "Refusé.", "C’est fait."];
+  const calls = await ask("Lis-le", answers, async (_, events) => {
+    const { payload } = await events.until(({ payload: { type } }) => type === "question.asked");
+    if (payload.type !== "question.asked") return;
+    await server.client.question.reply({ requestID: payload.properties.id, answers: [["Non"]] });
+  });
+  expect(calls[0]).toContain("n’est pas celui de la société");
+  expect(await books.rows("SELECT id FROM document WHERE id = $1", [id])).toEqual([]);
 });
 
 test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: string[]]>([

@@ -1310,6 +1310,18 @@ test("a piece that was taken back by a slip says that the books lack it, and goe
   );
 });
 
+test("corrections that were dropped by a slip come back from the notice", async () => {
+  show(() => <Toast.Region />);
+  await openPiece({});
+  await button(/^Document/).click();
+  await number().fill("B2");
+  await button("Annuler").click();
+  await expect.element(number()).not.toHaveValue("B2");
+  await button("Rétablir").click();
+  await expect.element(number()).toHaveValue("B2");
+  await button("Annuler").click();
+});
+
 test("a piece that was deleted by a slip comes back from the notice", async () => {
   show(() => <Toast.Region />);
   const { changes } = await openPiece({

@@ -2,6 +2,7 @@ import { Show } from "solid-js";
 import type { DraftController } from "../forms/draft-controller";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { showToast } from "../kit/toast/toast";
 
 const TYPED = 'input:is([type="text"], :not([type])):not([role="combobox"])';
 
@@ -11,14 +12,15 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
   const isAtRest = () => props.controller.isSaving() || isSaved();
   const isSaved = () => props.controller.isSaved?.() === true && count() === 0;
   const changes = () => counted(count(), "modification");
+  /** By keys one comes to this button first. */
+  function cancel() {
+    const title = `${changes()} ${count() > 1 ? "annulées" : "annulée"}`;
+    const onClick = props.controller.cancel();
+    if (onClick) showToast({ title, actions: [{ label: "Rétablir", onClick }] });
+  }
   const Actions = () => (
     <>
-      <TolvoButton
-        variant="secondary"
-        size="small"
-        disabled={isAtRest()}
-        onClick={props.controller.cancel}
-      >
+      <TolvoButton variant="secondary" size="small" disabled={isAtRest()} onClick={cancel}>
         Annuler
       </TolvoButton>
       <TolvoButton

@@ -12,5 +12,6 @@ export interface DraftController {
   /** What was typed, in words, once nothing can be saved any more. */
   readonly lost?: Accessor<string | undefined>;
   readonly save: () => void;
-  readonly cancel: () => void;
+  /** Gives what brings the dropped work back. */
+  readonly cancel: () => (() => void) | undefined;
 }

@@ -9,6 +9,7 @@ import { useTheme } from "../theme/context";
 import type { LayoutDialogs } from "./dialogs";
 import { stepAround } from "./sessions/moves";
 import { useShell } from "./shell";
+import { WIDE_WINDOW } from "./wide-window";
 
 /** What the whole window answers to, by keys, menus and the palette. */
 export function registerLayoutCommands(dialogs: LayoutDialogs) {
@@ -66,7 +67,7 @@ export function registerLayoutCommands(dialogs: LayoutDialogs) {
         description: t("command.sidebar.toggle.description"),
         category: category("view"),
         keybind: "mod+b",
-        onSelect: layout.sidebar.toggle,
+        onSelect: () => (innerWidth < WIDE_WINDOW ? layout.mobileSidebar : layout.sidebar).toggle(),
       },
       {
         id: "project.open",

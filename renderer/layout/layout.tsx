@@ -21,12 +21,10 @@ import { ShellProvider, useShell } from "./shell";
 import { SidebarPanel } from "./sidebar/panel";
 import { createSpaceHint } from "./space-hint";
 import { TolvoUpdateNav } from "./updates/update-nav";
+import { WIDE_WINDOW } from "./wide-window";
 import "./layout.css";
 
 const LEAST_SIDEBAR = 244;
-/** From here on the sidebar is a column; the style sheets know the same width. */
-const WIDE_WINDOW = 1024;
-
 /** The frame of every window, around whatever the route shows. */
 export function Layout2(props: ParentProps) {
   return (

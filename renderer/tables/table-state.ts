@@ -1,4 +1,4 @@
-import { batch, untrack } from "solid-js";
+import { batch, onCleanup, untrack } from "solid-js";
 import { createStore, produce, reconcile } from "solid-js/store";
 import type { ColumnFilters } from "./filters/filters";
 
@@ -54,6 +54,29 @@ export function patchTableState(
     setTableStore(key, values);
     // Compared with the ones before, so that only what changed is told.
     if (columnFilters) setTableStore(key, "columnFilters", reconcile(columnFilters));
+  });
+}
+
+/** A tab that goes along into another conversation is drawn there by then. */
+const MOVE_MS = 1000;
+/** How many screens show a view. */
+const shown = new Map<string, number>();
+
+/** Keeps the tables of a view as they were left, until the screen around the caller is gone for good. */
+export function keepTableStates(viewKey: string): void {
+  const count = (more: number) => {
+    const now = (shown.get(viewKey) ?? 0) + more;
+    shown.set(viewKey, now);
+    return now;
+  };
+  count(1);
+  onCleanup(() => {
+    count(-1);
+    setTimeout(() => {
+      if (shown.get(viewKey)) return;
+      shown.delete(viewKey);
+      forgetTableStates(viewKey);
+    }, MOVE_MS);
   });
 }
 

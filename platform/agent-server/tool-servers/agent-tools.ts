@@ -3,7 +3,13 @@ import type { OfferedTool, ToolOutcome, ToolServers } from "../host";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
 import { refusal, textOf, toOutcome } from "./answer";
 import { accountingServer, type ToolServerPool } from "./pool";
-import { isAgreed, printedQuestion, wantedChanges, whatIsKept } from "./printed-changes";
+import {
+  isAgreed,
+  printedQuestion,
+  refusedStatement,
+  wantedChanges,
+  whatIsKept,
+} from "./printed-changes";
 import { LostCall } from "./process";
 
 interface Origin {
@@ -15,6 +21,17 @@ type CallScope = Parameters<ToolServers["call"]>[2];
 
 /** An open database that died is back within seconds, or not at all. */
 const mostTries = 30;
+
+/** It was imported before anybody could ask, and would wait among the pieces to be read. */
+const removalOf = (id: string) =>
+  ({
+    actor: "USER",
+    tool: "entity_action",
+    args: {
+      ...{ action: "DELETE", entity: "document", params: { id } },
+      context: { reason: "Relevé d’un compte qui n’est pas celui de la société" },
+    },
+  }) as const;
 
 /** The tool servers as the model sees them. */
 export class AgentTools implements ToolServers {
@@ -69,7 +86,9 @@ export class AgentTools implements ToolServers {
       let choice = await ask(printedQuestion(wanted));
       while (choice === "") choice = await ask(printedQuestion(wanted, "again"));
       if (isAgreed(wanted, choice)) return this.whenOpen({ ...call, isAgreed: true }, signal);
-      return { kind: "answered", record: refusal(whatIsKept(wanted, choice)) };
+      const statement = choice ? refusedStatement(wanted, call.args) : undefined;
+      if (statement) await this.whenOpen({ ...call, ...removalOf(statement) }, signal);
+      return { kind: "answered", record: refusal(whatIsKept(choice, statement)) };
     });
     this.asked.set(
       call.directory,

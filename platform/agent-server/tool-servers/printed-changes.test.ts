@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isAgreed, printedQuestion, whatIsKept } from "./printed-changes";
+import { isAgreed, printedQuestion } from "./printed-changes";
 
 const iban = { what: "IBAN", before: "FR7630006000011234567890189", after: null };
 const note = {
@@ -42,5 +42,4 @@ test("a statement of an unknown account is asked about by that account", () => {
     "Non",
     "Compte du relevé\u00a0: FR76 3000 6000 0112 3456 7890 189",
   ]);
-  expect(whatIsKept(opened, "Non")).toContain("ne s’importe pas");
 });

@@ -38,6 +38,10 @@ interface Wording {
   readonly changed: string;
 }
 
+/** Who has only just begun doesn't think of invoices, and would refuse the statement with the IBAN. */
+const isFirstAccount = ([first, ...others]: readonly PrintedChange[]) =>
+  others.length === 0 && first?.what === "IBAN" && first.before === null;
+
 const isOfStatement = (changes: readonly PrintedChange[]) =>
   changes.every(({ what }) => what === STATEMENT_ACCOUNT);
 
@@ -53,8 +57,7 @@ function wording(changes: readonly PrintedChange[]): Wording {
       changed: "Oui, la facture peut le dire.",
     };
   }
-  // Who has only just begun doesn't think of invoices, and would refuse the statement with the IBAN.
-  if (lasting.length === 1 && first.what === "IBAN" && first.before === null) {
+  if (isFirstAccount(lasting)) {
     return {
       question:
         "Est-ce bien le compte de votre société\u00a0? Vos prochaines factures porteront son IBAN.",
@@ -96,13 +99,23 @@ export function printedQuestion(changes: readonly PrintedChange[], turn?: "again
 export const isAgreed = (changes: readonly PrintedChange[], answer: string | undefined) =>
   answer === linesOf(changes, "after");
 
+/** The statement that is being read, when it goes with the account that the user has refused. */
+export function refusedStatement(
+  changes: readonly PrintedChange[],
+  { action, params }: Readonly<Record<string, unknown>>,
+): string | undefined {
+  const isAsked = isFirstAccount(changes) || isOfStatement(changes);
+  const id = action === "ANNOTATE" && isRecord(params) ? params.document_id : undefined;
+  return isAsked && typeof id === "string" ? id : undefined;
+}
+
 /** What the agent hears when the user didn't agree. */
-export function whatIsKept(changes: readonly PrintedChange[], choice: string | undefined): string {
+export function whatIsKept(choice: string | undefined, statement: string | undefined): string {
   if (!choice) {
     return "L’utilisateur a laissé la question de côté. Rien n’a été modifié ; elle lui sera reposée au prochain essai.";
   }
-  const refused = isOfStatement(changes)
-    ? "Ce compte n’est pas celui de la société : son relevé ne s’importe pas. Pour un achat payé de la poche du dirigeant, demande le ticket."
-    : "L’utilisateur ne veut pas changer ainsi ce que portent ses factures.";
-  return `${refused} Rien n’a été modifié. Sa réponse : « ${choice} »`;
+  const refused = statement
+    ? "Ce compte n’est pas celui de la société : son relevé ne s’importe pas, et n’est plus parmi les pièces. Pour un achat payé de la poche du dirigeant, demande le ticket."
+    : "L’utilisateur ne veut pas changer ainsi ce que portent ses factures. Rien n’a été modifié.";
+  return `${refused} Sa réponse : « ${choice} »`;
 }

@@ -143,10 +143,17 @@ export function createDataWork(
     lost,
     save: () => void saving.start(() => save()),
     cancel() {
-      if (saving.running()) return;
+      if (saving.running()) return undefined;
+      const dropped = draft();
       setEntered(new Map());
       setRefused(new Map());
       setError(undefined);
+      return () => {
+        const back = new Map([...dropped, ...draft()]);
+        // The screen may be gone by now, and its effects with it.
+        keep(back);
+        setEntered(back);
+      };
     },
   };
   return {

@@ -2,6 +2,7 @@ import { createSignal, createUniqueId, For, Match, onCleanup, Show, Switch } fro
 import { Icon } from "../../kit/icons/icon";
 import { Popover } from "../../kit/popover/popover";
 import { SettingsRow } from "../../kit/settings-row/settings-row";
+import { isLetter } from "../../kit/typed-word";
 import {
   type CompanySearchResult,
   createDebouncedCompanySearch,
@@ -35,6 +36,14 @@ export function CompanySelector(props: {
     setOpen(next);
     if (!next) void search("");
   }
+  /** It looks like a field: what is typed on it begins the search, until that has the focus. */
+  function typeOn(event: KeyboardEvent) {
+    if (!isLetter(event) || (event.key === " " && !text())) return;
+    event.preventDefault();
+    event.stopPropagation();
+    setOpen(true);
+    void search(text() + event.key);
+  }
   function choose(company: CompanySearchResult) {
     setChosen(company);
     open(false);
@@ -56,6 +65,7 @@ export function CompanySelector(props: {
           type: "button",
           class: "tolvo-canon-select company-selector-trigger",
           "aria-labelledby": titleId,
+          onKeyDown: typeOn,
         }}
         trigger={
           <>

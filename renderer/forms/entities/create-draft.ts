@@ -39,6 +39,7 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
     save: submission.submit,
     cancel: () => {
       if (!submission.isSending()) source.onCancel();
+      return undefined;
     },
   };
   return { editor, controller, messages: () => submission.refused()?.fields };

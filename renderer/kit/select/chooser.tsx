@@ -156,7 +156,8 @@ export function Chooser<Option>(props: ChooserProps<Option>) {
     if (event.key === "Tab") {
       // Whoever fills in a form by keys goes on from what he typed.
       const option = options()[index];
-      const isMeant = highlight.isMoved() && !props.search && !props.multiple;
+      const isTyped = highlight.isMoved() || Boolean(props.search?.isMeant);
+      const isMeant = isTyped && !props.multiple;
       if (option !== undefined && isMeant && !props.isChosen(option)) choose(option);
       else close();
       return;

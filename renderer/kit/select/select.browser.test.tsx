@@ -290,6 +290,12 @@ test("a combobox searches labels and values, and says when nothing matches", asy
   await expect.element(page.getByText("Aucun résultat")).toBeVisible();
   await userEvent.keyboard("{Backspace}{Backspace}{Backspace}411000{Enter}");
   expect(onSelect).toHaveBeenCalledExactlyOnceWith(accounts[1]);
+  // Typed on the closed field, as in a form that is filled in by keys.
+  await userEvent.keyboard("four{Tab}");
+  await vi.waitFor(() => expect(onSelect).toHaveBeenLastCalledWith(accounts[0]));
+  await userEvent.click(canon);
+  await userEvent.keyboard("{Tab}");
+  expect(onSelect).toHaveBeenCalledTimes(2);
 });
 
 test("dialog over popover over select: each Escape closes one, from the inside out", async () => {

@@ -1,7 +1,6 @@
-import { onCleanup } from "solid-js";
 import { LazyMdxRenderer } from "../../analytics/mdx/lazy-renderer";
 import type { ViewFilters } from "../../data/tabs";
-import { forgetTableStates } from "../../tables/table-state";
+import { keepTableStates } from "../../tables/table-state";
 import { useSessionDesk } from "../desk";
 import type { OpenTab } from "./panel-tabs";
 
@@ -13,7 +12,7 @@ export function ViewFileTab(props: {
 }) {
   const { openTab } = useSessionDesk();
   const viewKey = props.tab.id();
-  onCleanup(() => forgetTableStates(viewKey));
+  keepTableStates(viewKey);
   return (
     <LazyMdxRenderer
       path={props.path}
