@@ -1,6 +1,6 @@
 import type { AmountToTell } from "../records/declarations";
 import { amountIn, isUnknown } from "./cells";
-import type { ReturnFacts } from "./remarks";
+import type { ReturnFacts } from "./return-facts";
 
 interface MissingTax {
   readonly cell_ref: string;

@@ -8,7 +8,7 @@ import { add, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
-import type { ReturnFacts } from "./remarks";
+import type { ReturnFacts } from "./return-facts";
 import { vatTakenOver } from "./vat-taken-over";
 
 type Known = Omit<

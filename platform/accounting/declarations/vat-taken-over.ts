@@ -4,7 +4,7 @@ import { formerEntry, loadFormerBooks, waitingVat } from "../entries/former-book
 import { noFormerBooks, vatOfOpenBills } from "../entries/rules/former-debts";
 import type { Day } from "../records/days";
 import { subtract, toEuros } from "../records/money";
-import type { ReturnFacts } from "./remarks";
+import type { ReturnFacts } from "./return-facts";
 
 /** Opening balances, with the payments and the entries by hand that bring due what waits in them. */
 const openingEntry = `source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')

@@ -1,0 +1,69 @@
+import type { LateVat } from "../reconciliation/vat-penalties";
+import type { FiscalSettingsRecord } from "../records/company";
+import type { FormCell } from "./cells";
+
+/** What is known around a return beside its own figures. */
+export interface ReturnFacts {
+  readonly form_code: string;
+  readonly cells: readonly FormCell[];
+  /** Days of the period. */
+  readonly end_date: string;
+  /** The last return, which this one takes something over from; none when nothing tells of it. */
+  readonly former?: { readonly label: string; readonly state: "filed" | "missing" | "outdated" };
+  /** The company exists for longer than its books here, and nothing tells of an earlier return. */
+  readonly history_unknown: boolean;
+  /** Whether the user has said if the reduced rate of corporate tax applies. */
+  readonly reduced_rate_told: boolean;
+  /** The company's first day with VAT lies in the period. */
+  readonly leaves_franchise: boolean;
+  /** Null for companies that pay their tax themselves. */
+  readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
+  /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
+  readonly foreign_goods: boolean;
+  /** A client in another country of the Union was billed without VAT. */
+  readonly sold_to_union: boolean;
+  /** Years of the exercises that an instalment of corporate tax rests on, the last one first. */
+  readonly taxed_years: readonly number[] | null;
+  /** VAT on the accounts that the return counts: owed above 0. */
+  readonly vat_in_books: number;
+  /** Collected VAT of entries that tell no rate, as when one line holds that of several. */
+  readonly unrated_vat: number;
+  /** Credit on the account for it when the period began. */
+  readonly credit_in_books: number;
+  /** What was to pay in all by the version that this one corrects; null without one. */
+  readonly asked_before: number | null;
+  /** What the books show of it. */
+  readonly paid_before: number;
+  /** The books began later, with the balances of another program. */
+  readonly precedes_books: boolean;
+  /** The instalments that the yearly VAT return takes off are all declared here. */
+  readonly instalments_declared: boolean;
+  /** Payments of VAT that may hold a penalty, which nobody has told yet. */
+  readonly late_vat: readonly LateVat[];
+  /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
+  readonly tax_due: number | null;
+  /** VAT that waits since other books, and that no payment is sure to bring due by itself. */
+  readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
+  /** Accounts that an annual return lacks, though they have a balance. */
+  readonly unplaced_accounts: readonly string[];
+  /** Its own at some time of the year. */
+  readonly has_vehicles: boolean;
+  /** Rents of vehicles that the company may buy at their end. */
+  readonly leased_vehicles: number;
+  /** Owned by partners, and not by a sole trader. */
+  readonly has_partners: boolean;
+  /** Its form asks what managers and partners earned, and it paid wages. */
+  readonly pays_managers: boolean;
+  /** Corporate tax on the accounts, without what staff get of the profit. */
+  readonly tax_booked: number;
+  /** As told in the annual return, else as booked. */
+  readonly gifts: number;
+  /** New ones of the year, for risks and charges. */
+  readonly provisions: number;
+  /** Owed to partners for what they lent. */
+  readonly partners_interest: number;
+  /** The company has cars, and this return is the one that declares their tax. */
+  readonly owes_vehicle_tax: boolean;
+  /** Credit notes that clients got in the three months after the period. */
+  readonly later_credit_notes: number;
+}
