@@ -9,6 +9,7 @@ import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
 import { tellDone } from "../forms/tell-done";
 import { counted, thisOne } from "../foundation/plural";
+import { joined, recordOf, textOf } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { useDialog } from "../kit/dialog/stack";
 import { showToast } from "../kit/toast/toast";
@@ -82,8 +83,11 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
 
   function askToReverse() {
     const nature = desk.facts()?.nature;
+    const { source_file: file, third_party: party } = desk.detail() ?? {};
+    const name = joined(party?.name, textOf(recordOf(file?.extract_json).numero_facture));
     dialog.show(() => (
       <ReverseQuestion
+        {...(name && { outcome: `${name}.` })}
         title={isStatement(nature) ? "Contrepasser tout le relevé" : "Contrepasser la pièce"}
         count={desk.counts().active}
         onConfirm={() => run(reverse)}

@@ -138,7 +138,7 @@ export interface CarriedAccrual {
  */
 export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry {
   return {
-    type_od: "extourne",
+    type_od: "autre",
     date_piece: carried.map(({ since }) => since).toSorted()[0] ?? "",
     libelle: "Reprise des régularisations de l’exercice précédent",
     justification: "Elles appartiennent à cet exercice, ou ses factures les remplacent.",

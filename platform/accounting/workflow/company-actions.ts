@@ -1,9 +1,13 @@
 import { openingKind } from "../manual-entries/written-entry";
 import type { PeriodRecord } from "../periods/load";
 import { monthsText } from "../periods/missing-work";
+import { counted } from "../records/counted";
 import { addDays, type Day } from "../records/days";
+import { formatAmount, toCents } from "../records/money";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
+
+const MOST_NAMED = 3;
 
 /** What the company has to tell before its books can be kept. */
 export function companyActions(facts: WorkFacts): Draft[] {
@@ -102,7 +106,13 @@ function openingBalances(facts: WorkFacts): Draft[] {
     .at(-1);
   if (!first || first.stage === "closed") return [];
   if (opening.there) {
-    if (opening.unsettled === 0) return [];
+    const { unsettled } = opening;
+    if (unsettled.length === 0) return [];
+    const named = unsettled
+      .slice(0, MOST_NAMED)
+      .map(({ name, amount }) => `${name} (${formatAmount(toCents(amount))})`);
+    const more = unsettled.length - named.length;
+    const names = [...named, ...(more > 0 ? [counted(more, "autre")] : [])].join(", ");
     return [
       {
         stage: "entries",
@@ -111,9 +121,9 @@ function openingBalances(facts: WorkFacts): Draft[] {
         subject: "opening_balances.review_open_items",
         title: "Suivre les factures reprises à l’ouverture",
         summary:
-          opening.unsettled > 1
-            ? `${opening.unsettled} montants repris ne sont pas encore réglés.`
-            : "1 montant repris n’est pas encore réglé.",
+          unsettled.length > 1
+            ? `${unsettled.length} montants repris ne sont pas encore réglés\u00a0: ${names}.`
+            : `1 montant repris n’est pas encore réglé\u00a0: ${names}.`,
         impact: "Rapprochez leur règlement lorsqu’il arrive sur le compte bancaire.",
         watched: true,
       },

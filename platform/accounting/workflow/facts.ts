@@ -143,7 +143,7 @@ export interface WorkFacts {
     /** Another program's entries came as a whole, and newer ones can follow them. */
     readonly from_file: boolean;
     /** Debts and claims in it that no payment settled yet. */
-    readonly unsettled: number;
+    readonly unsettled: readonly { readonly name: string; readonly amount: number }[];
   };
   /** How many pieces each day has. */
   readonly pieces: readonly { readonly day: Day | null; readonly count: number }[];

@@ -62,7 +62,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
       there: false,
       from_file: false,
-      unsettled: 0,
+      unsettled: [],
     },
     // An index holds all that this asks for.
     pieces: await tx.all(
@@ -113,7 +113,7 @@ const openQuestions = `
   UNION ALL
   -- Payments of loans whose table is missing.
   SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
-    coalesce(operation_date, value_date), true, 'loan_interest_missing', txn.label,
+    coalesce(operation_date, value_date), false, 'loan_interest_missing', txn.label,
     txn.amount, NULL, false
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid
@@ -312,9 +312,12 @@ const opening = `
       OR EXISTS (SELECT 1 FROM document
                  WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
     former_file() IS NOT NULL AS from_file,
-    (SELECT count(*)::int FROM document JOIN journal_entry_header header ON source_doc_id = document.id
+    coalesce((SELECT jsonb_agg(jsonb_build_object('name', coalesce(party.name, line.label), 'amount', open)
+        ORDER BY open DESC)
+     FROM document JOIN journal_entry_header header ON source_doc_id = document.id
      JOIN journal_entry_line line ON header_id = header.id
+     LEFT JOIN third_party party ON party.id = line.third_party_id
+     CROSS JOIN LATERAL (SELECT debit + credit - coalesce(
+       (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0) AS open) AS left_over
      WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
-       AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}'
-       AND debit + credit > coalesce(
-         (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0)) AS unsettled`;
+       AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}' AND open > 0), '[]') AS unsettled`;

@@ -70,7 +70,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   carried: [],
   settledVat: [],
   loans: [],
-  opening: { there: true, from_file: false, unsettled: 0 },
+  opening: { there: true, from_file: false, unsettled: [] },
   pieces: [],
   hasOwnPieces: false,
   movements: [],
