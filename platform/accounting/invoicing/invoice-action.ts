@@ -43,6 +43,7 @@ const order = z.object({
         quantity: optional(number),
         unit_price: price,
         vat_rate: optional(vatRate),
+        accounting_category: optional(text),
       }),
     )
     .min(1, "Au moins une ligne attendue"),
@@ -90,7 +91,9 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
         country_code: given.buyer_country_code,
         email: given.buyer_email ?? null,
       },
-      lines: lines.map(({ quantity = 1, ...line }) => ({ ...line, quantity })),
+      lines: lines.map(({ quantity = 1, accounting_category: category, ...line }) => ({
+        ...{ ...line, quantity, category },
+      })),
     },
     id,
   );

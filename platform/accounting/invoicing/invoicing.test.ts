@@ -421,6 +421,24 @@ test("invoices that restored books lack come back under their numbers, and the n
   expect(await stored()).toEqual(before);
 });
 
+test("a service beside goods on one invoice waits with its VAT for the payment", async () => {
+  const lines = [
+    { description: "Vélo", unit_price: 2000, vat_rate: 20 },
+    { description: "Révision", unit_price: 100, accounting_category: "prestation_services" },
+  ];
+  const { id } = await write("CREATE", { lines });
+  const booked = ["707 -2000", "706 -100", "44571 -400", "4458 -20", "411 2520"];
+  const entries = () => keeper.entriesOf(String(id));
+  expect((await entries()).map((entry) => entry.lines.toSorted())).toEqual([booked.toSorted()]);
+  const [stored] = await keeper.books.rows<{ lines: readonly object[] }>(
+    `SELECT extract_json #> '{facture,lignes}' AS lines FROM document
+     JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
+    [id],
+  );
+  expect(stored?.lines[1]).toMatchObject({ accounting_category: "prestation_services" });
+  expect(stored?.lines[0]).not.toHaveProperty("accounting_category");
+});
+
 test("an invoice that tells no rate has the company's only one, and the normal one where it sells at several", async () => {
   const shop = await openBookkeeping();
   const sell = async (vat_rate?: number) => {

@@ -203,6 +203,7 @@ export function dataOf(
       prix_unitaire: line.unit_price,
       montant_ht: toEuros(lineNet(line)),
       taux_tva: line.vat_rate.toFixed(2),
+      ...(line.category && { accounting_category: line.category }),
       ...(isDeposit(line) && { accounting_category: "acompte_fournisseur" }),
     })),
     facture: {
@@ -216,11 +217,12 @@ export function dataOf(
       date_echeance: due_date,
       sequence,
       metadata: { notes },
-      lignes: lines.map(({ description, quantity, unit_price, vat_rate }) => ({
+      lignes: lines.map(({ description, quantity, unit_price, vat_rate, category }) => ({
         description,
         quantite: quantity,
         prix_unitaire: unit_price,
         tva: vat_rate,
+        ...(category && { accounting_category: category }),
       })),
     },
   };

@@ -7,6 +7,8 @@ export interface InvoiceLine {
   readonly unit_price: number;
   /** Percent. */
   readonly vat_rate: number;
+  /** What it sells, where that isn't what the whole invoice sells: its VAT may be due on another day. */
+  readonly category?: string | undefined;
 }
 
 interface Totals {
