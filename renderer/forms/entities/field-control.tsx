@@ -11,7 +11,7 @@ import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
-import { hasEntityFieldValue } from "./form-values";
+import { hasEntityFieldValue, isAmountField } from "./form-values";
 import { KnownText } from "./known-text";
 import { findSelectOption } from "./select-option";
 import { SettingsLink } from "./settings-link";
@@ -151,10 +151,9 @@ type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
 const withComma = (number: string) => number.replace(".", ",");
 
-function writtenText({ isAmount, placeholder }: EntityFieldConfig, value: unknown): string {
+function writtenText(field: EntityFieldConfig, value: unknown): string {
   if (typeof value !== "number") return textOf(value);
-  // What is empty as "0,00" is filled as "60,00".
-  return isAmount || placeholder === "0.00" ? formatFigure(value) : withComma(String(value));
+  return isAmountField(field) ? formatFigure(value) : withComma(String(value));
 }
 
 function TextControl(props: FieldControlProps & { readonly naming: Naming }) {

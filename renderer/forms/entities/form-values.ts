@@ -59,6 +59,10 @@ export function buildInitialValues(fields: readonly EntityFieldConfig[], record:
   return { ...values, ...Object.fromEntries(lines) };
 }
 
+/** What is empty as "0,00" is filled as "60,00". */
+export const isAmountField = ({ isAmount, placeholder }: EntityFieldConfig) =>
+  isAmount || placeholder === "0.00";
+
 export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Fields): boolean {
   if (!visibleWhen) return true;
   const value = values[visibleWhen.key] ?? null;

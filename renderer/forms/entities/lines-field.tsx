@@ -6,7 +6,13 @@ import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
-import { emptyLine, hasEntityFieldValue, isEmptyLine, isFieldVisible } from "./form-values";
+import {
+  emptyLine,
+  hasEntityFieldValue,
+  isAmountField,
+  isEmptyLine,
+  isFieldVisible,
+} from "./form-values";
 
 /** In pixels; amounts and choices need less than words. */
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
@@ -17,7 +23,9 @@ const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
 };
 
 /** A rate needs little; "Acquisition intracommunautaire exonérée" differs from others in its last words. */
-function widthOf({ type, options = [] }: EntityFieldConfig): number {
+function widthOf(field: EntityFieldConfig): number {
+  const { type, options = [] } = field;
+  if (type === "number" && !isAmountField(field)) return 76;
   if (type !== "select") return widths[type] ?? 120;
   const longest = Math.max(...options.map(({ label }) => label.length));
   if (longest <= 6) return 92;
