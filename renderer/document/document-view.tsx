@@ -12,6 +12,7 @@ import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
+import { MissingPiece } from "./missing-piece";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
 import { isBookableAgain } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
@@ -241,7 +242,7 @@ function Detail(props: {
         {/* Whoever deletes it sees it go, not that it is missing. */}
         <Match when={state()?.errorStatus === 404 && props.isBusy}>{null}</Match>
         <Match when={state()?.errorStatus === 404}>
-          <PlaceState state="empty" message="Document introuvable." />
+          <MissingPiece docId={props.desk.docId} />
         </Match>
         <Match when={state()?.error}>
           {(error) => (

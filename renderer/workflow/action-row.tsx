@@ -103,9 +103,7 @@ export function ActionRow(props: ActionRowProps) {
         waitsFor={isWaiting() ? waitsFor() : []}
         unlocks={props.place.isNow ? [] : unlocks()}
       />
-      <WorkflowActionIssueExampleList
-        examples={oldestFirst(collectWorkflowActionIssueExamples(props.action))}
-      />
+      {/* Before the list: keys would pass each of its entries, and a month may have a hundred. */}
       <div class="plan-row-ways">
         <TolvoButton size="small" onClick={ask}>
           Demander à l'agent
@@ -113,6 +111,9 @@ export function ActionRow(props: ActionRowProps) {
         <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
         <Show when={otherWayOf(props.action, database)}>{(way) => <WayButton way={way()} />}</Show>
       </div>
+      <WorkflowActionIssueExampleList
+        examples={oldestFirst(collectWorkflowActionIssueExamples(props.action))}
+      />
     </PlanRow>
   );
 }

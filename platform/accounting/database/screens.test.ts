@@ -35,6 +35,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   paymentSignSql: ["doc_1"],
   preparedReturnSql: ["dec_1"],
   replacementSql: ["doc_1"],
+  deletionSql: ["doc_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 

@@ -130,7 +130,13 @@ test("a piece that is filed elsewhere stays open under its new path; a deleted o
     screens: Panel,
     answers: {
       async "/database/mcp-call"({ args }) {
-        const { name, params } = args as { name?: string; params?: { path?: string } };
+        const { name, params, sql } = args as {
+          readonly name?: string;
+          readonly params?: { readonly path?: string };
+          readonly sql?: string;
+        };
+        // Its deletion, once it is missing.
+        if (sql?.includes("op = 'delete'")) return { rows: [{ id: "act_1", day: "2026-03-02" }] };
         const rows = name === "document-by-path" && place ? [{ id: "d1" }] : [];
         // The books know a piece by its former path, too, but look longer for it.
         if (rows.length > 0 && params?.path !== place) await isFiled;
@@ -156,6 +162,7 @@ test("a piece that is filed elsewhere stays open under its new path; a deleted o
 
   place = undefined;
   announce("tolvo-db-changed", {});
-  await expect.element(page.getByText("Document introuvable.")).toBeVisible();
+  await expect.element(page.getByText("Pièce supprimée le 02/03/2026.")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Rétablir la pièce" })).toBeVisible();
   expect(shown.tabs().all()).toEqual([filed]);
 });
