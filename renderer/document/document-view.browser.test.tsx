@@ -1081,6 +1081,19 @@ test("a payment can be taken whose statement came while one was asked for it", a
   );
 });
 
+test("what is typed after a way to pay was added replaces the amount that it proposes", async () => {
+  const { changes } = await openPiece({
+    tools: { "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ candidates: [] }) },
+  });
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await button(/Compte personnel/).click();
+  await userEvent.keyboard("40");
+  await button("Rapprocher").click();
+  const sent = () => changes.find(({ name }) => name === "reconciliation_action RECONCILE_DOC");
+  await vi.waitFor(() => expect(sent()?.params.lignes).toMatchObject([{ amount: 40 }]));
+});
+
 test("payments that can't be read aren't waited for", async () => {
   // Nothing is known of them yet.
   announce("tolvo-db-changed", {});

@@ -16,3 +16,9 @@ export function leadKeysTo(control: HTMLElement | null | undefined) {
   const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]");
   if (!isTyping) control?.focus({ preventScroll: true });
 }
+
+/** As after Tab: what one types takes the place of what is there. */
+export function enterControl(control: HTMLElement | undefined): void {
+  control?.focus();
+  if (control instanceof HTMLInputElement) control.select();
+}

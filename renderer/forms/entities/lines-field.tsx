@@ -1,6 +1,6 @@
 import { createMemo, For, Show } from "solid-js";
 import { type Fields, sameList } from "../../foundation/values";
-import { firstFocusable, focusables } from "../../kit/focusable";
+import { enterControl, firstFocusable, focusables } from "../../kit/focusable";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
@@ -101,9 +101,7 @@ export function LinesField(props: {
     if (isLast && isExtra && last && isEmptyLine(last)) return leave(form);
     const next = cells.slice(place + 1).flatMap((cell) => firstFocusable(cell) ?? [])[0];
     if (!next) return add();
-    next.focus();
-    // As after Tab, what one types takes the place of what is there.
-    if (next instanceof HTMLInputElement) next.select();
+    enterControl(next);
   }
   /** What its empty cell stands for is seen in it. */
   const cellField = (field: EntityFieldConfig, row: Fields): EntityFieldConfig => {

@@ -16,7 +16,7 @@ import type { Reading } from "../../data/reading";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
-import { firstFocusable } from "../../kit/focusable";
+import { enterControl, firstFocusable } from "../../kit/focusable";
 import { reveal } from "../../kit/reveal";
 import { SectionActionBar } from "../../kit/section/section";
 import { Select } from "../../kit/select/select";
@@ -131,7 +131,7 @@ export function SettlementForm(props: SettlementFormProps) {
     edit(kind.isAlone ? [line] : [...kept, line]);
     // Keys go on with what the new line is about.
     const added = [...(form?.querySelectorAll(".settlement-line") ?? [])].at(-1);
-    added?.querySelectorAll<HTMLElement>("button, input[inputmode=decimal]")[1]?.focus();
+    enterControl(added?.querySelectorAll<HTMLElement>("button, input[inputmode=decimal]")[1]);
   };
   /** Once all is told, Enter confirms it. */
   const leadOn = () => {

@@ -4,7 +4,7 @@ import { sameList } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
-import { focusables } from "../../kit/focusable";
+import { enterControl, focusables } from "../../kit/focusable";
 import { plainText } from "../../kit/plain-text";
 import { SectionLabel } from "../../kit/section/section";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
@@ -45,9 +45,7 @@ export function OperationsDialog(props: CorrectedStatement) {
       // Whoever is in another field by now types there.
       if (now !== before && now instanceof HTMLInputElement) return;
       const line = list?.querySelector(`[data-place="${place}"]`) ?? undefined;
-      const next = focusables(line).at(control);
-      next?.focus();
-      if (next instanceof HTMLInputElement) next.select();
+      enterControl(focusables(line).at(control));
     });
   }
   function add(poste: string) {
