@@ -354,6 +354,31 @@ test("equipment that came with the balances of a month is written off from then 
   expect(await due()).toEqual({ due: 2400 });
 });
 
+test("equipment that came with the balances is recorded from what the plan knows of it", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await open(desk, "07-01", { 2154: 12_000, 2815: -4200, 101: -7800 });
+  const asked = async () => {
+    const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+    const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
+    const steps = [...quick_actions, ...soon, ...later];
+    return {
+      asset: steps.find(({ asset }) => asset)?.asset,
+      lost: steps.find(({ family }) => family.endsWith("post_amort"))?.summary,
+    };
+  };
+  const { asset, lost } = await asked();
+  expect({ asset, lost }).toMatchObject({ asset: { acquisition_amount: 12_000 }, lost: undefined });
+  const told = { acquisition_date: `${lastYear - 1}-01-01`, useful_life_months: 60 };
+  await desk.books.done("entity_action", {
+    ...{ entity: "fixed_asset", action: "CREATE", params: { ...asset, ...told } },
+    context: { reason: "Essai" },
+  });
+  expect(await asked()).toEqual({
+    asset: undefined,
+    lost: expect.stringMatching(/^2.400,00.€/),
+  });
+});
+
 test("the first VAT return here asks for the credit of the last one made elsewhere", async () => {
   const desk = await openInJuly(`${lastYear}-03-02`);
   await declaredElsewhere(desk);

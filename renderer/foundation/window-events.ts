@@ -1,5 +1,8 @@
 import type { PiecesDetectedEvent, PostgresHealthEvent } from "../../bridge/companies";
-import type { ProposedEntry } from "../../platform/accounting/records/workflow-actions";
+import type {
+  ProposedAsset,
+  ProposedEntry,
+} from "../../platform/accounting/records/workflow-actions";
 import type { FiscalDeadline } from "./fiscal-deadline";
 import type { Fields } from "./values";
 import type { WorkContext } from "./work-context";
@@ -67,6 +70,8 @@ interface WindowEvents {
   };
   /** Opens the form of entries made by hand, filled in. */
   "tolvo-write-entry": ProposedEntry;
+  /** Opens the form of a fixed asset, filled in. */
+  "tolvo-record-asset": ProposedAsset;
   /** Opens the form of a customer's invoice, filled in. */
   "tolvo-write-invoice": Fields;
   /** Opens the form of a customer's invoice that is there. */

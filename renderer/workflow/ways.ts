@@ -108,7 +108,13 @@ export function wayOf(
   if (needsFiles.test(action.family)) {
     return { label: "Choisir des fichiers", go: () => announce("tolvo-attach-files", {}) };
   }
-  const { entry } = action;
+  const { entry, asset } = action;
+  if (asset) {
+    return {
+      label: "Ajouter une immobilisation",
+      go: () => announce("tolvo-record-asset", asset),
+    };
+  }
   if (entry) return { label: "Saisir l'écriture", go: () => announce("tolvo-write-entry", entry) };
   const decision = decisionOn(action);
   return decision && decide(action, decision, books);

@@ -13,6 +13,7 @@ import {
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
 import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions";
+import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
@@ -170,6 +171,11 @@ test("who owed money when the books began is offered with his debt, until it is 
   );
   expect(paid).toEqual({ name: "Brasserie" });
   expect((await debts({ id: "", amount: 300 })).map(({ party }) => party)).toEqual(["Auberge"]);
+  await desk.approveAll();
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const { watch } = (presentation as WorkflowPresentation).action_plan;
+  const former = watch.find(({ family }) => family === "opening_balances.review_open_items");
+  expect(former?.summary).toMatch(/\u00a0: Auberge \(300,00.€\)\.$/);
 });
 
 const today = new Date().toISOString().slice(0, 10);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
@@ -97,7 +98,11 @@ test.each<[string, Instalment[][], Payment[], string[]]>([
 });
 
 test("while no table tells the interest of a loan, it is asked for", async () => {
-  expect(await pay([["10-15", -537.2]])).toEqual(["164 537.2"]);
+  const payments = [
+    ["09-15", -537.2],
+    ["10-15", -537.2],
+  ] as const;
+  expect(await pay(payments)).toEqual(["164 1074.4"]);
   const asked = () =>
     desk.books.rows(
       `SELECT question->>'description' AS text FROM document, jsonb_array_elements(blocking_reasons) AS question
@@ -106,11 +111,19 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
   expect(await asked()).toEqual([
     { text: expect.stringContaining("quelle est la part des intérêts") },
   ]);
-  const { action_plan } = (await desk.books.done("workflow_status", {})).presentation as {
-    action_plan: unknown;
-  };
-  expect(JSON.stringify(action_plan)).toContain("loans.table");
-  await contract("Four", [["10-15", 537.2, 72]]);
+  const { action_plan } = (await desk.books.done("workflow_status", { scope: "global" }))
+    .presentation as WorkflowPresentation;
+  const tables = Object.values(action_plan)
+    .flat()
+    .filter(({ subject_key }) => subject_key === "loans.table");
+  // No VAT return waits for a loan: its year asks once.
+  expect(tables.map(({ business_scope }) => business_scope.label)).toEqual([
+    `Exercice ${desk.year}`,
+  ]);
+  await contract("Four", [
+    ["09-15", 537.2, 74],
+    ["10-15", 537.2, 72],
+  ]);
   expect(await asked()).toEqual([]);
 });
 

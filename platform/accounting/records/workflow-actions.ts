@@ -90,6 +90,15 @@ export interface WorkflowAction {
   };
   /** What settles it once somebody has decided on it. */
   readonly entry?: ProposedEntry;
+  /** Equipment to record, as far as the accounts tell of it. */
+  readonly asset?: ProposedAsset;
+}
+
+export interface ProposedAsset {
+  readonly label: string;
+  readonly account_code: string;
+  /** In euros. */
+  readonly acquisition_amount: number;
 }
 
 /** An entry to look over, with the parameters of the tool that writes entries by hand. */

@@ -15,18 +15,20 @@ import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
 import {
   abs,
+  add,
   type Cents,
   formatAmount,
   negate,
   share,
   subtract,
   toCents,
+  toEuros,
   total,
 } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
-import { bankGaps, oddBalances } from "./odd-balances";
+import { accountExample, bankGaps, oddBalances, unfollowedEquipment } from "./odd-balances";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -51,6 +53,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     written: new Set(facts.manualEntries.flatMap(({ kind, date }) => (within(date) ? kind : []))),
   };
   const operations = [
+    ...equipment(year),
     ...depreciation(year),
     ...accruedInterest(year),
     ...vatSettlement(year),
@@ -96,6 +99,37 @@ const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
   period !== undefined &&
   holds({ start: exercise.start_date, end: exercise.end_date }, period.end_date);
 
+const EQUIPMENT = "closing.review_checks:equipment";
+
+/** Former books bring what it cost; only its record tells what it loses from year to year. */
+function equipment({ exercise, ended, facts, balances }: Year): Operation[] {
+  const unfollowed = ended ? unfollowedEquipment(exercise, balances, facts) : [];
+  const [first] = unfollowed;
+  if (!first) return [];
+  const examples = unfollowed.map((one) => {
+    const lost = one.lost ? `, dont ${formatAmount(one.lost)} déjà amortis` : "";
+    return accountExample(one, `${formatAmount(one.price)} d’équipement${lost}`, exercise);
+  });
+  return [
+    {
+      family: "closing.review_checks",
+      subject: EQUIPMENT,
+      title: "Enregistrer les équipements à amortir",
+      summary: `${formatAmount(add(...unfollowed.map(({ price }) => price)))} d’équipement sont dans les comptes, mais pas encore au registre des immobilisations.`,
+      impact:
+        "Leur date d’achat et leur durée d’usage donnent l’amortissement de l’exercice, qui réduit le bénéfice et l’impôt.",
+      dueDate: exercise.due_date,
+      blocking: true,
+      asset: {
+        label: first.name ?? "",
+        account_code: first.account,
+        acquisition_amount: toEuros(first.price),
+      },
+      issues: () => [{ code: "account_to_check", entity_ids: [], examples }],
+    },
+  ];
+}
+
 function depreciation({ exercise, facts }: Year): Operation[] {
   const unbooked = facts.matters.find(({ kind, id }) => kind === "equipment" && id === exercise.id);
   if (!unbooked) return [];
@@ -110,6 +144,7 @@ function depreciation({ exercise, facts }: Year): Operation[] {
       dueDate: exercise.due_date,
       blocking: true,
       matters: [unbooked],
+      waitsFor: ({ subject, period }) => subject === EQUIPMENT && period === exercise,
     },
   ];
 }

@@ -189,7 +189,9 @@ function holdsUp(other: Draft, form: Form, period: PeriodWork["period"]): boolea
   // Without its statement a month looks as if nothing had been paid in it.
   const isFirst = blocking || family === "bank.import_statements";
   if (isFirst && matters.some(isMissingFrom(period, needed))) return true;
-  return needed === "everything" && !blocking && comesBefore(other, "returns", period);
+  // What has days of its own holds up no others.
+  const isElsewhere = blocking && matters.length > 0;
+  return needed === "everything" && !isElsewhere && comesBefore(other, "returns", period);
 }
 
 /** Neither the settings nor the exercise say which annual return applies. */

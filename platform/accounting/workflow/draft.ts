@@ -2,6 +2,7 @@ import type { PeriodRecord } from "../periods/load";
 import type { Day } from "../records/days";
 import type {
   ProjectionStage,
+  ProposedAsset,
   ProposedEntry,
   WorkflowFamily,
   WorkflowIssue,
@@ -28,6 +29,7 @@ export interface Draft {
   readonly alternatives?: "opening_balances";
   readonly matters?: readonly Matter[];
   readonly entry?: ProposedEntry;
+  readonly asset?: ProposedAsset;
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
   /** What comes first in other periods. */

@@ -1,8 +1,10 @@
 import { writtenOffAccounts } from "../core/accounts";
+import { writeOffAccount } from "../entries/asset-exits";
 import type { PeriodRecord } from "../periods/load";
 import { formatDay } from "../records/days";
 import { holds } from "../records/exercise";
-import { abs, formatAmount, total } from "../records/money";
+import { groupBy } from "../records/group";
+import { abs, add, type Cents, formatAmount, negate, total } from "../records/money";
 import type { IssueExample } from "../records/workflow-actions";
 import type { AccountBalance, WorkFacts } from "./facts";
 
@@ -30,17 +32,29 @@ export function oddBalances(
     balances.some(({ account, amount }) => /^(657|675)/.test(account) && amount !== 0) ||
     facts.assets.some(({ gone }) => gone && holds(span, gone))
   );
+  // It comes before the depreciation, as a step of its own.
+  const unfollowed = new Set(
+    unfollowedEquipment(exercise, balances, facts).map(({ account }) => account),
+  );
   return balances.flatMap((balance) => {
     const { account, name } = balance;
-    const odd = whatIsOdd(balance, nothingLeft) ?? registerGap(balance, exercise, facts);
-    if (!odd) return [];
-    return {
-      text: `Compte ${account} : ${odd}${name ? ` (${name})` : ""}`,
-      view_name: "grand-livre",
-      filters: { account_code: account, period_id: exercise.id },
-    };
+    const odd =
+      whatIsOdd(balance, nothingLeft) ??
+      (unfollowed.has(account) ? undefined : registerGap(balance, exercise, facts));
+    return odd ? accountExample({ account, name }, odd, exercise) : [];
   });
 }
+
+/** An account, what is wrong with it, and the way to its lines. */
+export const accountExample = (
+  { account, name }: Pick<AccountBalance, "account" | "name">,
+  odd: string,
+  exercise: PeriodRecord,
+): IssueExample => ({
+  text: `Compte ${account} : ${odd}${name ? ` (${name})` : ""}`,
+  view_name: "grand-livre",
+  filters: { account_code: account, period_id: exercise.id },
+});
 
 /** What one account alone tells; `nothingLeft` when no equipment left the books in the year. */
 function whatIsOdd(
@@ -75,25 +89,66 @@ function whatIsOdd(
   return undefined;
 }
 
-/** The register of equipment makes its account lose value: both have to hold the same. */
-function registerGap(
+/** What an account of equipment holds beyond the register, which makes it lose value. */
+function beyondRegister(
   { account, amount }: AccountBalance,
   { end_date }: PeriodRecord,
   { assets }: WorkFacts,
-): string | undefined {
-  if (!losesValue.test(account)) return undefined;
+): Cents {
   const recorded = assets.filter(
     ({ bought, gone, ...asset }) =>
       sameAccount(asset.account, account) && bought <= end_date && !(gone && gone <= end_date),
   );
   // What was taken over may stand beside what was bought since.
-  const others = total([amount, ...recorded.map((asset) => -asset.amount)]);
-  if (others >= 100) return `${formatAmount(others)} d’équipement sans amortissement suivi`;
+  return total([amount, ...recorded.map((asset) => -asset.amount)]);
+}
+
+/** In cents: what rounding leaves is no equipment. */
+const LEAST_GAP = 100;
+
+/** Both have to hold the same. */
+function registerGap(
+  balance: AccountBalance,
+  exercise: PeriodRecord,
+  facts: WorkFacts,
+): string | undefined {
+  if (!losesValue.test(balance.account)) return undefined;
+  const others = beyondRegister(balance, exercise, facts);
+  if (others >= LEAST_GAP) return `${formatAmount(others)} d’équipement sans amortissement suivi`;
   // Sent back with a credit note, or never booked: it would go on losing value that the books don't have.
-  if (others <= -100) {
+  if (others <= -LEAST_GAP) {
     return `le registre des immobilisations le dépasse de ${formatAmount(abs(others))}`;
   }
   return undefined;
+}
+
+interface UnfollowedEquipment extends Pick<AccountBalance, "account" | "name"> {
+  readonly price: Cents;
+  /** None where other equipment has a part in it. */
+  readonly lost: Cents | undefined;
+}
+
+/** Equipment, mostly of former books, that would lose nothing this year since nobody recorded it. */
+export function unfollowedEquipment(
+  exercise: PeriodRecord,
+  balances: readonly AccountBalance[],
+  facts: WorkFacts,
+): UnfollowedEquipment[] {
+  const beyond = balances.flatMap((balance) => {
+    const { account, name } = balance;
+    // A lease or a business that was bought (206, 207) may keep its value for good.
+    if (!losesValue.test(account) || /^20[67]/.test(account)) return [];
+    const price = beyondRegister(balance, exercise, facts);
+    return price >= LEAST_GAP ? { account, name, price } : [];
+  });
+  // Many books keep one account (2818) for what all of 218 lost.
+  return [...groupBy(beyond, ({ account }) => account.slice(0, 3))].flatMap(([family, alike]) => {
+    const written = balances.filter(({ account }) => account.startsWith(writeOffAccount(family)));
+    const lost = negate(total(written.map(({ amount }) => amount)));
+    if (lost >= add(...alike.map(({ price }) => price))) return [];
+    const isOwn = alike.length === 1 && !written.some(({ moved }) => moved);
+    return alike.map((one) => ({ ...one, lost: isOwn ? lost : undefined }));
+  });
 }
 
 /** Accounts of which the bank tells another balance than the books. */

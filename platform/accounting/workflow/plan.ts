@@ -73,6 +73,7 @@ export function planActions(
         label: period?.label ?? null,
       },
       ...(draft.entry && { entry: draft.entry }),
+      ...(draft.asset && { asset: draft.asset }),
       priority: priorityOf(draft, before.length === 0, today),
     };
     return { draft, action };

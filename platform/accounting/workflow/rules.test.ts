@@ -505,6 +505,39 @@ test.each([
   expect([...new Set([...told].map(([, account]) => account))]).toEqual(expected);
 });
 
+test.each<[string, held: Record<string, number>, proposed: object | undefined]>([
+  [
+    "comes before the depreciation and the tax",
+    { 2154: 79_000, 28154: -31_000 },
+    { account_code: "2154", acquisition_amount: 78_100 },
+  ],
+  ["that lost all its value has nothing to lose", { 2154: 900, 2183: 500, 2818: -500 }, undefined],
+  ["may be a business that was bought, and keeps its value", { 2154: 900, 207: 60_000 }, undefined],
+])("equipment that nobody recorded %s", (_, held, proposed) => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const balances = Object.entries({ ...held, 706: -9000 }).map(([account, amount]) => ({
+    ...{ exercise_id: "2025", account, amount, moved: true, nameless: 0 },
+  }));
+  const assets = [{ account: "2154", amount: 900, bought: "2025-11-01", gone: null }];
+  const lost = { kind: "equipment", code: "equipment_unbooked", concerns_vat: false } as const;
+  const matters = [matter("2025", "2025-12-31", { ...lost, amount: 210 })];
+  const { action_plan, plan_projection } = snapshotOf(
+    facts({ periods, balances, assets, matters }),
+    undefined,
+  );
+  const asked = action_plan.quick_actions.find(({ asset }) => asset);
+  if (!proposed) {
+    expect(asked).toBeUndefined();
+    expect(plan_projection?.next[0]?.title).toBe("Comptabiliser les amortissements");
+    return;
+  }
+  expect(asked?.asset).toMatchObject(proposed);
+  expect(plan_projection?.next[0]?.title).toBe(asked?.title);
+  expect(action_plan.blocked.map(({ family }) => family)).toEqual(
+    expect.arrayContaining(["closing_operations.post_amort", "closing_operations.compute_tax"]),
+  );
+});
+
 test("odd balances come before the closing, after which it would be too late", () => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const account = { exercise_id: "2025", moved: true, nameless: 0 };

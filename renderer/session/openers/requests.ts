@@ -51,7 +51,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     if (!handToParent(action)) perform(action);
   };
   const opening = createTask();
-  const showForm = (view: "od" | "factures", proposed: Fields) =>
+  const showForm = (view: "od" | "factures" | "immobilisations", proposed: Fields) =>
     opening.start(async () => {
       const { loadProposedForm } = await import("../../analytics/sources/shipped-form");
       await dialog.show(await loadProposedForm(view, proposed));
@@ -84,6 +84,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
       tabs.openTab(viewTab(asked.name, Object.fromEntries(filters)));
     }),
     listen("tolvo-write-entry", (entry) => showForm("od", { ...entry })),
+    listen("tolvo-record-asset", (asset) => showForm("immobilisations", { ...asset })),
     listen("tolvo-write-invoice", (invoice) => showForm("factures", invoice)),
     listen("tolvo-correct-invoice", ({ doc_id }) => correctInvoice(doc_id)),
     listen("tolvo-views-changed", (changed) => {
