@@ -3,6 +3,7 @@ import { Titlebar } from "../chrome/titlebar/titlebar";
 import { useLanguage } from "../foundation/language/context";
 import { setNavigate } from "../foundation/platform/notify";
 import { useDialog } from "../kit/dialog/stack";
+import { firstFocusable } from "../kit/focusable";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
 import { Toast } from "../kit/toast/toast";
 import { useLayout } from "../state/layout/context";
@@ -139,9 +140,15 @@ function Sidebar(props: { isNarrow: boolean }) {
 function Drawer(props: ParentProps) {
   const { mobileSidebar } = useLayout();
   const { t } = useLanguage();
+  let nav: HTMLElement | undefined;
   createEffect(() => {
     if (!mobileSidebar.opened()) return;
     const opener = document.activeElement;
+    firstFocusable(nav)?.focus({ preventScroll: true });
+    onCleanup(() => {
+      const isInside = nav?.contains(document.activeElement);
+      if (isInside && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+    });
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.defaultPrevented) return;
       mobileSidebar.hide();
@@ -160,6 +167,7 @@ function Drawer(props: ParentProps) {
         onClick={mobileSidebar.hide}
       />
       <nav
+        ref={nav}
         data-component="sidebar-nav-mobile"
         aria-label={t("sidebar.nav.projectsAndSessions")}
         inert={!mobileSidebar.opened()}
