@@ -145,11 +145,8 @@ export function PaymentsForm(props: {
     );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
-  /** A customer pays when it is told; what was bought was mostly paid at once. */
-  const day = () => {
-    const bought = piece().sign < 0 && piece().date;
-    return bought && bought < todayIso() ? bought : todayIso();
-  };
+  /** A customer pays when it is told. What was bought was mostly paid at once, as the books take it. */
+  const day = () => (piece().sign < 0 ? "" : todayIso());
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",

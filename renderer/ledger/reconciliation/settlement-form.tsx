@@ -371,7 +371,7 @@ function LineFields(props: {
           </Select>
         )}
       </Show>
-      <Show when={kind()?.day}>
+      <Show when={kind()?.day !== undefined}>
         <TolvoDateInput
           class="settlement-day"
           aria-label={name("Date du règlement")}

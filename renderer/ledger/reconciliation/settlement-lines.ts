@@ -48,7 +48,7 @@ export interface SettlementKind {
   readonly placeholder?: string | undefined;
   /** What its choices are found by. */
   readonly searchedBy?: string | undefined;
-  /** ISO day that a new line proposes, where no movement tells it. */
+  /** ISO day that a new line proposes, where no movement tells it; empty where the books find it. */
   readonly day?: string | undefined;
   /** A correction: it may be below zero. */
   readonly isAdjustment?: boolean | undefined;
