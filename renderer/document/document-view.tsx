@@ -1,5 +1,6 @@
 import { createEffect, createSignal, Match, onCleanup, Show, Switch, untrack } from "solid-js";
 import { isStatement } from "../../platform/accounting/records/pieces";
+import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
 import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
@@ -14,7 +15,8 @@ import { keepFocus } from "./keep-focus";
 import { LeafBody } from "./leaf-body";
 import { MissingPiece } from "./missing-piece";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
-import { isBookableAgain } from "./rules/capabilities";
+import { replacementSql } from "./replacement-sql";
+import { isBookableAgain, isReplaceable } from "./rules/capabilities";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -51,10 +53,18 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
   const actions = createPieceActions(desk, () => props.onDeleted());
   /** What is left to do where nothing can be changed. */
+  const replacement = useDatabase().rows(() => {
+    const facts = desk.facts();
+    return facts && isReplaceable(facts) ? replacementSql(desk.docId) : undefined;
+  });
   const way = () => {
     for (const { id, label } of desk.offered()) {
-      if (id !== "reclassify" && id !== "delete_document")
-        return { label, start: () => actions.start(id) };
+      if (id === "reclassify" || id === "delete_document") continue;
+      const isReplaced = id === "replace_invoice" && replacement.value()?.[0] !== undefined;
+      return {
+        label: isReplaced ? "Ouvrir la facture qui la remplace" : label,
+        start: () => actions.start(id),
+      };
     }
     return undefined;
   };
