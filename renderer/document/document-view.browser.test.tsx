@@ -997,6 +997,17 @@ test("whoever was led to a step finds it open, however late the piece comes", as
   await expect.element(button(/^Écritures/)).toHaveAttribute("aria-expanded", "true");
 });
 
+test("a step that came only since the tab was drawn opens too", async () => {
+  const sections = (status: string) => ({
+    sections: { accounting: { status, has_data: false, skipped: false, skipped_codes: [] } },
+  });
+  const { rewrite } = await openPiece({ linked: sections("not_yet") });
+  await expect.element(button("Actions du document")).toBeVisible();
+  rewrite({}, sections("applicable"));
+  leadToPlace({ docId: "d1", section: "comptabilisation" });
+  await expect.element(button(/^Écritures/)).toHaveAttribute("aria-expanded", "true");
+});
+
 test("a click on an approved payment asks before it takes it back", async () => {
   const header = { id: "e1", source_txn_id: "t1", decision: "APPROVED", journal_code: "BQ" };
   const movement = {

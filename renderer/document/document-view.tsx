@@ -118,7 +118,10 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   onCleanup(() => window.removeEventListener("beforeunload", leaveField));
   createEffect(() => {
     const place = desk.detail() && takeAskedPlace(props.docId);
-    if (place) untrack(() => desk.focusSection(place.section, place.movement));
+    if (!place) return;
+    const lead = () => desk.focusSection(place.section, place.movement);
+    // A tab that was open in the background may still have the piece as it was.
+    if (!untrack(lead)) void desk.readAgain().then(lead);
   });
   return (
     <div class="document-view" lang="fr" ref={room.ref} data-whole={props.isWhole ? "" : undefined}>

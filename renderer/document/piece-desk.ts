@@ -232,13 +232,14 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       setOpened((now) => change(now, leaf, false));
       focus(next.id);
     },
-    /** Opens the row that somebody else names by its step. */
-    focusSection(section: string, movement?: string) {
+    /** Opens the row that somebody else names by its step; false while it waits for another one. */
+    focusSection(section: string, movement?: string): boolean {
       setAskedMovement(movement);
       const leaves = navigation().flatMap(({ children }) => children);
       const [first] = navigation().find(({ id }) => id === section)?.children ?? [];
       const named = leaves.find((leaf) => leaf.id === section || leaf.section === section) ?? first;
       if (named) focus(named.id);
+      return named !== undefined && !named.disabled;
     },
     unsaved,
     newRecord: records.of,
