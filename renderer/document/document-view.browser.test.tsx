@@ -1346,6 +1346,24 @@ test("corrections that were dropped by a slip come back from the notice", async 
   await button("Annuler").click();
 });
 
+test("an answer that was clicked by haste is taken back from its notice", async () => {
+  show(() => <Toast.Region />);
+  const asked = { resolution_schema: choices("keep", "reject") };
+  const { changes } = await openPiece({
+    blockings: [question("duplicate_suspect", "annotation", asked)],
+    tools: {
+      "document_action RESOLVE_BLOCKING": () => ({
+        ...{ status: "OK", presentation: { _correlation_id: "act_2" } },
+      }),
+    },
+  });
+  await button(/Une question/).click();
+  await button("Oui, keep").click();
+  await button("Annuler").click();
+  const undo = { name: "undo_action UNDO", params: { correlation_id: "act_2" } };
+  await vi.waitFor(() => expect(changes.at(-1)).toEqual(undo));
+});
+
 test("a piece that was deleted by a slip comes back from the notice", async () => {
   show(() => <Toast.Region />);
   const { changes } = await openPiece({

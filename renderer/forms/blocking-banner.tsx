@@ -1,5 +1,6 @@
 import { createSignal, For, type JSX, Show } from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
+import type { ChangeAnswer } from "../../platform/accounting/records/changes";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { counted } from "../foundation/plural";
@@ -16,6 +17,7 @@ import { blockingDetailLines } from "./schema/blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
 import { plainChoices } from "./schema/resolution";
 import { createTask } from "./task";
+import { tellDone } from "./tell-done";
 
 const MOST_LINES = 4;
 /** Said where entries would become final with the old amounts. */
@@ -55,19 +57,28 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   const lines = () => (isValidation() ? [] : blockingDetailLines(props.blocking));
   const hidden = () => lines().length - MOST_LINES;
 
-  const settle = (run: () => Promise<McpToolResult>) =>
+  const settle = (run: () => Promise<McpToolResult<Partial<ChangeAnswer>>>, chosen?: string) =>
     task.start(async () => {
       const reason = isValidation() && (await props.heldBackBy());
       if (reason) return tellFailure(reason);
       const answer = await run();
-      if (isMcpError(answer)) tellFailure(mcpErrorText(answer));
-      else props.onResolved();
+      if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
+      props.onResolved();
+      const id = chosen && answer.presentation?._correlation_id;
+      // The question is gone with its answer, and nothing else leads back to it.
+      if (id) tellDone("Réponse enregistrée", chosen, () => void takeBack(id));
     });
-  const resolve = (resolution?: Fields) =>
-    settle(() =>
-      database.resolveBlocking(props.entityType, props.entityId, props.blocking.code, resolution),
+  async function takeBack(id: string) {
+    const result = await database.undoAction(id);
+    if (!result.ok) tellFailure(result.error, "Annulation impossible");
+  }
+  const resolve = (resolution?: Fields, chosen?: string) =>
+    settle(
+      () =>
+        database.resolveBlocking(props.entityType, props.entityId, props.blocking.code, resolution),
+      chosen,
     );
-  const choose = (value: string) =>
+  const choose = (value: string, label: string) =>
     isDraft() && props.entityType === "document"
       ? settle(() =>
           database.runMutation({
@@ -75,7 +86,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
             run: () => decideDraft(database, props.entityId, value === "reject"),
           }),
         )
-      : resolve({ [schema()?.choice_key ?? "action"]: value });
+      : resolve({ [schema()?.choice_key ?? "action"]: value }, label);
   const skip = (reason: string) => {
     const { entityType, entityId, blocking } = props;
     // A piece that no movement pays is an answer, not a question put aside.
@@ -138,7 +149,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
                     }
                     size="small"
                     disabled={task.running()}
-                    onClick={() => void choose(value)}
+                    onClick={() => void choose(value, label)}
                   >
                     {label}
                   </TolvoButton>
