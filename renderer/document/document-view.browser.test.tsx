@@ -1243,6 +1243,24 @@ test("equipment that was sold tells when and for how much instead of a value", a
   await expect.element(page.getByText("Cédée le 20 nov. 2026 pour 800,00 €")).toBeVisible();
 });
 
+test("equipment whose bill is approved is put right in its register, without taking the bill back", async () => {
+  const asset = {
+    ...{ id: "a1", label: "Pétrin", acquisition_date: "2026-01-05", acquisition_amount: 2000 },
+    ...{ account_code: "215400", useful_life_months: 60, depreciation_method: "LINEAR" },
+    ...{ residual_value: 0, source_doc_id: "d1", schedule: [], status: "ACTIVE" },
+  };
+  const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };
+  const opened: string[] = [];
+  const stop = listen("tolvo-open-view", ({ name }) => void opened.push(name));
+  await openPiece({
+    linked: { fixed_assets: [asset], journal_entries: [{ header, lines: [] }] },
+  });
+  await button(/^Immobilisation/).click();
+  await button(/Corriger sa fiche/).click();
+  expect(opened).toEqual(["immobilisations"]);
+  stop();
+});
+
 test("a sale tells what it sold, and takes another answer", async () => {
   const patches: unknown[] = [];
   await openPiece({

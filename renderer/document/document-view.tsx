@@ -2,6 +2,7 @@ import { createEffect, createSignal, Match, onCleanup, Show, Switch, untrack } f
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
+import { announce } from "../foundation/window-events";
 import { createMeasuredWidth } from "../kit/measured-width";
 import { PlaceState } from "../kit/place-state/place-state";
 import { ResizeHandle } from "../kit/resize-handle/resize-handle";
@@ -48,6 +49,12 @@ export const DocumentView = (props: DocumentViewProps) => (
     }}
   </Show>
 );
+
+/** A record of equipment can be changed as long as no depreciation rests on it, whatever its bill says. */
+const toRegister = {
+  label: "Corriger sa fiche dans «\u00a0Immobilisations\u00a0»",
+  start: () => announce("tolvo-open-view", { name: "immobilisations" }),
+};
 
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
@@ -239,7 +246,12 @@ function Detail(props: {
                     renderBody={(leaf) => (
                       <>
                         <Show when={props.desk.capability(leaf).reason}>
-                          {(reason) => <EditLockedBanner reason={reason()} way={props.way} />}
+                          {(reason) => (
+                            <EditLockedBanner
+                              reason={reason()}
+                              way={leaf === "qualification-immobilisation" ? toRegister : props.way}
+                            />
+                          )}
                         </Show>
                         <LeafBody desk={props.desk} leaf={leaf} />
                       </>
