@@ -27,6 +27,7 @@ const written = z.object({
         quantite: z.number(),
         prix_unitaire: z.number(),
         tva: z.number(),
+        accounting_category: z.string().optional(),
       }),
     ),
   }),
@@ -73,8 +74,9 @@ export async function deductOnPaper(
       notes: metadata.notes ?? undefined,
       buyer: { ...buyer, name, siret, ...address, street: address.line1 },
       lines: [
-        ...lignes.map(({ description, quantite, prix_unitaire, tva }) => ({
+        ...lignes.map(({ description, quantite, prix_unitaire, tva, accounting_category }) => ({
           ...{ description, quantity: quantite, unit_price: prix_unitaire, vat_rate: tva },
+          category: accounting_category,
         })),
         ...taken,
       ],

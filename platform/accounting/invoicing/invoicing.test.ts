@@ -350,12 +350,15 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
   const lamp = { description: "Lampe", unit_price: 1000 };
   const lines = [{ ...lamp, unit_price: 300 }];
   const deposit = await write("CREATE", { ...own, lines, is_deposit: true });
+  const fitting = {
+    ...{ description: "Pose", unit_price: 100, accounting_category: "prestation_services" },
+  };
   const answered = async (action: string) => {
-    const { id } = await write("CREATE", { ...own, lines: [lamp] });
+    const { id } = await write("CREATE", { ...own, lines: [lamp, fitting] });
     const answer = { document_id: id, code: "advance_to_deduct", resolution: { action } };
     await done("document_action", "RESOLVE_BLOCKING", answer);
     expect(await keeper.entriesOf(String(id))).toMatchObject([
-      { lines: ["707 -1000", "4191 300", "44571 -140", "411 840"] },
+      { lines: ["707 -1000", "706 -100", "4191 300", "44571 -140", "4458 -20", "411 960"] },
     ]);
     const [paper] = await keeper.books.rows<{ url: string }>(
       `SELECT storage_url AS url FROM document JOIN source_file file ON file.id = source_file_id
@@ -366,7 +369,7 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
     await keeper.books.done("entity_action", {
       ...{ entity: "document", action: "DELETE", params: { id }, context: { reason: "Essai" } },
     });
-    return printed?.lines.slice(1);
+    return printed?.lines.slice(2);
   };
   expect(await answered("sent")).toEqual([]);
   expect(await answered("deduct")).toMatchObject([

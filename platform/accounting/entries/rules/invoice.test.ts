@@ -158,6 +158,28 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     {},
     ["607 1000", "4091 -300", "44566 140", "401 -840"],
   ],
+  ...(
+    [
+      ["less than the VAT on goods", 300, ["44566 140"], ["4458 100"]],
+      ["more than the VAT on goods", 1300, [], ["4458 40"]],
+    ] as const
+  ).map(([size, ht, due, waiting]): [string, InvoiceFacts, object, string[]] => [
+    `goods and a service, less an advance of ${size}: its VAT comes off that on the goods first`,
+    facts("FACTURE_FOURNISSEUR", {
+      montants: {
+        ttc: (1500 - ht) * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1500 - ht, taux_tva: 20 }],
+      },
+      lignes_economiques: [
+        { montant_ht: 1000, taux_tva: 20, accounting_category: "marchandises" },
+        { montant_ht: 500, taux_tva: 20, accounting_category: "loyer" },
+        { montant_ht: -ht, taux_tva: 20, accounting_category: "acompte" },
+      ],
+    }),
+    {},
+    ["607 1000", "6132 500", `4091 -${ht}`, ...due, ...waiting, `401 -${(1500 - ht) * 1.2}`],
+  ]),
   [
     "an advance on equipment stands with the assets",
     facts("ACOMPTE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1000, 20, 1200) }),

@@ -4,7 +4,17 @@ import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
 import { add, type Cents, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
-import { accountOwed, goods, isSelfAssessed, operationOf, rateOwed, waitsForPayment } from "./vat";
+import {
+  accountOwed,
+  advances,
+  type DueVat,
+  goods,
+  isSelfAssessed,
+  lessAdvances,
+  operationOf,
+  rateOwed,
+  waitsForPayment,
+} from "./vat";
 
 /** What an invoice's entry depends on beside the invoice. */
 export interface InvoiceTerms {
@@ -33,7 +43,7 @@ interface BookedInvoice {
 interface Parts {
   /** Charges, assets, income. */
   readonly lines: readonly Line[];
-  readonly vat: readonly { readonly line: Line; readonly waits: boolean }[];
+  readonly vat: readonly DueVat[];
 }
 
 export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInvoice {
@@ -54,12 +64,14 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
       : bookPurchase(line, code, facts, terms);
     return {
       ...taken,
-      vat: taken.vat.map((part) => ({ ...part, waits: part.waits && waits(code) })),
+      vat: taken.vat.map((part) => ({
+        ...{ ...part, waits: part.waits && waits(code), isAdvance: advances.has(code) },
+      })),
     };
   });
 
   const turned = facts.variant === "credit_note" ? mirrored : (line: Line) => line;
-  const vat = parts.flatMap((part) => part.vat);
+  const vat = lessAdvances(parts.flatMap((part) => part.vat));
   const waiting = vat.flatMap((part) => (part.waits ? turned(part.line) : []));
   const lines = mergeLines([
     ...parts.flatMap((part) => part.lines).map(turned),

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
-import { type Cents, share, subtract } from "../../records/money";
+import { abs, add, type Cents, negate, share, subtract } from "../../records/money";
 import { credit, type Line } from "./entry";
 
 /**
@@ -10,7 +10,7 @@ import { credit, type Line } from "./entry";
  */
 export const goods = /^(2[1-9]|60[1-3678]|6238|70[1237]|757)/;
 
-const advances: ReadonlySet<string> = new Set([
+export const advances: ReadonlySet<string> = new Set([
   accounts.supplierAdvance,
   accounts.softwareAdvance,
   accounts.equipmentAdvance,
@@ -28,8 +28,47 @@ export function waitsForPayment(
     return () => true;
   }
   const services = invoiced.some((account) => !advances.has(account) && !goods.test(account));
-  // An advance that a final invoice takes off goes with the rest of that invoice.
+  // An advance that a final invoice takes off goes with the rest of that invoice, see lessAdvances.
   return (account) => (advances.has(account) ? services : !goods.test(account));
+}
+
+export interface DueVat {
+  readonly line: Line;
+  readonly waits: boolean;
+  /** It was due with the payment of an advance, which this invoice takes off. */
+  readonly isAdvance?: boolean;
+}
+
+/** An advance comes off the VAT that its invoice makes due at once, and with its rest off what waits. */
+export function lessAdvances(vat: readonly DueVat[]): readonly DueVat[] {
+  let due = add(...vat.flatMap(({ line, waits }) => (waits ? [] : line.amount)));
+  return vat.flatMap((part) => {
+    const { line, waits, isAdvance } = part;
+    if (!isAdvance || !waits || Math.sign(line.amount) !== -Math.sign(due)) return part;
+    const now = abs(line.amount) < abs(due) ? line.amount : negate(due);
+    due = add(due, now);
+    const [taken, rest] = split(line, now);
+    return [
+      { line: taken, waits: false },
+      ...(rest.amount === 0 ? [] : [{ line: rest, waits: true }]),
+    ];
+  });
+}
+
+function split(line: Line, now: Cents): readonly [Line, Line] {
+  const { amount, vatBase } = line;
+  const later = subtract(amount, now);
+  if (!vatBase) {
+    return [
+      { ...line, amount: now },
+      { ...line, amount: later },
+    ];
+  }
+  const net = share(vatBase.net, (100 * now) / amount);
+  return [
+    { ...line, amount: now, vatBase: { ...vatBase, net } },
+    { ...line, amount: later, vatBase: { ...vatBase, net: subtract(vatBase.net, net) } },
+  ];
 }
 
 /** Operations on which the buyer owes the VAT, beside those that say so themselves. */
