@@ -323,3 +323,22 @@ test("of two payments of an invoice the first can be taken back, and its movemen
   expect(await openOf(id)).toBe(0);
   expect(await bookedFor(sender.nom)).toEqual({ owed: 0, vat: 20 });
 });
+
+test("a payment that is taken back after its invoice waits for another piece", async () => {
+  const id = await desk.invoice({ sender: { nom: "Refaite" } });
+  const { txn_id, statement } = await desk.movement("08", -50);
+  await choose(txn_id, -50, [id]);
+  await desk.approveAll();
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: id, date_piece: today },
+  });
+  await desk.approveAll();
+  const [entry] = await desk.entriesOf(statement);
+  await desk.done("accounting_action", "REVERSE_ENTRY", {
+    ...{ header_id: entry?.id, date_piece: today },
+  });
+  await desk.approveAll();
+  const groups = "SELECT id FROM reconciliation_group WHERE txn_id = $1";
+  expect(await desk.books.rows(groups, [txn_id])).toEqual([]);
+  expect(await bookedFor("Refaite")).toEqual({ owed: 0, vat: 0 });
+});

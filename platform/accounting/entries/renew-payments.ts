@@ -53,7 +53,9 @@ export async function renewMovement(
   if (isCorrection) await removeCorrection(tx, waiting);
   const pending = isCorrection ? undefined : waiting;
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
-  if (!entry || (refused && saysTheSame(refused, entry))) {
+  const isBooked =
+    entry && !(refused && (saysTheSame(refused, entry) || paysReversed(movement, work)));
+  if (!isBooked) {
     if (pending) await removePending(tx, [pending]);
     // What someone reversed comes back by itself in another form only.
     if (refused) await reopenMovement(tx, movement);
@@ -63,6 +65,10 @@ export async function renewMovement(
   const id = await savePending(tx, await besideReversal(tx, entry, stored), source, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
 }
+
+/** What paid a piece that was taken back bears no VAT any more: its entry would come back in another form. */
+const paysReversed = (movement: Settlement, work: Work) =>
+  work.itemsOf(movement).some(({ doc_id }) => work.pieces.get(doc_id ?? "")?.stage === "reversed");
 
 /** A movement whose entry was taken back is as open as one that nobody has explained yet. */
 async function reopenMovement(tx: Transaction, { txn_id, group_id }: Settlement): Promise<void> {
