@@ -59,11 +59,11 @@ const toRegister = {
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   const desk = usePieceDesk(props.docId, props.unsaved);
   const actions = createPieceActions(desk, () => props.onDeleted());
-  /** What is left to do where nothing can be changed. */
   const replacement = useDatabase().rows(() => {
     const facts = desk.facts();
     return facts && isReplaceable(facts) ? replacementSql(desk.docId) : undefined;
   });
+  /** What is left to do where nothing can be changed. */
   const way = () => {
     for (const { id, label } of desk.offered()) {
       if (id === "reclassify" || id === "delete_document") continue;

@@ -12,32 +12,20 @@ const insurance = (month: string, ttc: number) =>
     ...{ numero_facture: `A-${month}`, date_facture: `${desk.year}-${month}-12` },
     ...{ accounting_category: "assurance", montants: { ttc, has_taxes: false } },
   });
-const propertyTax = (month: string, montant_a_payer: number) =>
+const notice = (type_impot: string) => (month: string, montant_a_payer: number) =>
   desk.bring("AVIS_FISCAL", {
-    ...{ type_impot: "CFE", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
+    ...{ type_impot, date_emission: `${desk.year}-${month}-12`, montant_a_payer },
   });
-const fine = (month: string, montant_a_payer: number) =>
-  desk.bring("AVIS_FISCAL", {
-    ...{ type_impot: "Amende", date_emission: `${desk.year}-${month}-12`, montant_a_payer },
-  });
-const fineTicket = (month: string, ttc: number) =>
-  desk.bring("FRAIS", {
-    ...{ date_frais: `${desk.year}-${month}-12`, emetteur: "Centre des amendes" },
-    ...{
-      settlement_channel: "bank",
-      accounting_category: "amende",
-      montants: { ttc, has_taxes: false },
-    },
-  });
-const receipt = (month: string, ttc: number) =>
-  desk.bring("FRAIS", {
-    ...{ date_frais: `${desk.year}-${month}-20`, emetteur: "Station Littoral" },
-    ...{
-      settlement_channel: "bank",
-      accounting_category: "postaux",
-      montants: { ttc, has_taxes: false },
-    },
-  });
+const propertyTax = notice("CFE");
+const fine = notice("Amende");
+const ticket =
+  (emetteur: string, accounting_category: string, day: number) => (month: string, ttc: number) =>
+    desk.bring("FRAIS", {
+      ...{ date_frais: `${desk.year}-${month}-${day}`, emetteur, accounting_category },
+      ...{ settlement_channel: "bank", montants: { ttc, has_taxes: false } },
+    });
+const fineTicket = ticket("Centre des amendes", "amende", 12);
+const receipt = ticket("Station Littoral", "postaux", 20);
 /** A payment that its category alone explains, or that its piece is lost. */
 const tell = async (month: string, amount: number, category: string) => {
   const { statement, txn_id } = await desk.movement(month, -amount);
