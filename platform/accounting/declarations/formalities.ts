@@ -9,7 +9,8 @@ import type { Filing } from "./filing";
 import { printForm } from "./printed-form";
 
 interface Recipient {
-  readonly name: string;
+  /** None where opening balances hold a sum without saying whose it was. */
+  readonly name: string | null;
   readonly number: string | null;
   readonly amount: number;
 }
@@ -226,8 +227,8 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
 
 function rentsPaid(tx: Reader, filing: Filing): Promise<Recipient[]> {
   return tx.all(
-    `SELECT coalesce(party.name, min(CASE nature
-         WHEN 'OPENING_BALANCES' THEN 'Compris dans les soldes de départ' ELSE header.label END)) AS name,
+    `SELECT coalesce(party.name, min(header.label)
+         FILTER (WHERE nature IS DISTINCT FROM 'OPENING_BALANCES')) AS name,
        party.registration_number AS number, sum(line.movement) AS amount
      FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
      LEFT JOIN document ON document.id = source_doc_id
@@ -254,7 +255,9 @@ function recipients(found: readonly Recipient[]): Section {
       { label: "Montant", align: "right" },
     ],
     rows: [
-      ...found.map(({ name, number, amount }) => ({ cells: [name, number ?? "", euros(amount)] })),
+      ...found.map(({ name, number, amount }) => ({
+        cells: [name ?? "Compris dans les soldes de départ", number ?? "", euros(amount)],
+      })),
       {
         style: "total",
         cells: ["Total", "", formatAmount(total(found.map(({ amount }) => amount)))],

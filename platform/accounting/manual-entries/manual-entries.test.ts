@@ -206,6 +206,29 @@ test("the accounts of a kind are suggested as far as they are known", async () =
   expect(await suggest("autre")).toEqual({});
 });
 
+test("stock is counted on the accounts of what was bought", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const proposed = async () => {
+    const { defaults } = await own.done("od_manual_action", "SUGGEST", {
+      type_od: "variation_stock",
+    });
+    return defaults;
+  };
+  expect(await proposed()).toMatchObject({ compte_debit: "370", compte_credit: "6037" });
+  const buy = (compte: string, debit: number) =>
+    own.done("od_manual_action", "CREATE", {
+      ...accrual,
+      lignes: [
+        { compte, debit },
+        { compte: "408", credit: debit },
+      ],
+    });
+  await buy("601", 900);
+  await buy("607", 200);
+  expect(await proposed()).toMatchObject({ compte_debit: "310", compte_credit: "6031" });
+});
+
 test("balances that a company brings along open its exercise, once, and say whose debts they are", async () => {
   const { call, done, entriesOf, year } = keeper;
   const opening = {

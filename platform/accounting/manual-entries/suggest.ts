@@ -12,7 +12,8 @@ export async function suggest(tx: Reader, type: string) {
     [type],
   );
   if (!kind) return { defaults: {} };
-  const { label, debit, credit } = kind;
+  const { label } = kind;
+  const { debit, credit } = type === "variation_stock" ? ((await stockHeld(tx)) ?? kind) : kind;
   const entry = type === "affectation_resultat" ? await allocationToDecide(tx) : undefined;
   return {
     defaults: {
@@ -25,6 +26,18 @@ export async function suggest(tx: Reader, type: string) {
     ...(entry && { entry }),
   };
 }
+
+/** Materials (31) and supplies (32) aren't goods for resale (37): each changes where its purchases stand. */
+const stockHeld = (tx: Reader) =>
+  tx.first<{ debit: string; credit: string }>(
+    `SELECT stock AS debit, change AS credit
+     FROM (VALUES ('601', '310', '6031'), ('602', '322', '6032'), ('607', '370', '6037'))
+       AS kind (bought, stock, change)
+     JOIN journal_entry_line ON starts_with(account_code, bought)
+       OR starts_with(account_code, left(stock, 2))
+     JOIN journal_entry_header header ON header.id = header_id AND decision <> 'REJECTED'
+     GROUP BY stock, change ORDER BY sum(debit - credit) DESC LIMIT 1`,
+  );
 
 interface Undecided {
   readonly label: string;

@@ -7,8 +7,7 @@ LANGUAGE sql STABLE AS $$
   WITH exercise AS (SELECT start_date, end_date FROM public.period WHERE id = $1),
   booked AS (
     SELECT h.id AS entry, h.entry_date, d.id AS piece, d.amount AS billed,
-      CASE d.nature WHEN 'OPENING_BALANCES' THEN 'Compris dans les soldes de départ'
-        ELSE h.label END AS subject,
+      CASE WHEN d.nature IS DISTINCT FROM 'OPENING_BALANCES' THEN h.label END AS subject,
       coalesce(l.third_party_id, d.third_party_id) AS party,
       d.nature NOT IN ('OD', 'RELEVE_BANCAIRE', 'OPENING_BALANCES') AS is_bill,
       (l.debit - l.credit)
