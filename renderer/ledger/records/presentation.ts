@@ -186,6 +186,10 @@ export function counterpartOf(group: ReconciliationGroup): {
   const [first] = pieces;
   if (first && pieces.size === 1) return { label: first[1] || shortId(first[0]), doc_id: first[0] };
   if (first) return { label: `${pieces.size} pièces` };
-  const direct = group.items.find(({ role }) => role === "DIRECT");
-  return { label: direct ? itemText(direct, group) : directReconciliationText(group) };
+  const parts = group.items.filter(({ role }) => role === "DIRECT");
+  const [told = directReconciliationText(group), ...others] = new Set(
+    parts.map((part) => itemText(part, group)),
+  );
+  // "Direct · Assurance, Services bancaires": all parts were recorded in the same way.
+  return { label: [told, ...others.map((text) => text.split(" · ").at(-1))].join(", ") };
 }

@@ -61,12 +61,11 @@ test("an ordinary group counts what it settles", () => {
 });
 
 test("what needs no piece tells what it was for, also beside other parts of a movement", () => {
-  const metadata = { direct_category: "urssaf" };
-  const items = [
-    { role: "FEE", metadata: {} },
-    { role: "DIRECT", metadata },
-  ] as const;
-  expect(counterpartOf(group({ items: items as never })).label).toBe("Direct · URSSAF");
+  const part = (direct_category: string) => ({ role: "DIRECT", metadata: { direct_category } });
+  const told = (...items: readonly object[]) =>
+    counterpartOf(group({ items: items as never })).label;
+  expect(told({ role: "FEE", metadata: {} }, part("urssaf"))).toBe("Direct · URSSAF");
+  expect(told(part("assurance"), part("urssaf"), part("urssaf"))).toBe("Direct · Assurance, URSSAF");
 });
 
 test("only its own items settle a piece, whatever their sign, until money goes back", () => {
