@@ -356,7 +356,7 @@ test("equipment that came with the balances of a month is written off from then 
 
 test("equipment that came with the balances is recorded from what the plan knows of it", async () => {
   const desk = await openInJuly("2015-05-04");
-  await open(desk, "07-01", { 2154: 12_000, 2815: -4200, 101: -7800 });
+  await open(desk, "07-01", { 2154: 12_000, 2815: -2400, 101: -9600 });
   const asked = async () => {
     const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
     const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
@@ -368,11 +368,21 @@ test("equipment that came with the balances is recorded from what the plan knows
   };
   const { asset, lost } = await asked();
   expect({ asset, lost }).toMatchObject({ asset: { acquisition_amount: 12_000 }, lost: undefined });
-  const told = { acquisition_date: `${lastYear - 1}-01-01`, useful_life_months: 60 };
+  const record = async (useful_life_months: number) => {
+    const acquisition_date = `${lastYear - 1}-01-01`;
+    const { id, to_check } = await desk.books.done("entity_action", {
+      ...{ entity: "fixed_asset", action: "CREATE", context: { reason: "Essai" } },
+      params: { ...asset, acquisition_date, useful_life_months },
+    });
+    return { id, to_check };
+  };
+  // With the years of another one it had lost 4 000 by then.
+  const { id, to_check } = await record(36);
+  expect(to_check).toEqual([expect.stringMatching(/2.400,00.* 4.000,00/)]);
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "CREATE", params: { ...asset, ...told } },
-    context: { reason: "Essai" },
+    ...{ entity: "fixed_asset", action: "DELETE", params: { id }, context: { reason: "Essai" } },
   });
+  expect(await record(60)).toMatchObject({ to_check: undefined });
   expect(await asked()).toEqual({
     asset: undefined,
     lost: expect.stringMatching(/^2.400,00.€/),

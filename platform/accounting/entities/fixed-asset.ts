@@ -17,6 +17,7 @@ import {
   planDepreciation,
   withdrawExit,
 } from "../entries/depreciation-plan";
+import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
 import type { Day } from "../records/days";
 import type { DepreciationMethod } from "../records/fixed-assets";
@@ -62,7 +63,10 @@ export const fixedAsset = entityKind({
     });
     await planDepreciation(tx, await findAsset(tx, id));
     await followAddedEquipment(tx, [fields.source_doc_id]);
-    const to_check = await remarksOnCharged(tx, fields.source_doc_id);
+    const to_check = [
+      ...(await remarksOnCharged(tx, fields.source_doc_id)),
+      ...(await remarksOnFormerDepreciation(tx, fields.account_code)),
+    ];
     return { id, ...(to_check.length > 0 && { to_check }) };
   },
   patch: async (id, { depreciation_method, residual_value, ...fields }, { tx }) => {

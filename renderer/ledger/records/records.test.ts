@@ -65,7 +65,9 @@ test("what needs no piece tells what it was for, also beside other parts of a mo
   const told = (...items: readonly object[]) =>
     counterpartOf(group({ items: items as never })).label;
   expect(told({ role: "FEE", metadata: {} }, part("urssaf"))).toBe("Direct · URSSAF");
-  expect(told(part("assurance"), part("urssaf"), part("urssaf"))).toBe("Direct · Assurance, URSSAF");
+  expect(told(part("assurance"), part("urssaf"), part("urssaf"))).toBe(
+    "Direct · Assurance, URSSAF",
+  );
 });
 
 test("only its own items settle a piece, whatever their sign, until money goes back", () => {
