@@ -57,10 +57,12 @@ export const accounts = {
 
 /**
  * Other programs keep what partners lent one digit further down, and pension funds apart from URSSAF: split in
- * two, it would seem both owed and due.
+ * two, it would seem both owed and due. VAT that waits for its payment stands there on 44564 or 44574, next to
+ * what is due already.
  */
 export function ourAccount(code: string): string {
   if (code.startsWith("437")) return accounts.socialSecurity;
+  if (/^445[67]4/.test(code)) return accounts.vatWaiting;
   return code === "4551" ? accounts.partner : code;
 }
 

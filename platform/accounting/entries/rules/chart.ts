@@ -1,3 +1,4 @@
+import { ourAccount } from "../../core/accounts";
 import { Refusal } from "../../core/refusal";
 
 export interface CategoryAccounts {
@@ -41,8 +42,9 @@ export class Chart {
   }
 
   private above(code: string): string | undefined {
-    for (let length = code.length; length >= 2; length -= 1) {
-      const shorter = code.slice(0, length);
+    const known = this.codes.has(code) ? code : ourAccount(code);
+    for (let length = known.length; length >= 2; length -= 1) {
+      const shorter = known.slice(0, length);
       if (this.codes.has(shorter)) return shorter;
     }
     return undefined;
