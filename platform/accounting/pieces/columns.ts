@@ -52,7 +52,10 @@ export function amountOf(facts: Facts): Cents | undefined {
 export function metadataOf(facts: Facts): Readonly<Record<string, string | boolean | null>> {
   switch (facts.kind) {
     case "invoice":
-      return { invoice_number: facts.number ?? null, accounting_category: facts.category ?? null };
+      return {
+        ...{ invoice_number: facts.number ?? null, accounting_category: facts.category ?? null },
+        ...refund(facts),
+      };
     case "entry":
       return {
         ...(facts.entryKind && { type_od: facts.entryKind }),
@@ -60,12 +63,14 @@ export function metadataOf(facts: Facts): Readonly<Record<string, string | boole
       };
     case "payslip":
     case "tax_notice":
-      // The amount of the record has no sign.
-      return (amountOf(facts) ?? 0) < 0 ? { is_refund: true } : {};
+      return refund(facts);
     default:
       return {};
   }
 }
+
+/** The amount of the record has no sign: the total of an invoice is below zero where its deposit was higher. */
+const refund = (facts: Facts) => ((amountOf(facts) ?? 0) < 0 ? { is_refund: true } : {});
 
 /** Writes the record of a piece only when something differs, so that the history stays true. */
 export async function changeColumns(

@@ -77,6 +77,40 @@ test.each([
   expect(open).toEqual([{ open: 0 }, { open: 0 }]);
 });
 
+test("what a deposit was higher than its final invoice goes back, with its VAT", async () => {
+  const before = await balances();
+  const piece = (nature: string, ht: number, more: object = {}) =>
+    desk.bring(nature, {
+      ...{ numero_facture: `${ht}`, date_facture: `${desk.year}-11-02`, montants: taxed(ht) },
+      ...{ sender: us, receiver: { nom: "Chantier réduit" } },
+      ...{ accounting_category: "prestation_services", ...more },
+    });
+  const pay = async (month: string, amount: number, document_id: string) => {
+    const { txn_id } = await desk.movement(month, amount);
+    const items = [{ role: "PAYMENT", amount_eur: Math.abs(amount), document_id }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  };
+  await pay("11", 1200, await piece("ACOMPTE_CLIENT", 1000));
+  const line = (montant_ht: number, accounting_category: string) => ({
+    ...{ montant_ht, accounting_category, taux_tva: "20.00" },
+  });
+  const invoice = await piece("FACTURE_CLIENT", 800, {
+    lignes_economiques: [line(800, "prestation_services"), line(-1000, "acompte_fournisseur")],
+  });
+  const owed = () =>
+    desk.books.rows("SELECT amount, open_balance AS open FROM v_owed WHERE id = $1", [invoice]);
+  expect(await owed()).toEqual([{ amount: 240, open: 240 }]);
+  await pay("12", -240, invoice);
+  expect(await owed()).toEqual([]);
+  await desk.approveAll();
+  const after = await balances();
+  const change = ["411", "4191", "4458", "44571", "706"].map(
+    (account) => (after.get(account) ?? 0) - (before.get(account) ?? 0),
+  );
+  expect(change).toEqual([0, 0, 0, -160, -800]);
+});
+
 test.each([
   ["deduct", 4000],
   ["deducted", 3000],

@@ -7,8 +7,8 @@ WITH position AS (
     CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
     d.third_party_id AS party_id, tp.name AS third_party_name, d.nature, d.doc_date, d.due_date,
     -- One that was taken back asks for nothing, but what was paid of it is open.
-    CASE WHEN d.stage = 'reversed' THEN 0 WHEN d.nature LIKE 'AVOIR_%' THEN -d.amount ELSE d.amount END
-      AS amount,
+    CASE WHEN d.stage = 'reversed' THEN 0
+      WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -d.amount ELSE d.amount END AS amount,
     once.open_balance, sf.storage_url,
     CASE
       WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')

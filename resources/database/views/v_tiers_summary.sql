@@ -43,7 +43,9 @@ LEFT JOIN LATERAL (
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
   LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
-  CROSS JOIN LATERAL (SELECT CASE WHEN d.stage <> 'reversed' THEN d.amount END AS amount) AS own
+  CROSS JOIN LATERAL (
+    SELECT CASE WHEN d.stage = 'reversed' THEN NULL WHEN d.metadata ? 'is_refund' THEN -d.amount
+      ELSE d.amount END AS amount) AS own
   WHERE d.third_party_id = tp.id
     AND d.stage NOT IN ('draft', 'rejected', 'cancelled')
     -- Of a piece that was taken back only counts what was paid and has to come back.
