@@ -70,7 +70,8 @@ export function metadataOf(facts: Facts): Readonly<Record<string, string | boole
 }
 
 /** The amount of the record has no sign: the total of an invoice is below zero where its deposit was higher. */
-const refund = (facts: Facts) => ((amountOf(facts) ?? 0) < 0 ? { is_refund: true } : {});
+const refund = (facts: Facts): Readonly<Record<string, boolean>> =>
+  (amountOf(facts) ?? 0) < 0 ? { is_refund: true } : {};
 
 /** Writes the record of a piece only when something differs, so that the history stays true. */
 export async function changeColumns(

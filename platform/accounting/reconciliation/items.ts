@@ -3,7 +3,7 @@ import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { abs, formatAmount, toCents } from "../records/money";
-import { effectOf, isTakenOff, sumOfParts } from "../records/settling";
+import { effectOf, feeOn, isTakenOff, sumOfParts } from "../records/settling";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
 const adjustmentRoles = ["FEE", "ROUNDING", "FX_DIFF"] as const;
@@ -145,7 +145,7 @@ export async function refuseMisfits(
     const runsAgainst = piece !== undefined && piece.sign * movement.amount < 0;
     return {
       piece,
-      amount: toCents(amount),
+      amount: role === "FEE" ? feeOn(movement.amount, toCents(amount)) : toCents(amount),
       isAgainst: runsAgainst && role !== "REFUND",
       isPurpose: role === "DIRECT" || (piece !== undefined && !runsAgainst),
     };

@@ -140,6 +140,27 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
   ]);
 });
 
+test("a fee was kept from money that came in, whichever sign it is told with", async () => {
+  const sale = (numero_facture: string) =>
+    desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture, date_facture: `${desk.year}-07-02` },
+      ...{ accounting_category: "prestation_services", montants: { ttc: 100, has_taxes: false } },
+      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Clients de passage" } },
+    });
+  for (const [month, fee] of [
+    ["07", 2],
+    ["08", -2],
+  ] as const) {
+    const { statement, txn_id } = await desk.movement(month, 98);
+    const items = [
+      { role: "PAYMENT", document_id: await sale(`Z-${month}`), amount_eur: 100 },
+      { role: "FEE", amount_eur: fee },
+    ];
+    await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+    expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 98", "411 -100", "627 2"]);
+  }
+});
+
 test("the cash box pays a piece once", async () => {
   const id = await desk.invoice();
   const pay = (amount_settled: number) =>

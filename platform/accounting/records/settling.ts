@@ -1,5 +1,5 @@
 import { type Day, daysBetween } from "./days";
-import { type Cents, negate, toCents } from "./money";
+import { abs, type Cents, negate, toCents } from "./money";
 import { plainName, withoutAccents } from "./names";
 
 /** What payments go by in a piece. */
@@ -60,6 +60,10 @@ export interface Part {
   /** Tells where money went, unlike a fee or a rounding. */
   readonly isPurpose: boolean;
 }
+
+/** A fee is a cost, whichever sign it is told with: it was taken off money that came in, and added to what went out. */
+export const feeOn = (moved: number, fee: Cents): Cents =>
+  moved > 0 ? negate(abs(fee)) : abs(fee);
 
 /** What runs against a movement is taken off the rest, as a credit note is; alone, it is a refund. */
 export const isTakenOff = (part: Part, parts: readonly Part[]) =>

@@ -253,6 +253,7 @@ export function counterpartKinds(
       label,
       addLabel: label,
       isAdjustment: true,
+      ...(value === "FEE" && { feeOf: amount }),
     })),
     ...(group && kept ? [{ value: "KEPT", label: directReconciliationText(group) }] : []),
   ];

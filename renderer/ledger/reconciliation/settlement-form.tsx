@@ -226,7 +226,9 @@ export function SettlementForm(props: SettlementFormProps) {
             rest={rest()}
             isTooMuch={isTooMuch()}
             isLimited={props.isLimited}
-            onChange={(next) => edit(withChanged(lines(), position, next, props.expected))}
+            onChange={(next) =>
+              edit(withChanged(props.kinds, lines(), position, next, props.expected))
+            }
             onRemove={() => edit(lines().toSpliced(position, 1))}
             // The list gives the focus back as it closes.
             onChosen={() => queueMicrotask(leadOn)}

@@ -95,10 +95,25 @@ test("what is missing is proposed, and never over what was typed", () => {
 test("the interest of an instalment comes off its capital, and nothing else gives way", () => {
   const capital = line("DIRECT", "512,50", "emprunt_versement");
   const typed = ["3", "32", "32,", "32,5"].reduce<readonly SettlementLine[]>(
-    (lines, amount) => withChanged(lines, 1, line("DIRECT", amount, "interets"), 512.5),
+    (lines, amount) => withChanged(kinds, lines, 1, line("DIRECT", amount, "interets"), 512.5),
     [capital, line("DIRECT", "")],
   );
   expect(typed.map(({ amount }) => amount)).toEqual(["480,00", "32,5"]);
   const fees = line("FEE", "1");
-  expect(withChanged([capital, line("FEE", "")], 1, fees, 512.5)).toEqual([capital, fees]);
+  expect(withChanged(kinds, [capital, line("FEE", "")], 1, fees, 512.5)).toEqual([capital, fees]);
+});
+
+test("a fee on card takings was paid with them, and never adds to money that came in", () => {
+  const sheet = { value: "a", label: "Caisse du 24/11", figure: 335.2 };
+  const taken = { ...fee, feeOf: 250.43 };
+  const till = [{ ...piece, choices: [sheet] }, taken];
+  const type = (lines: readonly SettlementLine[], ...amounts: readonly string[]) =>
+    amounts.reduce((all, amount) => withChanged(till, all, 1, line("FEE", amount), 250.43), lines);
+  const lines = type([line("PIECE", "250,43", "a"), newLine(taken)], "2", "2,", "2,2", "2,27");
+  expect(lines.map(({ amount }) => amount)).toEqual(["252,70", "2,27"]);
+  expect(restOf(till, lines, 250.43)).toBe(0);
+  expect(restOf(till, [line("PIECE", "252,70", "a"), line("FEE", "-2,27")], 250.43)).toBe(0);
+  // No more than its piece asks for.
+  expect(type([line("PIECE", "250,43", "a"), newLine(taken)], "99")[0]?.amount).toBe("250,43");
+  expect(newLine(taken, 1.5).amount).toBe("");
 });

@@ -1,5 +1,10 @@
-import { type Cents, toEuros } from "../../../platform/accounting/records/money";
-import { isTakenOff, type Part, sumOfParts } from "../../../platform/accounting/records/settling";
+import { type Cents, negate, toEuros } from "../../../platform/accounting/records/money";
+import {
+  feeOn,
+  isTakenOff,
+  type Part,
+  sumOfParts,
+} from "../../../platform/accounting/records/settling";
 import { joined } from "../../foundation/values";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../records/amounts";
@@ -52,6 +57,8 @@ export interface SettlementKind {
   readonly day?: string | undefined;
   /** A correction: it may be below zero. */
   readonly isAdjustment?: boolean | undefined;
+  /** Amount of the movement that it is a fee on. */
+  readonly feeOf?: number | undefined;
   /** Explains all of a movement, or nothing. */
   readonly isAlone?: boolean | undefined;
 }
@@ -92,8 +99,10 @@ export function shareProblem(
 function partOf(kinds: readonly SettlementKind[], line: SettlementLine): Part {
   const kind = kindOf(kinds, line);
   const choice = choiceOf(kinds, line);
+  const typed = centsOf(line) as Cents;
+  const amount = kind?.feeOf ? feeOn(kind.feeOf, typed) : typed;
   return {
-    amount: (choice?.givesBack ? -centsOf(line) : centsOf(line)) as Cents,
+    amount: choice?.givesBack ? negate(amount) : amount,
     isAgainst: choice?.isAgainst ?? false,
     isPurpose: !kind?.isAdjustment && (!kind?.choices || choice !== undefined),
   };
@@ -169,7 +178,9 @@ export function balanceOf(rest: number): readonly [text: string, tone: "success"
 
 /** A new line proposes what is missing, once it is said where that came from. */
 export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
-  const isProposed = !kind.choices && (rest > 0 || (kind.isAdjustment && rest !== 0));
+  const isProposed = kind.feeOf
+    ? rest * kind.feeOf < 0
+    : !kind.choices && (rest > 0 || (kind.isAdjustment && rest !== 0));
   return {
     kind: kind.value,
     choice: "",
@@ -180,27 +191,31 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
 
 /**
  * The lines with one of them changed. Two purposes without a piece share a movement, as the capital and the
- * interest of an instalment do: what one takes comes off the other.
+ * interest of an instalment do: what one takes comes off the other. A fee that was taken off money before it
+ * came in was paid too, by the piece.
  */
 export function withChanged(
+  kinds: readonly SettlementKind[],
   lines: readonly SettlementLine[],
   position: number,
   next: SettlementLine,
   expected: number,
 ): readonly SettlementLine[] {
   const before = lines[position];
-  const others = lines.filter((line) => line !== before);
-  const [other] = others;
+  const [other, ...others] = lines.filter((line) => line !== before);
+  const isFee = (kindOf(kinds, next)?.feeOf ?? 0) > 0;
   const isShared =
     before?.amount !== next.amount &&
-    others.length === 1 &&
-    lines.every(({ kind }) => kind === "DIRECT") &&
-    lines.reduce((sum, line) => sum + centsOf(line), 0) === amountCents(expected);
-  const left = amountCents(expected) - centsOf(next);
+    others.length === 0 &&
+    (isFee || lines.every(({ kind }) => kind === "DIRECT")) &&
+    restOf(kinds, lines, expected) === 0;
+  const left = restOf(kinds, [next], expected);
+  const most = (other && choiceOf(kinds, other)?.figure) ?? Number.POSITIVE_INFINITY;
   return lines.map((line, index) => {
     if (index === position) return next;
-    const amount = amountToReconciliationInput(left / 100);
-    return isShared && line === other && left > 0 ? { ...line, amount } : line;
+    return isShared && left > 0 && left <= most
+      ? { ...line, amount: amountToReconciliationInput(left) }
+      : line;
   });
 }
 
