@@ -127,7 +127,12 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     return correct(tx, id, (data) => correctAmounts(data, amounts));
   },
   orientation_undetermined: async (call, id, resolution, remember) => {
-    const action = chosen(resolution, ["FACTURE_FOURNISSEUR", "FACTURE_CLIENT"]);
+    const action = chosen(resolution, ["FACTURE_FOURNISSEUR", "FACTURE_CLIENT", "reject"]);
+    if (action === "reject") {
+      await rejectPiece(call, id, "Pièce d’une autre société");
+      call.detail("Pièce écartée");
+      return remember(action);
+    }
     const piece = await findPiece(call.tx, id);
     const side = action.split("_")[1] ?? "";
     const nature = piece.nature.replace(/(FOURNISSEUR|CLIENT)$/, side) as typeof piece.nature;

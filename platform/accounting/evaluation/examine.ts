@@ -37,6 +37,7 @@ import {
   categoryPaymentQuestion,
   dataQuestions,
   duplicateQuestion,
+  isOriented,
   isReadable,
   listQuestion,
   otherTotalQuestion,
@@ -81,7 +82,7 @@ export async function examine(
     const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
     return examine(tx, renewed, { approved }, context);
   };
-  if (await isWantedAgain(tx, piece)) {
+  if (await isWantedAgain(tx, piece, context)) {
     await takeBack(tx, piece);
     return again();
   }
@@ -188,10 +189,18 @@ async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly 
   return [];
 }
 
-/** A piece was put aside for another one, which was misread, or is gone. */
-async function isWantedAgain(tx: Transaction, piece: Piece): Promise<boolean> {
-  const { asideFor } = piece;
+/** A piece was put aside for another one, which was misread, or is gone; or as that of another company. */
+async function isWantedAgain(
+  tx: Transaction,
+  piece: Piece,
+  { company }: Context,
+): Promise<boolean> {
+  const { asideFor, answers, facts } = piece;
   if (piece.stage !== "rejected" || !asideFor) return false;
+  if (asideFor === "orientation_undetermined") {
+    const isOwn = facts.kind === "invoice" && company && isOriented(facts, company);
+    return isOwn || !answers[asideFor];
+  }
   if (asideFor === "bank_statement_duplicate") {
     return !(await isStillTwin(tx, piece.answers[asideFor]?.about ?? []));
   }

@@ -15,6 +15,7 @@ import { amountDue } from "../reconciliation/settlement";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { abs, add, formatAmount, noCents, subtract, toEuros } from "../records/money";
+import { sirenIn } from "../records/names";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
@@ -102,19 +103,29 @@ function uncertainNature({ nature }: Piece): Raised {
 function invoiceQuestions(facts: InvoiceFacts, around: Surroundings): Raised[] {
   const questions: Raised[] = [];
   if (facts.gap !== 0 && around.missing.length === 0) questions.push(wrongTotal(facts));
-  if (around.company && !isOriented(facts, around.company)) {
-    questions.push(
-      raise(
-        "orientation_undetermined",
-        "La société n’apparaît pas à sa place sur cette pièce\u00a0: l’a-t-elle reçue ou émise\u00a0?",
-        choices(
-          { value: "FACTURE_FOURNISSEUR", label: "Reçue d’un fournisseur" },
-          { value: "FACTURE_CLIENT", label: "Émise pour un client" },
-        ),
-      ),
-    );
-  }
+  const { company } = around;
+  if (company && !isOriented(facts, company)) questions.push(orientationQuestion(facts, company));
   return questions;
+}
+
+/** A paper with the number of another company most likely is that one's, and came here by mistake. */
+function orientationQuestion({ side, sender, receiver }: InvoiceFacts, company: CompanyFacts) {
+  const [own, other] = side === "sale" ? [sender, receiver] : [receiver, sender];
+  const stranger = other && isCompany(other, company) ? undefined : own;
+  const siren = sirenIn(stranger?.registrationNumber) ?? sirenIn(stranger?.vatNumber);
+  const name = stranger?.name
+    ? `, au nom de «\u00a0${stranger.name}\u00a0»${siren ? ` (SIREN ${siren})` : ""}`
+    : "";
+  const sides = [
+    { value: "FACTURE_FOURNISSEUR", label: "Reçue d’un fournisseur" },
+    { value: "FACTURE_CLIENT", label: "Émise pour un client" },
+  ];
+  const neither = { value: "reject", label: "Ni l’un ni l’autre\u00a0: l’écarter" };
+  return raise(
+    "orientation_undetermined",
+    `La société n’apparaît pas à sa place sur cette pièce${name}\u00a0: l’a-t-elle reçue ou émise\u00a0?`,
+    choices(...(siren ? [neither, ...sides] : [...sides, neither])),
+  );
 }
 
 const keepOrReject = choices(
@@ -273,7 +284,7 @@ function withoutSurplus({ total = noCents, lines }: InvoiceFacts) {
 }
 
 /** Purchases reach the company or its manager; sales come from the company. */
-function isOriented(facts: InvoiceFacts, company: CompanyFacts): boolean {
+export function isOriented(facts: InvoiceFacts, company: CompanyFacts): boolean {
   const { sender, receiver, side } = facts;
   // Tickets name no buyer, and the data of an invoice without parties are incomplete anyway.
   if (facts.variant === "expense" || !sender || !receiver) return true;

@@ -350,6 +350,19 @@ test("answers to open questions", async () => {
     third_party_id: expect.any(String),
   });
 
+  const strangers = { nom: "Aubry & Filles", registration_number: "987 654 324" };
+  const astray = invoice({ numero_facture: "R-21", receiver: strangers });
+  const away = await answered(astray, "orientation_undetermined", { action: "reject" });
+  expect(away).toMatchObject({ stage: "rejected", codes: [] });
+  // Its receiver was misread.
+  const patch = { extract_json: { receiver: lumen } };
+  const [file] = await books.rows("SELECT source_file_id AS id FROM document WHERE id = $1", [
+    away.id,
+  ]);
+  const params = { ...file, patch };
+  await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
+  expect(await stateOf(away.id)).toMatchObject({ stage: "qualified" });
+
   expect(await answered(invoice(), "duplicate_suspect", { action: "reject" })).toMatchObject({
     stage: "rejected",
     codes: [],
