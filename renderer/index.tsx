@@ -8,6 +8,7 @@ import {
   keepDoubleClicksTogether,
   refuseStrayFiles,
   selectOnlyWhatWasClicked,
+  sendFormsByKey,
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
@@ -24,6 +25,7 @@ void initI18n();
 guardComputedStyle();
 keepDoubleClicksTogether();
 selectOnlyWhatWasClicked();
+sendFormsByKey();
 document.addEventListener("copy", copyReadably);
 api.onMenuCommand(triggerMenuCommand);
 listenForDeepLinks(api);

@@ -8,6 +8,7 @@ import {
   openExternalLinks,
   refuseStrayFiles,
   selectOnlyWhatWasClicked,
+  sendFormsByKey,
 } from "./page-hooks";
 
 test("a link opens outside the application, and the page stays", async () => {
@@ -95,5 +96,30 @@ test("all that is selected is the table that was clicked, and nothing where noth
   await userEvent.click(page.getByRole("textbox"));
   await userEvent.keyboard("{Control>}a{/Control}9");
   await expect.element(page.getByRole("textbox")).toHaveValue("9");
+  stop();
+});
+
+test("Ctrl+Enter sends a form once from any field, with what is typed in it, and leaves the composer alone", async () => {
+  const stop = sendFormsByKey();
+  const sent = vi.fn();
+  const [day, setDay] = createSignal("");
+  show(() => (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        sent(day());
+      }}
+    >
+      <textarea aria-label="Notes" onChange={({ currentTarget }) => setDay(currentTarget.value)} />
+      <p contenteditable>Demande</p>
+      <button type="submit">Créer</button>
+    </form>
+  ));
+  await userEvent.click(page.getByLabelText("Notes"));
+  await userEvent.keyboard("1/12{Control>}{Enter>3/}{/Control}");
+  expect(sent.mock.calls).toEqual([["1/12"]]);
+  await userEvent.click(page.getByText("Demande"));
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  expect(sent).toHaveBeenCalledOnce();
   stop();
 });

@@ -69,6 +69,28 @@ export function keepDoubleClicksTogether(): () => void {
   return () => document.removeEventListener("click", onClick, { capture: true });
 }
 
+/**
+ * Ctrl+Enter sends a form from each of its fields, also from those where Enter alone goes on to the next line or
+ * opens a list. The composer has its own keys.
+ */
+export function sendFormsByKey(): () => void {
+  const onKey = (event: KeyboardEvent) => {
+    const { target, key, ctrlKey, metaKey, altKey, shiftKey, repeat, isComposing } = event;
+    if (key !== "Enter" || !(ctrlKey || metaKey) || altKey || shiftKey || isComposing) return;
+    if (!(target instanceof Element) || target.closest("[contenteditable]")) return;
+    const send = target.closest("form")?.querySelector<HTMLElement>('[type="submit"]');
+    if (!send) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (repeat) return;
+    // As by a click: the field hands over its text first.
+    send.focus();
+    send.click();
+  };
+  document.addEventListener("keydown", onKey, { capture: true });
+  return () => document.removeEventListener("keydown", onKey, { capture: true });
+}
+
 const FIELDS = "input, textarea, select, [contenteditable]";
 /** What somebody may want to copy whole. */
 const WHOLES = `table, .pdf-pages, [data-component="file"], [data-component="markdown"],

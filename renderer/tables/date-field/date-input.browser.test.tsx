@@ -143,6 +143,16 @@ test("Enter shuts the calendar, also where a form saves by it and comes back to 
   await expect.poll(calendar).toBeNull();
 });
 
+test("a day that was refused leaves the reason in sight, and a click still opens the calendar", async () => {
+  showKept("2026-11-30");
+  await userEvent.fill(field, "32/13/2026");
+  await userEvent.keyboard("{Enter}{Tab}{Shift>}{Tab}{/Shift}");
+  await expect.element(field).toHaveFocus();
+  expect(calendar()).toBeNull();
+  await userEvent.click(field);
+  await expect.poll(calendar).not.toBeNull();
+});
+
 test.each([{ disabled: true }, { readOnly: true }])("with %j no calendar opens", (props) => {
   showKept("2026-11-24", props);
   (field.element() as HTMLElement).focus();

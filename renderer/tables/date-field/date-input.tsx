@@ -139,7 +139,9 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
     const isBack = event.relatedTarget instanceof Node && calendar?.contains(event.relatedTarget);
-    if (!isBack) changeOpen(true);
+    // A form that refused the day leads back here, and says why: the calendar would lie over that.
+    const isMarked = frame.tone === "critical" || frame.invalid || isWrong();
+    if (!isBack && !isMarked) changeOpen(true);
   };
   const onBlur: Handler<FocusEvent> = (event) => {
     // "28/12/20" would become a day of 2020 under the hand.

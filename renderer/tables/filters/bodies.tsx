@@ -1,4 +1,5 @@
 import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
+import { plainText } from "../../kit/plain-text";
 import { parseTypedAmount } from "../amount";
 import { FilterCheckbox, FilterInput } from "./controls";
 import type { ColumnFilterValue, FilterOption, NumberFilter } from "./filters";
@@ -113,16 +114,26 @@ export function SelectFilterBody(props: FilterBodyProps & { options: readonly Fi
   const selected = (): ReadonlySet<string> =>
     props.value?.type === "select" ? props.value.selected : new Set();
   const shown = createMemo(() => {
-    const wanted = search().trim().toLowerCase();
-    return props.options.filter(([, label]) => label.toLowerCase().includes(wanted));
+    const wanted = plainText(search().trim());
+    return props.options.filter(([, label]) => plainText(label).includes(wanted));
   });
   function toggle(key: string) {
     const next = toggleKey(selected(), key);
     props.onChange(next.size > 0 ? { type: "select", selected: next } : null);
   }
+  /** Whoever typed enough to leave one means it. */
+  function takeOnly() {
+    const [only, ...others] = shown();
+    if (search().trim() && only && others.length === 0 && !selected().has(only[0])) toggle(only[0]);
+  }
   return (
     <>
-      <FilterInput placeholder="Rechercher..." value={search()} onInput={setSearch} />
+      <FilterInput
+        placeholder="Rechercher..."
+        value={search()}
+        onInput={setSearch}
+        onEnter={takeOnly}
+      />
       <div class="tolvo-table-filter-list">
         <For each={shown()} fallback={<div class="tolvo-table-filter-empty">Aucun résultat</div>}>
           {([key, label]) => (

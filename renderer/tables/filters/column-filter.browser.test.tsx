@@ -68,9 +68,15 @@ test("values are searched, ticked by keyboard, and the last one unticked ends th
   const { value } = await openFilter({ type: "select-auto" }, ["Pain", "Pâtisserie", "Traiteur"]);
   const search = page.getByPlaceholder("Rechercher...");
   await expect.element(search).toHaveFocus();
-  await userEvent.keyboard(" pâ ");
+  await userEvent.keyboard("{Enter} pa{Enter}");
+  expect(value()).toBeUndefined();
+  await userEvent.keyboard("t ");
   await expect.element(box("Pain")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Enter>3/}{Enter}");
+  expect(value()).toEqual({ type: "select", selected: new Set(["Pâtisserie"]) });
   await userEvent.keyboard("{Tab}{ }");
+  expect(value()).toBeUndefined();
+  await userEvent.keyboard("{ }");
   expect(value()).toEqual({ type: "select", selected: new Set(["Pâtisserie"]) });
   await userEvent.keyboard("{ }");
   expect(value()).toBeUndefined();

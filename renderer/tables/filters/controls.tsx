@@ -1,5 +1,6 @@
 import { Match, Show, Switch } from "solid-js";
 import { classNames } from "../../kit/classes";
+import { isEnter } from "../../kit/list/filtered-list";
 import { TolvoNumberInput } from "../../kit/text-field/tolvo-text-input";
 import { TolvoDateInput } from "../date-field/date-input";
 
@@ -14,6 +15,8 @@ interface FilterInputProps {
   label?: string | undefined;
   min?: string | number | undefined;
   max?: string | undefined;
+  /** Of a text. */
+  onEnter?: (() => void) | undefined;
 }
 
 export function FilterInput(props: FilterInputProps) {
@@ -29,6 +32,7 @@ export function FilterInput(props: FilterInputProps) {
           aria-label={props.label ?? props.placeholder}
           value={props.value}
           onInput={(event) => props.onInput(event.currentTarget.value)}
+          onKeyDown={(event) => isEnter(event) && !event.repeat && props.onEnter?.()}
         />
       }
     >
