@@ -1,4 +1,4 @@
-import { createSignal, For } from "solid-js";
+import { createSignal, createUniqueId, For } from "solid-js";
 import type { AmountToTell, ToldAmount } from "../../platform/accounting/records/declarations";
 import { createTask } from "../forms/task";
 import { TolvoButton } from "../kit/button/tolvo-button";
@@ -27,22 +27,25 @@ export function MissingAmounts(props: {
       }}
     >
       <For each={props.amounts}>
-        {({ cell_ref, label }) => (
-          <>
-            <span aria-hidden="true">{label}</span>
-            <TolvoTextInput
-              aria-label={label}
-              inputmode="decimal"
-              align="right"
-              density="compact"
-              placeholder="0"
-              value={typed()[cell_ref] ?? ""}
-              onInput={({ currentTarget }) =>
-                setTyped((now) => ({ ...now, [cell_ref]: currentTarget.value }))
-              }
-            />
-          </>
-        )}
+        {({ cell_ref, label }) => {
+          const id = createUniqueId();
+          return (
+            <>
+              <label for={id}>{label}</label>
+              <TolvoTextInput
+                id={id}
+                inputmode="decimal"
+                align="right"
+                density="compact"
+                placeholder="0"
+                value={typed()[cell_ref] ?? ""}
+                onInput={({ currentTarget }) =>
+                  setTyped((now) => ({ ...now, [cell_ref]: currentTarget.value }))
+                }
+              />
+            </>
+          );
+        }}
       </For>
       <TolvoButton type="submit" size="small" disabled={!isTold() || task.running()}>
         Noter

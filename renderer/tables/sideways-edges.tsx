@@ -19,7 +19,8 @@ function hiddenPlaces(scroller: HTMLElement, heads: readonly Element[]) {
     const before = heads[index - 1]?.getBoundingClientRect().right ?? place.left;
     const after = heads[index + 1]?.getBoundingClientRect().left ?? place.right;
     if (style.left !== "auto" && place.right > after + ROUNDING) start = place.right - left;
-    if (style.right !== "auto" && place.left < before - ROUNDING) {
+    // Without a word above it, it holds buttons that show under the pointer: nothing seems to cover the others.
+    if (style.right !== "auto" && place.left < before - ROUNDING && head.textContent) {
       end = Math.min(end, place.left - left);
     }
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { Switch } from "../switch/switch";
 import { show } from "../testing";
 import { SettingsRow, SettingsSelectRow } from "./settings-row";
 
@@ -33,12 +34,18 @@ test("a select row is named by its title, and tells real changes only", async ()
   expect(onSelect.mock.calls).toEqual([["quarter"]]);
 });
 
-test("a click on a name leads into its field", async () => {
-  show(() => (
+test("a click on a name leads into its field, and turns its switch", async () => {
+  const onChange = vi.fn();
+  show(() => [
     <SettingsRow title="Numéro">
       <input />
-    </SettingsRow>
-  ));
+    </SettingsRow>,
+    <SettingsRow title="Acompte">
+      <Switch onChange={onChange} />
+    </SettingsRow>,
+  ]);
   await userEvent.click(page.getByText("Numéro"));
   await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.click(page.getByText("Acompte"));
+  expect(onChange.mock.calls).toEqual([[true]]);
 });

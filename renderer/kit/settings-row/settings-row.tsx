@@ -9,6 +9,12 @@ interface SettingsRowProps extends ParentProps {
   description?: JSX.Element;
 }
 
+/** As browsers do for a label: a switch turns, and a field is entered. */
+function useName(control: HTMLElement | undefined) {
+  control?.focus();
+  if (control instanceof HTMLInputElement && control.type === "checkbox") control.click();
+}
+
 /** A name, what it means, and the control that sets it. */
 export function SettingsRow(props: SettingsRowProps) {
   const hasDescription = () => props.description !== undefined && props.description !== "";
@@ -21,7 +27,7 @@ export function SettingsRow(props: SettingsRowProps) {
         <span
           id={props.titleId}
           class="tolvo-canon-fieldrow-label"
-          onClick={() => firstFocusable(control)?.focus()}
+          onClick={() => useName(firstFocusable(control))}
         >
           {props.title}
         </span>
