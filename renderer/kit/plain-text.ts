@@ -16,12 +16,6 @@ export const plainText = (text: string) =>
     .replace(/[’\u2212œŒæÆ]/g, (sign) => typedSigns[sign] ?? sign)
     .toLowerCase();
 
-/** The same where amounts are searched too: "1863", "1 863", "1863.19" and "1 863,19" mean one. */
-export const searchedText = (text: string) =>
-  plainText(text)
-    .replace(/(\d)\s+(?=\d)/g, "$1")
-    .replaceAll(".", ",");
-
 /** The same for a search by words: an amount is one of them, written "1 380.50" or "1380,50". */
 export const wordsText = (text: string) =>
   plainText(text)

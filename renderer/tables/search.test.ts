@@ -10,7 +10,7 @@ test("a search compares raw values, whatever the case", () => {
   const find = createRowSearch();
   const found = (text: string) => find(rows, text).map((row) => rows.indexOf(row as never));
   expect(found(" LOYER ")).toEqual([0, 1]);
-  expect(found("1234.5")).toEqual([0]);
+  for (const words of ["1234.5", "mars 2024", "mar loyer"]) expect(found(words)).toEqual([0]);
   for (const amount of ["1234,50", "1 234,5", "7,00"]) expect(found(amount)).toHaveLength(1);
   for (const day of ["2024-03", "31/03/2024", "31/03"]) expect(found(day)).toEqual([0]);
   expect(found("null")).toEqual([]);

@@ -1,4 +1,4 @@
-import { searchedText } from "../kit/plain-text";
+import { findsWords, wordsText } from "../kit/plain-text";
 
 /** Amounts and days are typed as they are read: with their cents, and "31/03/2024". */
 export function searchTextOf(value: unknown): string {
@@ -23,12 +23,12 @@ const textOfRow = (row: object) =>
 export function createRowSearch<Row extends object>(describe: (row: Row) => string = textOfRow) {
   const texts = new WeakMap<Row, string>();
   return (rows: readonly Row[], search: string): readonly Row[] => {
-    const query = searchedText(search.trim().replace(/\s+/g, " "));
-    if (query === "") return rows;
+    if (search.trim() === "") return rows;
+    const isFound = findsWords(search);
     return rows.filter((row) => {
-      const text = texts.get(row) ?? searchedText(describe(row));
+      const text = texts.get(row) ?? wordsText(describe(row));
       texts.set(row, text);
-      return text.includes(query);
+      return isFound(text);
     });
   };
 }

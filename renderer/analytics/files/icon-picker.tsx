@@ -1,6 +1,7 @@
 import { createSignal, For } from "solid-js";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { outlineIconNames, resolveIcon } from "../../kit/icons/outline-icons";
+import { findsWords, wordsText } from "../../kit/plain-text";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import "./icon-picker.css";
 
@@ -14,11 +15,11 @@ export function IconPicker(props: {
   const [query, setQuery] = createSignal("");
   const all = outlineIconNames().map((name) => ({
     name,
-    words: name.replace(/([a-z])([A-Z])/g, "$1 $2").toLowerCase(),
+    words: wordsText(name.replace(/([a-z])([A-Z])/g, "$1 $2")),
   }));
   const found = () => {
-    const text = query().trim().toLowerCase();
-    return all.filter(({ words }) => words.includes(text)).slice(0, SHOWN);
+    const isFound = findsWords(query());
+    return all.filter(({ words }) => isFound(words)).slice(0, SHOWN);
   };
   return (
     <div class="icon-picker">

@@ -1,36 +1,38 @@
-import { plainText } from "../../kit/plain-text";
+import { findsWords, wordsText } from "../../kit/plain-text";
 import type { FormBlock, TableBlock } from "./blocks";
 import type { FormHeading, FormLine } from "./rows";
 
-function matches(line: FormLine, query: string): boolean {
+type IsFound = (text: string) => boolean;
+
+function matches(line: FormLine, isFound: IsFound): boolean {
   const cells = [...Object.values(line.cells), line.checkbox, line.textField, ...line.parts];
   const codes = cells.flatMap((cell) => [cell?.code ?? "", cell?.ref ?? ""]);
   const texts = [line.label, ...line.parts.map(({ label }) => label), codes.join(" ")];
-  return texts.some((text) => plainText(text).includes(query));
+  return isFound(wordsText(texts.join(" ")));
 }
 
 /** The lines that were found, each below its headings, and headings that were found themselves. */
-function findRows({ rows }: TableBlock, query: string): (FormLine | FormHeading)[] {
+function findRows({ rows }: TableBlock, isFound: IsFound): (FormLine | FormHeading)[] {
   const kept = new Set<FormLine | FormHeading>();
   let above: FormHeading[] = [];
   for (const row of rows) {
     if (row.kind === "heading") {
       above = [...above.filter(({ depth }) => depth < row.depth), row];
-      if (plainText(row.label).includes(query)) kept.add(row);
-    } else if (matches(row, query)) {
+      if (isFound(wordsText(row.label))) kept.add(row);
+    } else if (matches(row, isFound)) {
       for (const one of [...above, row]) kept.add(one);
     }
   }
   return rows.filter((row) => kept.has(row));
 }
 
-function findInBlock(block: FormBlock, query: string): FormBlock[] {
+function findInBlock(block: FormBlock, isFound: IsFound): FormBlock[] {
   if (block.kind === "section") return [block];
   if (block.kind === "table") {
-    const rows = findRows(block, query);
+    const rows = findRows(block, isFound);
     return rows.length > 0 ? [{ ...block, rows }] : [];
   }
-  const lines = block.lines.filter((line) => matches(line, query));
+  const lines = block.lines.filter((line) => matches(line, isFound));
   return lines.length > 0 ? [{ ...block, lines }] : [];
 }
 
@@ -51,8 +53,8 @@ function hasContent(blocks: readonly FormBlock[], index: number): boolean {
 }
 
 export function findBlocks(blocks: readonly FormBlock[], search: string): FormBlock[] {
-  const query = plainText(search.trim());
-  const found = query === "" ? blocks : blocks.flatMap((block) => findInBlock(block, query));
+  const isFound = findsWords(search);
+  const found = search.trim() ? blocks.flatMap((block) => findInBlock(block, isFound)) : blocks;
   return found.filter((_, index) => hasContent(found, index));
 }
 

@@ -1,10 +1,10 @@
 import { groupBy } from "../../foundation/values";
+import { findsWords, wordsText } from "../../kit/plain-text";
 import type { ListedModel } from "../../state/models/context";
 import { providerRank } from "../../state/models/providers";
 
 export function modelMatches({ name, id, provider }: ListedModel, query: string): boolean {
-  const wanted = query.trim().toLowerCase();
-  return [name, id, provider.name, provider.id].some((text) => text.toLowerCase().includes(wanted));
+  return findsWords(query)(wordsText([name, id, provider.name, provider.id].join(" ")));
 }
 
 const modelSort = (a: ListedModel, b: ListedModel): number =>

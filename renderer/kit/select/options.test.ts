@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { accountMeant, findByLetters, searchFor } from "./options";
+import { accountMeant, findByLetters, meantBy, searchFor } from "./options";
 
 test("a search finds texts in any case and without accents", () => {
   const options = ["Écritures", "Relevés", "Factures", "Loyer \u22121\u202f380,50"];
@@ -12,6 +12,20 @@ test("a search finds texts in any case and without accents", () => {
     expect(search(amount)).toEqual(["Loyer \u22121\u202f380,50"]);
   }
   expect(search("zzz")).toEqual([]);
+});
+
+test("words are found in any order, and what has them as they were typed is meant first", () => {
+  const options = ["Cession d’une vente", "Ventes de marchandises", "Vente de matériel", "Loyers"];
+  const texts = (option: string) => [option, `${option.length}`];
+  const search = (query: string) => options.filter(searchFor(query, texts) ?? Boolean);
+  const meant = (query: string) => options.find(meantBy(query, texts, options) ?? Boolean);
+  for (const query of ["vente de mar", "marchandises ventes", "22 VENTE"]) {
+    expect(search(query)).toEqual(["Ventes de marchandises"]);
+    expect(meant(query)).toBe("Ventes de marchandises");
+  }
+  expect(search("vente de m")).toEqual(options.slice(1, 3));
+  expect(meant("vente de m")).toBe("Vente de matériel");
+  expect(meant("vente")).toBe("Ventes de marchandises");
 });
 
 test("letters lead to the next text that begins with them, or has a word that does", () => {

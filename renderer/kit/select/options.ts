@@ -1,14 +1,26 @@
-import { plainText, searchedText } from "../plain-text";
+import { findsWords, plainText, wordsText } from "../plain-text";
 
-/** Whether an option has the query in one of its texts, or begins with it; nothing for a blank query. */
-export function searchFor<Option>(
+/** Whether an option's texts hold all words of the query; nothing for a blank one. */
+export function searchFor<Option>(query: string, texts: (option: Option) => string[]) {
+  if (!query.trim()) return undefined;
+  const isFound = findsWords(query);
+  return (option: Option) => isFound(texts(option).map(wordsText).join(" "));
+}
+
+/**
+ * Which of the found options is meant: whoever types 512 means this account, not 1512, and whoever types
+ * "frais de" means "Frais de port" before "Frais bancaires de tenue de compte".
+ */
+export function meantBy<Option>(
   query: string,
   texts: (option: Option) => string[],
-  place: "includes" | "startsWith" = "includes",
+  options: readonly Option[],
 ) {
-  const needle = searchedText(query.trim());
-  if (!needle) return undefined;
-  return (option: Option) => texts(option).some((text) => searchedText(text)[place](needle));
+  const needle = wordsText(query.trim());
+  const stands = (place: "startsWith" | "includes") => (option: Option) =>
+    texts(option).some((text) => wordsText(text)[place](needle));
+  const isSaid = [stands("startsWith"), stands("includes")].find((test) => options.some(test));
+  return needle ? (isSaid ?? searchFor(query, texts)) : undefined;
 }
 
 /** A heading of two digits groups accounts, and isn't one. */

@@ -13,7 +13,7 @@ import { Icon } from "../icons/icon";
 import { groupItems } from "../list/filter";
 import type { Tone } from "../tone";
 import { Chooser } from "./chooser";
-import { accountMeant, searchFor } from "./options";
+import { accountMeant, meantBy, searchFor } from "./options";
 
 export interface SelectProps<Option>
   extends Omit<ComponentProps<"div">, "children" | "onSelect" | "class" | "classList"> {
@@ -120,11 +120,7 @@ export function Select<Option>(props: SelectProps<Option>) {
       : accountMeant(query(), new Set(local.options.map(keyOf)));
   });
   const isFound = createMemo(() => searchFor(wanted(), textsOf));
-  /** Whoever types 512 means this account, not 1512. */
-  const isMeant = createMemo(() => {
-    const begins = searchFor(wanted(), textsOf, "startsWith");
-    return begins && local.options.some(begins) ? begins : isFound();
-  });
+  const isMeant = createMemo(() => meantBy(wanted(), textsOf, local.options));
   const sections = createMemo(() => {
     const [found, meant] = [isFound(), isMeant()];
     if (!found || !meant) return groupItems(local.options, { groupBy: local.groupBy });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { searchedText } from "../../kit/plain-text";
+import { wordsText } from "../../kit/plain-text";
 import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 import { choicesFor, type SettlementLine, shareProblem } from "./settlement-lines";
@@ -63,14 +63,14 @@ test("money that comes in without a piece is lent by a partner before it is capi
 test("a piece is found by its file and by its amount as the statement prints it", () => {
   const told = { party: "Kilo", number: "2026/77", file: "scan-0042.txt", open: 1234.56 };
   const [pieces] = counterpartKinds({ pieces: [piece("a", told)] }, movement);
-  const found = searchedText(pieces?.choices?.[0]?.found ?? "");
-  for (const typed of ["scan-0042", "-1234,56"]) expect(found).toContain(searchedText(typed));
+  const found = wordsText(pieces?.choices?.[0]?.found ?? "");
+  for (const typed of ["scan-0042", "-1234,56"]) expect(found).toContain(wordsText(typed));
 });
 
 test("an expense whose piece is lost is found by what was bought, and explains all of its movement", () => {
   const kinds = counterpartKinds({ categories: [] }, movement);
   const [lost] = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
-  expect(searchedText(lost?.found ?? "")).toContain("restaurant");
+  expect(wordsText(lost?.found ?? "")).toContain("restaurant");
   const line = { kind: "DIRECT", choice: lost?.value ?? "", amount: "120" };
   expect(shareProblem(kinds, [line])).toBeUndefined();
   const rest = { kind: "DIRECT", choice: "urssaf", amount: "20" };

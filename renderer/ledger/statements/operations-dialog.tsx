@@ -5,7 +5,7 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { enterControl, focusables } from "../../kit/focusable";
-import { plainText } from "../../kit/plain-text";
+import { findsWords, wordsText } from "../../kit/plain-text";
 import { SectionLabel } from "../../kit/section/section";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { formatDisplay } from "../../tables/date-field/days";
@@ -75,9 +75,10 @@ export function OperationsDialog(props: CorrectedStatement) {
   /** Places of the lines that were searched for; what is typed in one doesn't hide it. Below 0: the head of the poste that begins there. */
   const found = createMemo(
     on([query, () => rows().length, starts], ([text, , from]) => {
+      const holdsWords = findsWords(text);
       const isFound = ({ stored, isBalance, date, label, amount }: EditedOperation) =>
         (!stored && !isBalance) ||
-        plainText([formatDisplay(date), label, amount].join(" ")).includes(plainText(text));
+        holdsWords(wordsText([formatDisplay(date), label, amount].join(" ")));
       return from.flatMap((start, index) => {
         const own = rows().slice(start, from[index + 1]);
         const places = own.flatMap((row, place) => (isFound(row) ? start + place : []));

@@ -1,15 +1,13 @@
-import { plainText } from "../../kit/plain-text";
-
-const matches = (query: string, texts: readonly (string | undefined)[]) =>
-  texts.some((text) => text && plainText(text).includes(query));
+import { findsWords, wordsText } from "../../kit/plain-text";
 
 function search<Item>(
   items: readonly Item[],
   query: string,
   textsOf: (item: Item) => readonly (string | undefined)[],
 ): readonly Item[] {
-  const wanted = plainText(query.trim());
-  return wanted ? items.filter((item) => matches(wanted, textsOf(item))) : items;
+  if (!query.trim()) return items;
+  const isFound = findsWords(query);
+  return items.filter((item) => isFound(wordsText(textsOf(item).join(" "))));
 }
 
 export const filterArchivedSessions = <

@@ -1,5 +1,5 @@
 import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
-import { plainText } from "../../kit/plain-text";
+import { findsWords, wordsText } from "../../kit/plain-text";
 import { parseTypedAmount } from "../amount";
 import { FilterCheckbox, FilterInput } from "./controls";
 import type { ColumnFilterValue, FilterOption, NumberFilter } from "./filters";
@@ -114,8 +114,8 @@ export function SelectFilterBody(props: FilterBodyProps & { options: readonly Fi
   const selected = (): ReadonlySet<string> =>
     props.value?.type === "select" ? props.value.selected : new Set();
   const shown = createMemo(() => {
-    const wanted = plainText(search().trim());
-    return props.options.filter(([, label]) => plainText(label).includes(wanted));
+    const isFound = findsWords(search());
+    return props.options.filter(([, label]) => isFound(wordsText(label)));
   });
   function toggle(key: string) {
     const next = toggleKey(selected(), key);
