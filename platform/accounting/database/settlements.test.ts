@@ -306,6 +306,25 @@ test.each([
   },
 );
 
+test("an invoice made anew tells of the payment of the former one until another piece has it", async () => {
+  const sender = { nom: "Facture refaite" };
+  const former = await desk.invoice({ sender });
+  await choose((await desk.movement("09", -120)).txn_id, -120, [former]);
+  await desk.approveAll();
+  const [one, other] = [await desk.invoice({ sender }), await desk.invoice({ sender })];
+  const asked = async (id = "") => (await desk.questionsOf(id))[0]?.description;
+  expect(await asked(one)).toContain("Aucune transaction");
+  await reverse(former);
+  expect(await asked(one)).toContain("du même montant attend");
+  const { candidates } = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", {
+    doc_id: one,
+  });
+  const [{ txn_id, credit_items: known_items }] = candidates as [Record<string, unknown>];
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: one, lignes, known_items });
+  expect(await asked(other)).toContain("Aucune transaction");
+});
+
 test("of two payments of an invoice the first can be taken back, and its movement is open again", async () => {
   const sender = { nom: "Réglé deux fois" };
   const id = await desk.invoice({ sender });

@@ -19,6 +19,7 @@ import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
+import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { payAdvanceTies } from "./pay-advances";
@@ -54,6 +55,7 @@ const allTies: readonly TiesOf[] = [
   twinTies,
   doubledTies,
   candidateTies,
+  creditTies,
   categoryPaymentTies,
   penaltyTies,
   transferTies,

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -46,6 +47,31 @@ export const findCredits = (tx: Reader, documentId: string) =>
      GROUP BY txn.id, recon.id HAVING sum(beside + spare) > 0 ORDER BY date, txn.id`,
     [documentId],
   );
+
+/** The same for each piece that is examined: most third parties have nothing that was taken back. */
+export async function findReversedPayments(tx: Reader, documentId: string) {
+  const reversed = await tx.first(
+    `SELECT FROM document piece JOIN document paid USING (third_party_id)
+     WHERE piece.id = $1 AND paid.stage = 'reversed'
+       AND EXISTS (SELECT FROM reconciliation_item WHERE doc_id = paid.id)`,
+    [documentId],
+  );
+  return reversed ? findCredits(tx, documentId) : [];
+}
+
+/** What was paid in vain comes with a reversal, and goes to one of the pieces that wait for a payment. */
+export const creditTies: TiesOf = (changed) => [
+  [
+    [
+      ...changed.in("reconciliation_item").values("doc_id"),
+      ...changed.where(({ op }) => op === "update").telling("document", "stage").ids,
+    ],
+    `SELECT document.id FROM document paid JOIN document USING (third_party_id)
+     WHERE paid.id = ANY ($) AND ${inWork}
+       AND EXISTS (SELECT FROM reconciliation_item WHERE doc_id = paid.id)
+       AND document.blocking_reasons @? '$[*].code ? (@ == "no_match" || @ == "ambiguous_match")'`,
+  ],
+];
 
 /** Gives a piece so much of what is free of a movement; what it paid besides stays. */
 export async function payFromCredit(

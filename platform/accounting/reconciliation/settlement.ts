@@ -17,6 +17,7 @@ import {
   toEuros,
 } from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
+import { findReversedPayments } from "./credits";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */
 export function amountDue(facts: Facts): Cents {
@@ -44,12 +45,14 @@ export function amountDue(facts: Facts): Cents {
 /** Part of a foreign debt within which another rate explains the difference. */
 export const rateTolerance = 0.1;
 
+type Shown = Pick<Candidate, "label" | "date" | "amount">;
+
 interface SettlementState {
   /** Without sign: what is due, and what was paid of it. */
   readonly due: Cents;
   readonly settled: Cents;
-  /** Free movements of exactly this amount. */
-  readonly candidates: readonly Candidate[];
+  /** Free movements of exactly this amount; without one, what was paid for a piece that was taken back. */
+  readonly candidates: readonly Shown[];
 }
 
 export async function loadSettlementState(
@@ -65,14 +68,20 @@ export async function loadSettlementState(
     [id, toEuros(abs(due))],
   );
   const settled = toCents(items?.settled ?? 0);
-  const matches =
-    settled === 0 && due !== 0
-      ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
-      : [];
+  const isOpen = settled === 0 && due !== 0;
+  const matches = isOpen
+    ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
+    : [];
+  const credits = isOpen && matches.length === 0 ? await findReversedPayments(tx, id) : [];
   return {
     due: abs(due),
     settled,
-    candidates: matches.map(({ movement }) => movement),
+    candidates: [
+      ...matches.map(({ movement }) => movement),
+      ...credits
+        .map((credit) => ({ ...credit, amount: toCents(credit.amount) }))
+        .filter(({ amount }) => amount === due),
+    ],
   };
 }
 
@@ -151,7 +160,7 @@ function rateQuestion(facts: Facts, due: Cents, settled: Cents): Raised | undefi
   );
 }
 
-function displayed({ label, date, amount }: Candidate) {
+function displayed({ label, date, amount }: Shown) {
   return { label: formatDay(date), value: `${label} (${formatAmount(amount)})` };
 }
 
