@@ -20,6 +20,7 @@ const written = z.object({
       address: z.object({ line1: told, postal_code: told, city: told }),
     }),
     date_echeance: z.string(),
+    is_paid: z.boolean().optional(),
     metadata: z.object({ notes: told }),
     lignes: z.array(
       z.object({
@@ -52,7 +53,7 @@ export async function deductOnPaper(
     chosen.map((one) => one.id),
   );
   const { date_facture, facture } = written.parse(piece?.data);
-  const { client, lignes, metadata, date_echeance } = facture;
+  const { client, lignes, metadata, date_echeance, is_paid } = facture;
   const taken = deposits.flatMap(({ id, facts }) =>
     facts.kind === "invoice"
       ? facts.lines.map(({ net, vatRate }) => ({
@@ -72,6 +73,7 @@ export async function deductOnPaper(
       // It keeps its number.
       prefix: "",
       notes: metadata.notes ?? undefined,
+      is_paid,
       buyer: { ...buyer, name, siret, ...address, street: address.line1 },
       lines: [
         ...lignes.map(({ description, quantite, prix_unitaire, tva, accounting_category }) => ({

@@ -1,7 +1,7 @@
 import type { Seller } from "../pieces/seller";
 import type { Day } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
-import { type Cents, toEuros } from "../records/money";
+import { type Cents, noCents, toEuros } from "../records/money";
 import { sirenIn } from "../records/names";
 import { type Buyer, type SalesInvoice, vatNumberOf } from "./invoice";
 
@@ -150,7 +150,8 @@ export function electronicInvoice(invoice: SalesInvoice): string {
           tag("ram:TaxBasisTotalAmount", euros(net)),
           tag("ram:TaxTotalAmount", euros(vat), 'currencyID="EUR"'),
           tag("ram:GrandTotalAmount", euros(gross)),
-          tag("ram:DuePayableAmount", euros(gross)),
+          invoice.is_paid ? tag("ram:TotalPrepaidAmount", euros(gross)) : undefined,
+          tag("ram:DuePayableAmount", euros(invoice.is_paid ? noCents : gross)),
         ]),
       ]),
     ]),

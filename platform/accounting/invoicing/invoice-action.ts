@@ -36,6 +36,7 @@ const order = z.object({
   notes: optional(text),
   accounting_category: optional(text),
   is_deposit: optional(boolean),
+  is_paid: optional(boolean),
   lines: z
     .array(
       z.object({
@@ -80,6 +81,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
       due_date,
       notes,
       is_deposit: given.is_deposit,
+      is_paid: given.is_paid,
       category: given.accounting_category,
       prefix: given.numbering_prefix ?? "FA",
       buyer: {

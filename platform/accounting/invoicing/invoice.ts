@@ -19,6 +19,8 @@ export interface SalesInvoice {
   readonly number: string;
   /** Bills an advance on an order. */
   readonly is_deposit?: boolean;
+  /** Its customer paid before he got it, as with most deposits. */
+  readonly is_paid?: boolean | undefined;
   readonly issue_date: Day;
   readonly due_date: Day;
   readonly seller: Seller;

@@ -304,9 +304,12 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   const lamp = { description: "Lampe", unit_price: 1000 };
   const own = { numbering_prefix: "D", issue_date: `${year}-07-01` };
   const lines = [{ ...lamp, unit_price: 300 }];
-  const deposit = await write("CREATE", { ...own, lines, is_deposit: true });
+  const deposit = await write("CREATE", { ...own, lines, is_deposit: true, is_paid: true });
   const larger = { ...own, id: deposit.id, lines: [{ ...lamp, unit_price: 400 }] };
-  await write("UPDATE", larger);
+  const paid = await write("UPDATE", larger);
+  expect(await attachmentOf(paid.relative_path)).toContain(
+    "<ram:TotalPrepaidAmount>480.00</ram:TotalPrepaidAmount><ram:DuePayableAmount>0.00<",
+  );
   expect(await keeper.entriesOf(String(deposit.id))).toMatchObject([
     { lines: ["4191 -400", "4458 -80", "411 480"] },
   ]);
@@ -381,7 +384,8 @@ test("invoices that restored books lack come back under their numbers, and the n
   const { books, year } = keeper;
   const more = { numbering_prefix: "R", issue_date: `${year}-09-01`, buyer_siret: "552100554" };
   const sent = await write("CREATE", { ...more, notes: "Merci" });
-  const { relative_path } = await write("UPDATE", { ...more, id: sent.id, buyer_city: "Évian" });
+  const changed = { ...more, id: sent.id, buyer_city: "Évian", is_paid: true };
+  const { relative_path } = await write("UPDATE", changed);
   await write("CREATE", more);
   const stored = async () => {
     const [piece] = await books.rows<{ id: string; extract_json: unknown }>(

@@ -2,7 +2,7 @@ import type { PrintedDocument, TableRow } from "../printing/document";
 import { inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { lineNet, totalsOf } from "../records/invoice-lines";
-import { formatAmount, toCents } from "../records/money";
+import { formatAmount, noCents, toCents } from "../records/money";
 import { sirenIn } from "../records/names";
 import { type SalesInvoice, vatNumberOf } from "./invoice";
 
@@ -28,7 +28,7 @@ export function invoicePaper(
   invoice: SalesInvoice,
   head: Pick<PrintedDocument, "company" | "madeOn">,
 ): PrintedDocument {
-  const { seller, buyer, lines, notes, issue_date, due_date } = invoice;
+  const { seller, buyer, lines, notes, issue_date, due_date, is_paid } = invoice;
   const { net, vat, gross, rates } = totalsOf(lines);
   const title = `Facture ${invoice.is_deposit ? "d’acompte " : ""}${invoice.number}`;
   const present = (...texts: readonly (string | null | undefined | false)[]) =>
@@ -49,7 +49,8 @@ export function invoicePaper(
   ].map((cells) => ({ cells }));
   const terms = [
     rates.some(({ rate }) => rate === 0) && `${invoice.exemption.reason}.`,
-    seller.iban && `Règlement par virement\u00a0: ${inGroups(seller.iban)}.`,
+    is_paid && "Facture acquittée.",
+    !is_paid && seller.iban && `Règlement par virement\u00a0: ${inGroups(seller.iban)}.`,
     "En cas de retard, pénalités au triple du taux d’intérêt légal et indemnité forfaitaire de 40\u00a0€ pour frais de recouvrement. Pas d’escompte pour paiement anticipé.",
   ];
   return {
@@ -90,8 +91,15 @@ export function invoicePaper(
           kind: "figures",
           items: [
             { label: "Date", value: formatDay(issue_date) },
-            { label: "Échéance", value: formatDay(due_date) },
-            { label: vat > 0 ? "À payer TTC" : "À payer", value: formatAmount(gross) },
+            ...(is_paid
+              ? [
+                  { label: "Déjà payé", value: formatAmount(gross) },
+                  { label: "À payer", value: formatAmount(noCents) },
+                ]
+              : [
+                  { label: "Échéance", value: formatDay(due_date) },
+                  { label: vat > 0 ? "À payer TTC" : "À payer", value: formatAmount(gross) },
+                ]),
           ],
         },
         {

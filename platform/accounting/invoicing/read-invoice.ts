@@ -3,7 +3,10 @@ import type { Day } from "../records/days";
 import type { Buyer, SalesInvoice } from "./invoice";
 
 /** What a paper still tells of the invoice that it was written for. */
-type ReadInvoice = Pick<SalesInvoice, "number" | "issue_date" | "due_date" | "notes" | "lines"> & {
+type ReadInvoice = Pick<
+  SalesInvoice,
+  "number" | "issue_date" | "due_date" | "notes" | "lines" | "is_paid"
+> & {
   readonly seller_siren: string;
   readonly buyer: Buyer;
 };
@@ -30,6 +33,7 @@ function invoiceIn(xml: string): ReadInvoice | undefined {
     issue_date: dayOf("ram:IssueDateTime", head),
     due_date: dayOf("ram:DueDateDateTime", settlement),
     notes: textOf("ram:Content", head),
+    is_paid: Number(textOf("ram:DuePayableAmount", settlement)) === 0,
     seller_siren: registrationOf(seller) ?? "",
     buyer: {
       name: textOf("ram:Name", party) ?? "",

@@ -1,3 +1,4 @@
+import { z } from "zod";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
@@ -22,6 +23,7 @@ import { writeInvoice } from "./write-invoice";
 interface InvoiceOrder {
   /** Left out, an invoice stays what it is. */
   readonly is_deposit?: boolean | undefined;
+  readonly is_paid?: boolean | undefined;
   readonly issue_date: Day;
   readonly due_date?: Day | undefined;
   readonly buyer: ChosenBuyer;
@@ -35,12 +37,16 @@ interface InvoiceOrder {
 
 const usualDays = 30;
 
+/** What `dataOf` keeps of an invoice that was paid before it was written. */
+const paid = z.object({ facture: z.object({ is_paid: z.literal(true) }) });
+
 /** Writes a customer's invoice; one that exists keeps its number. */
 export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?: string) {
   const { tx } = call;
   const seller = await loadSeller(tx, order.issue_date);
-  const before = known && (await findPiece(tx, known)).nature;
-  const is_deposit = order.is_deposit ?? before === "ACOMPTE_CLIENT";
+  const before = known ? await findPiece(tx, known) : undefined;
+  const is_deposit = order.is_deposit ?? before?.nature === "ACOMPTE_CLIENT";
+  const is_paid = order.is_paid ?? (is_deposit && paid.safeParse(before?.extract_json).success);
   const nature = is_deposit ? "ACOMPTE_CLIENT" : "FACTURE_CLIENT";
   if (known) await refuseBooked(tx, known);
   const sequence = known
@@ -62,6 +68,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const invoice: SalesInvoice = {
     ...order,
     is_deposit,
+    is_paid,
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
@@ -217,6 +224,7 @@ export function dataOf(
       date_echeance: due_date,
       sequence,
       metadata: { notes },
+      ...(invoice.is_paid && { is_paid: true }),
       lignes: lines.map(({ description, quantity, unit_price, vat_rate, category }) => ({
         description,
         quantite: quantity,

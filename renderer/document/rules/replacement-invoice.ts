@@ -23,12 +23,14 @@ export function replacementInvoice({
     buyer_country_code: buyer.country_code,
     accounting_category,
     is_deposit: document.nature === "ACOMPTE_CLIENT",
+    is_paid: recordOf(facture).is_paid,
     numbering_prefix: recordOf(sequence).prefix,
     notes: [replaces, recordOf(metadata).notes].filter(Boolean).join("\n"),
     lines: listOf(lignes)
       .map(recordOf)
-      .map(({ description, quantite, prix_unitaire, tva }) => ({
+      .map(({ description, quantite, prix_unitaire, tva, accounting_category: category }) => ({
         ...{ description, quantity: quantite, unit_price: prix_unitaire, vat_rate: tva },
+        ...(category && { accounting_category: category }),
       })),
   };
 }

@@ -9,6 +9,7 @@ test("an advance that the bank names is billed to the cent of what came in", () 
   ]);
   expect(advanceInvoice({ amount: 500 }, 20)).toMatchObject({
     is_deposit: true,
+    is_paid: true,
     lines: [{ unit_price: 416.6667, vat_rate: 20 }],
   });
 });

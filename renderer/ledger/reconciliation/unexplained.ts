@@ -37,6 +37,7 @@ export function advanceInvoice({ amount }: Pick<Movement, "amount">, vat_rate: n
   const unit_price = Number((amount / (1 + vat_rate / 100)).toFixed(4));
   return {
     is_deposit: true,
+    is_paid: true,
     lines: [{ description: "Acompte", quantity: 1, unit_price, vat_rate }],
   };
 }
