@@ -16,6 +16,8 @@ const meanings: Readonly<Record<string, string>> = {
     "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite et de prévoyance",
   salaires_net: "Encore dus à la reprise des comptes",
+  vente_immobilisation:
+    "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse",
 };
 
 const soleTradersMoney: Readonly<Record<string, string>> = {
