@@ -43,6 +43,8 @@ export function createOperations(services: Services): Record<OperationName, Oper
       args: z.object({ config: configSchema }),
       run({ config }) {
         configuration.update(config);
+        // Other windows list the same providers.
+        publish({ payload: { type: "global.disposed", properties: {} } });
         return null;
       },
     },

@@ -69,6 +69,15 @@ test("our pages may read every answer, refusals and the headers of long lists to
   expect(refused.headers.get("www-authenticate")).toBeNull();
 });
 
+test("every window hears of a provider that one of them adds", async () => {
+  const heard = await follow(server);
+  const own = { npm: "@ai-sdk/openai-compatible", name: "Atelier", models: {} } as const;
+  const config = { provider: { atelier: { ...own, options: { baseURL: "http://localhost:1" } } } };
+  await server.client.global.config.update({ config });
+  await heard.until(({ payload }) => payload.type === "global.disposed");
+  heard.stop();
+});
+
 test("an enormous request is refused in words, and the server stays up", async () => {
   const query = "x".repeat(100 * 1024 * 1024);
   await expect(server.client.find.files({ query })).rejects.toMatchObject({

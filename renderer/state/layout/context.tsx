@@ -1,11 +1,12 @@
 import { useLocation } from "@solidjs/router";
-import { createEffect, createMemo } from "solid-js";
+import { createEffect, createMemo, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
 import { usePlatform } from "../../foundation/platform/context";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
 import { createSimpleContext } from "../../kit/context";
 import { useServer } from "../../sync/connections/context";
+import { keepOwnTabs, withOwnTabs } from "./own-tabs";
 import { createPanels } from "./panels";
 import { createProjects } from "./projects";
 import { defaultLayout, type LayoutRecord, migrateLayout } from "./record";
@@ -23,7 +24,10 @@ export const { provider: LayoutProvider, use: useLayout } = createSimpleContext(
     const location = useLocation();
     const scope = server.scope();
     const [layout, setLayout, , ready] = persisted(
-      { ...Persist.serverGlobal(scope, "layout", ["layout.v6"]), migrate: migrateLayout },
+      {
+        ...Persist.serverGlobal(scope, "layout", ["layout.v6"]),
+        migrate: (stored) => withOwnTabs(migrateLayout(stored)),
+      },
       createStore<LayoutRecord>(defaultLayout()),
     );
 
@@ -32,10 +36,15 @@ export const { provider: LayoutProvider, use: useLayout } = createSimpleContext(
       return shown.type === "home" ? shown : { ...shown, server: server.key };
     });
 
-    const usageScreen = createMemo(() => {
-      const key = tolvoSessionStateKeyFromRoute(route(), scope);
-      return tolvoUsageScreenFromRoute(route(), key && layout.sessionTabs[key]?.active);
-    });
+    const shownKey = createMemo(() => tolvoSessionStateKeyFromRoute(route(), scope));
+    const shownTabs = () => layout.sessionTabs[shownKey() ?? ""];
+    const usageScreen = createMemo(() => tolvoUsageScreenFromRoute(route(), shownTabs()?.active));
+    const leave = () => {
+      const [key, tabs] = [shownKey(), shownTabs()];
+      if (key && tabs) keepOwnTabs(key, tabs);
+    };
+    window.addEventListener("pagehide", leave);
+    onCleanup(() => window.removeEventListener("pagehide", leave));
     createEffect(() => platform.recordUsageScreen?.(usageScreen()));
 
     return {

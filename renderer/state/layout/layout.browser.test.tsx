@@ -62,6 +62,21 @@ test("a session is found as it was left", async () => {
   next.close();
 });
 
+test("a window that is loaded anew shows its own tabs, not those of another one", async () => {
+  const items: Record<string, string> = {};
+  const [one, other] = [await open(items), await open(items)];
+  void one.session.tabs().open("doc://1");
+  dispatchEvent(new PageTransitionEvent("pagehide"));
+  one.close();
+  void other.session.tabs().open("doc://2");
+  await vi.waitFor(() => expect(items[layoutItem]).toContain("doc://2"));
+
+  const again = await open(items);
+  expect(again.session.tabs().active()).toBe("doc://1");
+  again.close();
+  other.close();
+});
+
 test("tabs opened before the stored ones are read join them", async () => {
   const key = `local\0${dir}/ses_1`;
   const items = { [layoutItem]: JSON.stringify({ sessionTabs: { [key]: { all: ["doc://1"] } } }) };
