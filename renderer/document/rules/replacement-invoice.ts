@@ -28,9 +28,9 @@ export function replacementInvoice({
     notes: [replaces, recordOf(metadata).notes].filter(Boolean).join("\n"),
     lines: listOf(lignes)
       .map(recordOf)
-      .map(({ description, quantite, prix_unitaire, tva, accounting_category: category }) => ({
+      .map(({ description, quantite, prix_unitaire, tva, accounting_category }) => ({
         ...{ description, quantity: quantite, unit_price: prix_unitaire, vat_rate: tva },
-        ...(category && { accounting_category: category }),
+        accounting_category,
       })),
   };
 }
