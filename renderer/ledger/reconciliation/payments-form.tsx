@@ -9,7 +9,7 @@ import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
-import { payableWithout, paymentsOf, shareIn } from "./payable";
+import { isOfTill, payableWithout, paymentsOf, shareIn } from "./payable";
 import {
   OPEN_MOVEMENTS_SQL,
   type OpenMovement,
@@ -145,8 +145,9 @@ export function PaymentsForm(props: {
     );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
-  /** A customer pays when it is told. What was bought was mostly paid at once, as the books take it. */
-  const day = () => (piece().sign < 0 ? "" : todayIso());
+  /** A customer pays when it is told. What was bought, or sold at the till, was mostly paid at once. */
+  const isPaidAtOnce = () => piece().sign < 0 || isOfTill(props.detail.third_party?.name);
+  const day = () => (isPaidAtOnce() ? "" : todayIso());
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",

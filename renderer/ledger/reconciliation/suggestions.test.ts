@@ -195,3 +195,16 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   });
   expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
 });
+
+test("card takings are a part of a day's till: of the day that the bank names, else of the last one", () => {
+  const pieces = ["2026-03-09", "2026-03-07", "2026-03-05"].map((date) =>
+    piece(date, { date, open: 335.2, sign: 1, party: "Clients du restaurant" }),
+  );
+  const first = (label: string) => {
+    const found = suggestionsFor({ pieces }, { ...movement, amount: 250.43, label });
+    return found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
+  };
+  expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
+  expect(first("REMISE CB 0012")).toEqual([["2026-03-09 250,43"]]);
+  expect(first("VIR MARTIN")).toEqual([]);
+});

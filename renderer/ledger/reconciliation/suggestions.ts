@@ -15,8 +15,10 @@ import {
   type TransferChoice,
   transferChoices,
 } from "./counterparts";
+import { isOfTill } from "./payable";
 import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
+import { saysTakings } from "./unexplained";
 
 /** Lines that likely say where money went, with the reasons for it. */
 export interface Suggestion {
@@ -58,6 +60,10 @@ const HIGHEST_FEE = 0.05;
 const MOST_TOGETHER = 12;
 
 const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainText(text));
+
+/** "REMISE CB 24/11" */
+const saysDay = (text: string, date: string | null) =>
+  date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
@@ -162,7 +168,14 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ];
   });
   const isTold = ({ id }: PayablePiece) =>
-    together.some(({ lines }) => lines.some(({ choice }) => choice === id));
+    [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
+  // What was paid by card is a part of a day's till, and the bank keeps its fee.
+  const tills = payable.filter(
+    (piece) =>
+      saysTakings(movement.label) && isOfTill(piece.party) && isBefore(piece) && piece.open > moved,
+  );
+  const ofDay = tills.filter(({ date }) => saysDay(movement.label, date));
+  const till = [...ofDay, ...tills].slice(0, 1).filter((piece) => !isTold(piece));
   const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
   const slowTransfers = transfers.length > 0 ? [] : transferChoices(movements, movement);
   const line = (kind: string, choice: string) => [
@@ -202,6 +215,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       // Rather a part of a larger one than more than a smaller one, and rather of one that was there.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(suggestPiece),
+    ...till.map(suggestPiece),
     ...slowTransfers.map(suggestTransfer),
     ...lessFee,
     ...pieces

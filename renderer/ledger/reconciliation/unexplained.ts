@@ -14,7 +14,7 @@ const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES" */
-const saysTakings = (text: string) => /\b(remises?|tpe)\b/.test(plainText(text));
+export const saysTakings = (text: string) => /\b(remises?|tpe)\b/.test(plainText(text));
 
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
