@@ -8,7 +8,7 @@ import {
   laterDeduction,
 } from "../periods/locks";
 import type { Day } from "../records/days";
-import { bearsVat, type Entry, type Line, mirrored } from "./rules/entry";
+import { balanceOf, bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
 const deductible: ReadonlySet<string> = new Set([accounts.vatOnAssets, accounts.vatOnPurchases]);
@@ -64,6 +64,29 @@ export async function deductedLater(
     { ...entry, lines: lines.map((line) => (isDeducted(line) ? waiting(line) : line)) },
     deduction(entry, later.day, lines.filter(isDeducted)),
   ];
+}
+
+/**
+ * The same for VAT on services, which falls due with their payment: of one whose bill came to light after the
+ * return of its day. What was moved or spent stays on that day, and 471 in its year: there the entry is not
+ * `whole`, and the VAT follows by another one.
+ */
+export async function deductedWithPayment(
+  tx: Reader,
+  entry: Entry,
+): Promise<{ readonly entry: Entry; readonly whole: boolean }> {
+  const { date, lines } = entry;
+  const isLate =
+    !lines.some(({ vatBase }) => vatBase) &&
+    balanceOf(lines.filter(isDeducted)) > 0 &&
+    (await isVatDeclared(tx, date));
+  const later = isLate ? await laterDeduction(tx, date) : undefined;
+  if (!later) return { entry, whole: true };
+  const others = mergeLines(lines.map((line) => (isDeducted(line) ? waiting(line) : line)));
+  const isMovable = later.in_same_year && others.every(({ account }) => account.startsWith("4"));
+  return others.length === 0 || isMovable
+    ? { entry: { ...entry, date: later.day, lines: lines.map(apart) }, whole: true }
+    : { entry: { ...entry, lines: others }, whole: false };
 }
 
 /** Whether an entry replaces one that was taken back in the same return: that one is corrected for both. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
@@ -233,4 +233,46 @@ test("cash for a service whose month was declared counts when it is told, or on 
     declaration_id,
   ]);
   expect(declared).toEqual({ state: "SUBMITTED" });
+});
+
+test("VAT of a service whose bill was found after its return is deducted in the next one", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const { year, done, books } = own;
+  const findLate = async (month: string) => {
+    const { txn_id } = await own.movement(month, -120);
+    const resolution_action = "POST_TO_471";
+    await done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", { txn_id, resolution_action });
+    await own.approveAll();
+    const [period] = await books.rows<{ period_id: string }>(
+      "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [`${year}-${month}-01`],
+    );
+    const { declaration_id } = await done("fiscal_action", "PREPARE", {
+      ...{ ...period, form_code: "CA3" },
+    });
+    await done("fiscal_action", "SUBMIT", { declaration_id });
+    const doc_id = await own.invoice({ date_facture: `${year}-${month}-12` });
+    const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+    await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    await own.approveAll();
+    const [declared] = await books.rows("SELECT state FROM fiscal_declaration WHERE id = $1", [
+      declaration_id,
+    ]);
+    expect(declared).toEqual({ state: "SUBMITTED" });
+    return books.rows(
+      `SELECT entry_date AS day, array_agg(account_code || ' ' || trim_scale(debit - credit) ORDER BY line_no) AS lines
+       FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+       WHERE source_txn_id = $1 AND journal_code = 'OD' GROUP BY header.id ORDER BY entry_date`,
+      [txn_id],
+    );
+  };
+  expect(await findLate("03")).toEqual([
+    { day: `${year}-04-01`, lines: ["401 120", "44566 20", "4458 -20", "471 -120"] },
+  ]);
+  // What waits on 471 belongs to its year.
+  expect(await findLate("12")).toEqual([
+    { day: `${year}-12-20`, lines: ["401 120", "471 -120"] },
+    { day: `${Number(year) + 1}-01-01`, lines: ["44566 20", "4458 -20"] },
+  ]);
 });

@@ -10,6 +10,7 @@ import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
+import { deductedWithPayment } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
 import { paymentItems } from "./payment-items";
 import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
@@ -46,23 +47,26 @@ export async function renewMovement(
     const change = entry && !settled ? correction(entry, final) : undefined;
     const placed = change && (await withPiece(tx, change, movement, work, waiting?.entry_date));
     const dated = placed && (await besideReversal(tx, placed, stored));
-    return renewCorrection(tx, movement, work, dated, waiting);
+    const late = dated && (await deductedWithPayment(tx, dated));
+    return renewCorrection(tx, movement, work, late, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
   const isCorrection = waiting && waiting.source_doc_id !== statement_id;
   if (isCorrection) await removeCorrection(tx, waiting);
   const pending = isCorrection ? undefined : waiting;
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
+  const late = entry && (await deductedWithPayment(tx, await besideReversal(tx, entry, stored)));
   const isBooked =
-    entry && !(refused && (saysTheSame(refused, entry) || paysReversed(movement, work)));
+    late && !(refused && (saysTheSame(refused, late.entry) || paysReversed(movement, work)));
   if (!isBooked) {
     if (pending) await removePending(tx, [pending]);
     // What someone reversed comes back by itself in another form only.
     if (refused) await reopenMovement(tx, movement);
     return;
   }
-  const source = { source_doc_id: statement_id, source_txn_id: txn_id, basis };
-  const id = await savePending(tx, await besideReversal(tx, entry, stored), source, pending);
+  const source = { source_doc_id: statement_id, source_txn_id: txn_id };
+  const told = { ...source, basis: late.whole ? basis : null };
+  const id = await savePending(tx, late.entry, told, pending);
   if (txn_id && header_id !== id) await tx.update("bank_transaction", txn_id, { header_id: id });
 }
 
@@ -176,13 +180,14 @@ async function renewCorrection(
   tx: Transaction,
   movement: Settlement,
   work: Work,
-  entry: Entry | undefined,
+  change: { readonly entry: Entry; readonly whole: boolean } | undefined,
   pending: StoredEntry | undefined,
 ): Promise<void> {
-  if (!entry) {
+  if (!change) {
     if (pending) await removeCorrection(tx, pending);
     return;
   }
+  const { entry, whole } = change;
   const known = pending?.source_doc_id;
   const dated = await onOpenDay(tx, entry, pending?.entry_date);
   const justification = `Mouvement bancaire «\u00a0${movement.label ?? ""}\u00a0»`;
@@ -191,7 +196,7 @@ async function renewCorrection(
     { entry: dated, kind: "reclassement", justification },
     known,
   );
-  const basis = basisOf(movement, work);
+  const basis = whole ? basisOf(movement, work) : null;
   const source = { source_doc_id: piece, source_txn_id: movement.txn_id, basis };
   await savePending(tx, dated, source, pending);
   work.corrections.push(piece);
