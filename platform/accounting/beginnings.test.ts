@@ -327,6 +327,30 @@ test.each([
   ]);
 });
 
+test("an export adds to the last printed balance what the statement of that day doesn't tell", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const bring = (...lines: readonly string[]) =>
+    desk.bring("RELEVE_BANCAIRE", {
+      iban: "FR7630006000011234567890189",
+      operations: lines.map((line) => {
+        const [day, amount, ...label] = line.split(" ");
+        return {
+          ...{ type: label[0] === "Solde" ? "SOLDE" : "MOUVEMENT", libelle: label.join(" ") },
+          ...{ date_operation: `${desk.year}-${day}`, montant: Math.abs(Number(amount)) },
+          sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
+        };
+      }),
+    });
+  await bring("07-01 1000 Solde initial", "07-28 -60 CB GARAGE", "07-29 940 Solde final");
+  // The garage's payment is told again, in other words and a day later.
+  await bring("07-29 -60 PAIEMENT CARTE GARAGE", "07-29 300 VIR HOTEL", "07-29 -25 CB PRESSE");
+  const held = await desk.books.rows(
+    "SELECT bank_balance($1::date + day)::int AS held FROM unnest(ARRAY[27, 28]) day",
+    [`${desk.year}-07-01`],
+  );
+  expect(held).toEqual([{ held: 940 }, { held: 1215 }]);
+});
+
 test("equipment that came with the balances of a month is written off from then on", async () => {
   const desk = await openInJuly("2015-05-04");
   const machine = {

@@ -2,10 +2,10 @@
 -- books tell since. Without a printed balance what they hold.
 CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
   WITH printed AS (
-    SELECT account.id AS account, told.day, told.amount + coalesce(later.amount, 0) AS amount
+    SELECT account.id AS account, told.day, told.amount + coalesce(later.amount, 0) + coalesce(evening.amount, 0) AS amount
     FROM public.bank_account account
     CROSS JOIN LATERAL (
-      SELECT statement.id FROM public.document statement
+      SELECT statement.id, created_at FROM public.document statement
       WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
         AND doc_date <= $1 + 31
         AND EXISTS (SELECT FROM public.bank_transaction
@@ -29,6 +29,23 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
       WHERE document_id = last.id AND txn.bank_account_id = account.id AND value_date = told.day
         -- Booked on a later day it is among what the books tell since.
         AND (entry_date > told.day) IS NOT TRUE) later ON public.opens_day(last.id, told.day)
+    -- An export of the same evening prints no balance: what it alone tells of the day came after the statement.
+    LEFT JOIN LATERAL (
+      SELECT sum(txn.amount) AS amount
+      FROM public.bank_transaction txn
+      JOIN public.document export ON export.id = txn.document_id
+        AND export.stage NOT IN ('rejected', 'reversed', 'cancelled') AND export.created_at > last.created_at
+      LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
+      WHERE txn.bank_account_id = account.id AND txn.value_date = told.day
+        AND (entry_date > told.day) IS NOT TRUE
+        AND NOT EXISTS (SELECT FROM public.v_printed_balance WHERE document_id = export.id)
+        -- Banks word a movement otherwise in their exports, and may date it otherwise.
+        AND NOT EXISTS (
+          SELECT FROM public.bank_transaction known
+          WHERE known.document_id = last.id AND known.amount = txn.amount
+            AND known.value_date BETWEEN told.day - 7 AND told.day + 7)
+    ) evening ON NOT EXISTS (
+      SELECT FROM public.v_printed_balance ends WHERE ends.document_id = last.id AND ends.day > told.day)
   )
   SELECT sum(amount) FROM (
     SELECT amount FROM printed
