@@ -121,6 +121,51 @@ test("months that are missing after the opening balances ask for their reversal 
   expect(carried).toEqual({ held: 500 });
 });
 
+test("what was paid of balances that are entered anew stays paid, and brings due the VAT that waits there now", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const bring = async (vat: string) => {
+    const line = (compte: string, amount: number, libelle = "") => ({
+      ...{ compte, libelle, debit: Math.max(amount, 0), credit: Math.max(-amount, 0) },
+    });
+    const { id } = await desk.done("od_manual_action", "CREATE", {
+      ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+      date_piece: `${desk.year}-07-01`,
+      lignes: [
+        line("411", 1200, "Lys Nord"),
+        line("411", 600, "Mairie"),
+        line(vat, -200, "Lys Nord"),
+        line("101", -1600),
+      ],
+    });
+    await desk.approve(String(id));
+    return String(id);
+  };
+  const owed = () =>
+    desk.books.rows(
+      "SELECT third_party_name AS name, open_balance AS open FROM v_owed ORDER BY name",
+    );
+  const first = await bring("44571");
+  const { txn_id } = await desk.movement("08", 1200);
+  const items = [{ role: "PAYMENT", amount_eur: 1200, document_id: first }];
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id,
+    items,
+    justification: "Relevé",
+  });
+  await desk.approveAll();
+  expect(await owed()).toEqual([{ name: "Mairie", open: 600 }]);
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: first, date_piece: `${desk.year}-07-01` },
+  });
+  await bring("4458");
+  await desk.approveAll();
+  expect(await owed()).toEqual([{ name: "Mairie", open: 600 }]);
+  const [due] = await desk.books.rows(
+    "SELECT sum(credit - debit)::int AS vat FROM journal_entry_line WHERE account_code = '44571'",
+  );
+  expect(due).toEqual({ vat: 200 });
+});
+
 test("quiet months are in the books as soon as a statement covers them", async () => {
   const desk = await openInJuly("2015-05-04");
   await open(desk, "01-01", { 512: 8000, 101: -8000 });

@@ -9,7 +9,7 @@ import type { ReturnFacts } from "./return-facts";
 /** Opening balances, with the payments and the entries by hand that bring due what waits in them. */
 const openingEntry = `source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')
     AND NOT ${isReversed("header.id")}
-  OR reversal_of_header_id IS NULL AND source_txn_id IS NULL
+  OR reversal_of_header_id IS NULL AND source_txn_id IS NULL AND NOT ${isReversed("header.id")}
     AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OD') AND EXISTS (
       -- A claim that is given up takes both off the same side: nothing falls due.
       SELECT 1 FROM journal_entry_line waiting JOIN journal_entry_line due USING (header_id)

@@ -3,6 +3,7 @@ import type { RowChange } from "../core/recorded";
 import { Changed } from "../core/ties";
 import { reviseDeclarations } from "../declarations/revise";
 import { clearLeftovers, leftovers } from "../made-records/made-records";
+import { followOpening } from "../made-records/renewed-opening";
 import { evaluatePeriods } from "../periods/evaluate";
 import { changesMovement } from "../pieces/movements";
 import { changesAdvance } from "../qualification/advances";
@@ -22,6 +23,7 @@ export async function evaluate(
   if (given.length === 0) return given;
   const read = await readPieces(tx, given);
   await evaluatePieces(tx, read);
+  if (read.length > 0) await followOpening(tx, read);
   const asked = read.length > 0 ? await loadChanges() : given;
   await evaluateTouched(tx, asked, read);
   const found = await loadChanges();

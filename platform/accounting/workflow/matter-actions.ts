@@ -93,7 +93,7 @@ const actions = {
     title: "Suivre les pièces non réglées",
     one: "pièce n’est pas entièrement réglée",
     several: "pièces ne sont pas entièrement réglées",
-    impact: "Elles sont déjà comptabilisées\u00a0: leur règlement sera rapproché à son arrivée.",
+    impact: "Le règlement sera rapproché à son arrivée\u00a0: d’ici là, la somme reste due.",
     watched: true,
   },
   "pieces.overpaid": {
