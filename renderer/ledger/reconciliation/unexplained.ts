@@ -13,8 +13,11 @@ const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test
 
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
-/** "REMISE CB 0012", "REMISE DE CHEQUES" */
-export const saysTakings = (text: string) => /\b(remises?|tpe)\b/.test(plainText(text));
+/** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT" */
+export const saysTakings = (text: string) =>
+  /\b(remises?|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/.test(
+    plainText(text),
+  );
 
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
@@ -27,7 +30,7 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   if (saysRefund(label))
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";
   if (saysTakings(label)) {
-    return "Des ventes payées par carte ou par chèque\u00a0? Ajoutez aux pièces leurs factures, ou le récapitulatif de la caisse.";
+    return "Des ventes payées par carte, par chèque ou en titres\u00a0? Rapprochez leurs factures ou le récapitulatif de la caisse\u00a0; ajoutez aux pièces ceux qui manquent.";
   }
   return undefined;
 }
