@@ -145,6 +145,15 @@ const unpaidInvoices = `
     open_balance AS amount, '' AS question, false AS blocking
   FROM v_open_invoices open JOIN document ON document.id = open.id
   WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
+  UNION ALL
+  -- Of an expense, a payslip or a tax only what was paid before it was taken back.
+  SELECT 'piece', document.id, document.id, doc_date, doc_date, true, 'partial_payment', 'Payé en trop',
+    coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), label, 'Sans nom'),
+    open_balance_eur, '', false
+  FROM document JOIN v_open_doc_balance open ON open.id = document.id
+  LEFT JOIN third_party party ON party.id = third_party_id
+  WHERE stage = 'reversed' AND nature IN ('FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
+    AND open_balance_eur < -0.01
   ORDER BY first_day, id`;
 
 const company = `

@@ -227,6 +227,19 @@ test("who has to pay is in the plan until nothing is owed, however the debt ends
     ...{ document_id: rent, date_piece: `${desk.year}-06-30` },
   });
   expect(await watched()).toEqual(["Suivre ce qui a été payé en trop"]);
+
+  const ticket = await desk.bring("FRAIS", {
+    ...{ date_frais: `${desk.year}-05-15`, emetteur: "Gare de Nantes", settlement_channel: "bank" },
+    ...{ accounting_category: "deplacements", montants: { ttc: 30, has_taxes: false } },
+  });
+  const { txn_id } = await desk.movement("05", -30);
+  const lignes = [{ type: "TXN", txn_id, amount: 30 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: ticket, lignes });
+  await desk.approveAll();
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    ...{ document_id: ticket, date_piece: `${desk.year}-06-30` },
+  });
+  expect(await unpaid()).toContainEqual(expect.stringMatching(/en trop sur Gare.* 30,00/));
 });
 
 /** What is asked of that year, but for returns that are still to come early in the next one. */
