@@ -176,6 +176,23 @@ test("who owed money when the books began is offered with his debt, until it is 
   const { watch } = (presentation as WorkflowPresentation).action_plan;
   const former = watch.find(({ family }) => family === "opening_balances.review_open_items");
   expect(former?.summary).toMatch(/\u00a0: Auberge \(300,00.€\)\.$/);
+
+  // Paid in part, taken back and told again, it still owes the rest.
+  const part = await desk.movement("10", 200);
+  const tellPart = async () => {
+    const [auberge] = await debts({ id: part.txn_id, amount: 200 });
+    await choose(part.txn_id, 200, [auberge?.id ?? ""]);
+    await desk.approveAll();
+  };
+  await tellPart();
+  const [entry] = await desk.entriesOf(part.statement);
+  await desk.done("accounting_action", "REVERSE_ENTRY", {
+    header_id: entry?.id,
+    date_piece: today,
+  });
+  await desk.approveAll();
+  await tellPart();
+  expect(await debts({ id: "", amount: 100 })).toMatchObject([{ party: "Auberge", open: 100 }]);
 });
 
 const today = new Date().toISOString().slice(0, 10);

@@ -123,7 +123,9 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       sum(debit - credit) + coalesce((SELECT sum(paid.debit - paid.credit)
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
         JOIN journal_entry_header payment ON payment.source_txn_id = recon.txn_id
-          AND payment.decision <> 'REJECTED'
+          AND payment.decision <> 'REJECTED' AND NOT EXISTS (
+            SELECT FROM journal_entry_header back
+            WHERE back.reversal_of_header_id = payment.id AND back.decision = 'APPROVED')
         JOIN journal_entry_line paid ON paid.header_id = payment.id
         WHERE item.doc_id = document.id AND paid.account_code = line.account_code
           AND paid.third_party_id = line.third_party_id), 0) AS open
