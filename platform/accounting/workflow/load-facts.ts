@@ -94,7 +94,9 @@ const ownPiece = `
 const openQuestions = `
   SELECT 'piece' AS kind, document.id, document.id AS document_id, doc_date AS first_day,
     doc_date AS last_day, true AS concerns_vat, question->>'code' AS code,
-    coalesce(nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
+    -- A supplier's credit note would read as one more debt.
+    coalesce(nullif(concat_ws(' ', coalesce(party.name, document.label),
+        CASE WHEN nature LIKE 'AVOIR_%' THEN 'avoir' END, document.metadata->>'invoice_number'), ''),
       document.label, filename, 'Sans nom') AS name,
     amount, question->>'description' AS question, false AS blocking
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question

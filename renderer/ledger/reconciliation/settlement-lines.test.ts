@@ -103,6 +103,15 @@ test("the interest of an instalment comes off its capital, and nothing else give
   expect(withChanged(kinds, [capital, line("FEE", "")], 1, fees, 512.5)).toEqual([capital, fees]);
 });
 
+test("a credit note leaves more of its bill to the payment that it was taken off", () => {
+  const [bill, credit] = [{ value: "a", label: "Facture", figure: 1032 }, piece.choices[1]];
+  const bills = [{ ...piece, choices: credit ? [bill, credit] : [] }];
+  const lines = [line("PIECE", "957,60", "a"), line("PIECE", "")];
+  const told = withChanged(bills, lines, 1, line("PIECE", "74,40", "b"), 957.6);
+  expect(told.map(({ amount }) => amount)).toEqual(["1032,00", "74,40"]);
+  expect(restOf(bills, told, 957.6)).toBe(0);
+});
+
 test("a fee on card takings was paid with them, and never adds to money that came in", () => {
   const sheet = { value: "a", label: "Caisse du 24/11", figure: 335.2 };
   const taken = { ...fee, feeOf: 250.43 };

@@ -192,7 +192,7 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
 /**
  * The lines with one of them changed. Two purposes without a piece share a movement, as the capital and the
  * interest of an instalment do: what one takes comes off the other. A fee that was taken off money before it
- * came in was paid too, by the piece.
+ * came in was paid too, by the piece, and so was what a credit note takes off it.
  */
 export function withChanged(
   kinds: readonly SettlementKind[],
@@ -203,13 +203,14 @@ export function withChanged(
 ): readonly SettlementLine[] {
   const before = lines[position];
   const [other, ...others] = lines.filter((line) => line !== before);
-  const isFee = (kindOf(kinds, next)?.feeOf ?? 0) > 0;
+  const isTakenOffMoney = (kindOf(kinds, next)?.feeOf ?? 0) > 0 || choiceOf(kinds, next)?.isAgainst;
   const isShared =
     before?.amount !== next.amount &&
     others.length === 0 &&
-    (isFee || lines.every(({ kind }) => kind === "DIRECT")) &&
+    (isTakenOffMoney || lines.every(({ kind }) => kind === "DIRECT")) &&
     restOf(kinds, lines, expected) === 0;
-  const left = restOf(kinds, [next], expected);
+  const alone = lines.map((line) => (line === before ? next : { ...line, amount: "" }));
+  const left = restOf(kinds, alone, expected);
   const most = (other && choiceOf(kinds, other)?.figure) ?? Number.POSITIVE_INFINITY;
   return lines.map((line, index) => {
     if (index === position) return next;
