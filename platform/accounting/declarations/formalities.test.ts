@@ -89,10 +89,19 @@ test("fees and rents of former books are declared too, though nobody knows here 
     ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
     date_piece: `${desk.year}-10-01`,
     lignes: [
-      { compte: "6226", debit: 4500 },
+      { compte: "6226", libelle: "Honoraires Me Delcourt", debit: 1800 },
+      { compte: "6226", debit: 2700 },
       { compte: "6132", debit: 1000 },
       { compte: "44566", debit: 900 },
       { compte: "512", credit: 6400 },
+    ],
+  });
+  await desk.done("od_manual_action", "CREATE", {
+    ...{ type_od: "autre", libelle: "Me Delcourt", justification: "Acte" },
+    date_piece: `${desk.year}-11-10`,
+    lignes: [
+      { compte: "6226", debit: 720 },
+      { compte: "512", credit: 720 },
     ],
   });
   await desk.approveAll();
@@ -111,7 +120,9 @@ test("fees and rents of former books are declared too, though nobody knows here 
     }
     return JSON.stringify(sections).replace(/\s/g, " ");
   });
-  expect(printed).toMatch(/soldes de départ","","4 500,00 €.*soldes de départ","","1 000,00 €/);
+  expect(printed).toMatch(/soldes de départ","","2 700,00 €.*soldes de départ","","1 000,00 €/);
+  // Below the limit since, he may be above it with what he got before.
+  expect(printed).toMatch(/Me Delcourt","","1 800,00 €.*Me Delcourt","","720,00 €/);
   await database.close();
   await desk.books.close();
 });

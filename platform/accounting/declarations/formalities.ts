@@ -21,17 +21,22 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
   switch (filing.code) {
     case "DAS2": {
       const limit = declarableFees(filing.end_date);
-      const paid = await tx.all<Recipient>(
-        "SELECT name, number, amount FROM fees_paid($1) WHERE amount > $2 ORDER BY amount DESC, name",
-        [filing.period_id, limit],
+      const paid = await tx.all<Recipient & { readonly is_taken_over: boolean }>(
+        `SELECT name, number, amount, is_taken_over FROM fees_paid($1) WHERE amount > 0
+         ORDER BY amount DESC, name`,
+        [filing.period_id],
       );
+      // Who got less since may have got more before.
+      const isPart = paid.some(({ is_taken_over }) => is_taken_over);
       return [
         [
           title,
           text(
-            `Honoraires, commissions et courtages payés dans l’exercice, TVA comprise, aux bénéficiaires qui ont reçu plus de ${euros(limit)}.`,
+            isPart
+              ? `Honoraires, commissions et courtages payés dans l’exercice. Ceux de vos soldes de départ sont sans leur TVA, et parfois sans nom\u00a0: additionnez ce que chacun a reçu avant et depuis. Sont à déclarer les bénéficiaires de plus de ${euros(limit)} en tout, TVA comprise.`
+              : `Honoraires, commissions et courtages payés dans l’exercice, TVA comprise, aux bénéficiaires qui ont reçu plus de ${euros(limit)}.`,
           ),
-          recipients(paid),
+          recipients(isPart ? paid : paid.filter(({ amount }) => amount > limit)),
         ],
       ];
     }

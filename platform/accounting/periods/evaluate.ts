@@ -133,7 +133,10 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
 async function exemptFromFees(tx: Transaction): Promise<void> {
   const exercises = await tx.all<{ id: string; status: string; end_date: Day; most: number }>(
     `SELECT obligation.id, obligation.status, end_date,
-       (SELECT coalesce(max(amount), 0) FROM fees_paid(period_id)) AS most
+       -- What opening balances hold is without its VAT, and may be anybody's.
+       (SELECT coalesce(CASE WHEN bool_or(is_taken_over)
+            THEN sum(amount * CASE WHEN is_taken_over THEN 1.2 ELSE 1 END) ELSE max(amount) END, 0)
+          FROM fees_paid(period_id)) AS most
      FROM fiscal_obligation obligation JOIN period ON period.id = period_id
      WHERE form_code = 'DAS2' AND obligation.status <> 'FILED' AND stage = 'open'
        AND end_date < current_date`,

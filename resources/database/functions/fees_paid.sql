@@ -1,13 +1,15 @@
 -- Fees, commissions and brokerage paid in an exercise, with their VAT, by recipient: an invoice counts
 -- with what was paid of it in these days. What no invoice stands behind counts when it is booked, but for
--- invoices still to come. Opening balances don't tell who got theirs, nor with which VAT.
+-- invoices still to come. Opening balances tell who got theirs by the names of their lines at best, and not with
+-- which VAT: whoever is paid since may be one of them.
 CREATE FUNCTION fees_paid(period_id text)
-RETURNS TABLE (third_party_id text, name text, number text, amount numeric)
+RETURNS TABLE (third_party_id text, name text, number text, amount numeric, is_taken_over boolean)
 LANGUAGE sql STABLE AS $$
   WITH exercise AS (SELECT start_date, end_date FROM public.period WHERE id = $1),
   booked AS (
     SELECT h.id AS entry, h.entry_date, d.id AS piece, d.amount AS billed,
-      CASE WHEN d.nature IS DISTINCT FROM 'OPENING_BALANCES' THEN h.label END AS subject,
+      CASE d.nature WHEN 'OPENING_BALANCES' THEN nullif(l.label, h.label) ELSE h.label END AS subject,
+      d.nature IS NOT DISTINCT FROM 'OPENING_BALANCES' AS is_taken_over,
       coalesce(l.third_party_id, d.third_party_id) AS party,
       d.nature NOT IN ('OD', 'RELEVE_BANCAIRE', 'OPENING_BALANCES') AS is_bill,
       (l.debit - l.credit)
@@ -21,7 +23,7 @@ LANGUAGE sql STABLE AS $$
         WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
   ),
   paid AS (
-    SELECT party, subject, entry, fees * payment.amount / nullif(billed, 0) AS amount
+    SELECT party, subject, is_taken_over, entry, fees * payment.amount / nullif(billed, 0) AS amount
     FROM booked JOIN public.v_doc_payment payment ON payment.doc_id = piece
     JOIN public.reconciliation_group settled ON settled.id = payment.group_id
     LEFT JOIN public.bank_transaction txn ON txn.id = settled.txn_id, exercise
@@ -29,13 +31,15 @@ LANGUAGE sql STABLE AS $$
     WHERE is_bill AND coalesce(txn.operation_date, txn.value_date, entry_date)
       BETWEEN start_date AND end_date
     UNION ALL
-    SELECT party, subject, entry, fees
+    SELECT party, subject, is_taken_over, entry, fees
     FROM booked, exercise
     WHERE is_bill IS NOT TRUE AND entry_date BETWEEN start_date AND end_date AND NOT EXISTS (
       SELECT FROM public.journal_entry_line accrued
       WHERE accrued.header_id = entry AND accrued.account_code LIKE '408%')
   )
-  SELECT party, coalesce(tp.name, min(subject)), tp.registration_number, round(sum(paid.amount), 2)
+  SELECT party, coalesce(tp.name, min(subject)), tp.registration_number, round(sum(paid.amount), 2),
+    bool_or(paid.is_taken_over)
   FROM paid LEFT JOIN public.third_party tp ON tp.id = party
-  GROUP BY party, tp.name, tp.registration_number, CASE WHEN party IS NULL THEN entry END
+  GROUP BY party, tp.name, tp.registration_number, CASE WHEN party IS NULL THEN entry END,
+    CASE WHEN party IS NULL THEN subject END
 $$;
