@@ -1,4 +1,5 @@
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
+import { answerSql } from "../pieces/answers";
 
 /** Numbers of the deposits that a customer was billed; another's "12" may be any word of a line. */
 export async function depositsOf(tx: Reader, buyer: string): Promise<readonly string[]> {
@@ -11,6 +12,15 @@ export async function depositsOf(tx: Reader, buyer: string): Promise<readonly st
     [buyer],
   );
   return deposits.map(({ number }) => number);
+}
+
+/** "Non" by mistake would stay for good: whoever changes the invoice is asked once more. */
+export async function askAgain(tx: Transaction, id: string): Promise<void> {
+  await tx.run(
+    `UPDATE document SET metadata = metadata #- '{answers,advance_to_deduct}'
+     WHERE id = $1 AND ${answerSql("document", "advance_to_deduct")} = 'keep'`,
+    [id],
+  );
 }
 
 /** What an invoice asks about deposits is best answered before its customer has the paper. */

@@ -4,7 +4,7 @@ import { countryCode } from "../core/country";
 import { boolean, day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { buyerNumbers } from "./buyer-numbers";
-import { depositQuestion } from "./deposits";
+import { askAgain, depositQuestion } from "./deposits";
 import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
 
@@ -73,6 +73,7 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
   const numbers = buyerNumbers(given);
   // In restored books the next number may be one that a customer has.
   await bringInvoicesBack(call);
+  if (id) await askAgain(call.tx, id);
   const { issue_date, due_date, notes, lines } = given;
   const saved = await saveInvoice(
     call,

@@ -374,6 +374,15 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
     });
     return printed?.lines.slice(2);
   };
+  // Whoever clicked "Non" by mistake changes the invoice, and is asked again.
+  const { id } = await write("CREATE", { ...own, lines: [lamp] });
+  const no = { document_id: id, code: "advance_to_deduct", resolution: { action: "keep" } };
+  await done("document_action", "RESOLVE_BLOCKING", no);
+  const { to_check } = await write("UPDATE", { ...own, id, lines: [lamp] });
+  expect(to_check).toContainEqual(expect.stringContaining("Un acompte de"));
+  await keeper.books.done("entity_action", {
+    ...{ entity: "document", action: "DELETE", params: { id }, context: { reason: "Essai" } },
+  });
   expect(await answered("sent")).toEqual([]);
   expect(await answered("deduct")).toMatchObject([
     { description: `Acompte ${deposit.invoice_number}`, unit_price: -300, vat_rate: 20 },
