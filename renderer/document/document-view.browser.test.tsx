@@ -973,14 +973,15 @@ test("movements are sorted beside their statement too, where no room is left for
   await expect.element(first).toHaveTextContent("CB MARCHE");
 });
 
+const movement = (id: string, label: string) => ({
+  ...{ id, label, amount: -20, operation_date: "2026-11-04", metadata: {}, group_id: null },
+  ...{ accounting_workflow_status: "unposted", header_id: null, accounting_header_id: null },
+});
+const movements = Array.from({ length: 40 }, (_, day) =>
+  movement(`t${day}`, day === 1 ? "CB TAXI" : "CB CAFE"),
+);
+
 test("a statement opens at the payment that one came to explain", async () => {
-  const movement = (id: string, label: string) => ({
-    ...{ id, label, amount: -20, operation_date: "2026-11-04", metadata: {}, group_id: null },
-    ...{ accounting_workflow_status: "unposted", header_id: null, accounting_header_id: null },
-  });
-  const movements = Array.from({ length: 40 }, (_, day) =>
-    movement(`t${day}`, day === 1 ? "CB TAXI" : "CB CAFE"),
-  );
   await openPiece({ nature: "RELEVE_BANCAIRE", linked: { bank_transactions: movements } });
   await button(/^Rapprochements/).click();
   await expect.element(page.getByText("CB TAXI")).toBeVisible();
@@ -988,6 +989,18 @@ test("a statement opens at the payment that one came to explain", async () => {
   leadToPlace({ docId: "d1", section: "reconciliation", movement: "t1" });
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("CB TAXI");
   await expect.element(button("À rapprocher").first()).toHaveFocus();
+  await expect.element(page.getByText("CB TAXI")).toBeInViewport();
+});
+
+test("the same, where it was open since before it could be explained", async () => {
+  const reconciliation = { status: "not_yet", has_data: false, skipped: false, skipped_codes: [] };
+  const linked: Record<string, unknown> = { sections: { reconciliation } };
+  const many = Array.from({ length: 60 }, () => operations[1]);
+  await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations: many }, linked });
+  await button(/^Opérations/).click();
+  await expect.element(page.getByText("CB MARCHE").first()).toBeVisible();
+  Object.assign(linked, { bank_transactions: movements, sections: {} });
+  leadToPlace({ docId: "d1", section: "reconciliation", movement: "t1" });
   await expect.element(page.getByText("CB TAXI")).toBeInViewport();
 });
 

@@ -208,13 +208,21 @@ function Detail(props: {
   createEffect(() => {
     const focused = props.desk.focused();
     if (!focused) return;
-    // Its row is drawn again where the history or the page stood in its place.
-    queueMicrotask(() => {
-      const row = pane?.querySelector(`[data-document-section-id="${focused}"]`);
+    const sizes = new ResizeObserver(() => {
+      const row = find();
       const isHigh = (row?.clientHeight ?? 0) > (pane?.clientHeight ?? 0);
       const asked = row?.querySelector(".statement-asked");
       const block = isHigh && !asked ? "start" : "center";
       (asked ?? row)?.scrollIntoView({ block, behavior: "smooth" });
+      // A payment to explain may still be on its way into the list.
+      if (asked || !untrack(props.desk.askedMovement)) sizes.disconnect();
+    });
+    onCleanup(() => sizes.disconnect());
+    const find = () => pane?.querySelector(`[data-document-section-id="${focused}"]`);
+    // Its row is drawn again where the history or the page stood in its place.
+    queueMicrotask(() => {
+      const row = props.desk.focused() === focused && find();
+      if (row) sizes.observe(row);
     });
   });
   return (
