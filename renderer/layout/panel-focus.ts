@@ -1,5 +1,6 @@
 import { pause } from "../foundation/pause";
 import { focusables } from "../kit/focusable";
+import { scrollKey } from "../kit/scroll-view/scroll-key";
 
 /** Set while a key press, or the click that it makes, is dealt with: nothing that the agent opens is. */
 let isByKey = false;
@@ -55,14 +56,35 @@ export async function returnIntoPanel(): Promise<void> {
   document.querySelector<HTMLElement>("#review-panel [role=tab][data-selected]")?.focus();
 }
 
-/** Keys go on in a panel that has just come into sight. */
-export function enterPanel(panel: HTMLElement): void {
-  const place = panel.querySelector<HTMLElement>(WORK_TO_DO) ?? panel;
+const isScroller = (element: Element) =>
+  element.scrollHeight > element.clientHeight &&
+  /auto|scroll/.test(getComputedStyle(element).overflowY);
+
+function leadInto(place: HTMLElement) {
   if (place.tabIndex < 0) place.tabIndex = -1;
   // What just opened needs no frame to be seen; who comes back to it by Tab gets one.
   place.dataset.led = "true";
   place.addEventListener("blur", () => delete place.dataset.led, { once: true });
   place.focus({ preventScroll: true });
+}
+
+/** Keys go on in a panel that has just come into sight. */
+export function enterPanel(panel: HTMLElement): void {
+  const place = panel.querySelector<HTMLElement>(WORK_TO_DO) ?? panel;
+  const left = new AbortController();
+  const { signal } = left;
+  place.addEventListener("blur", () => left.abort(), { signal });
+  // Keys scroll what has the focus or is around it, but a panel's rows and pages scroll within it.
+  place.addEventListener(
+    "keydown",
+    (event) => {
+      if (event.target !== place || !scrollKey(event) || isScroller(place)) return;
+      const inner = [...place.querySelectorAll<HTMLElement>("*")].find(isScroller);
+      if (inner) leadInto(inner);
+    },
+    { signal },
+  );
+  leadInto(place);
 }
 
 /**
