@@ -197,14 +197,15 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
 });
 
 test("card takings are a part of a day's till: of the day that the bank names, else of the last one", () => {
-  const pieces = ["2026-03-09", "2026-03-07", "2026-03-05"].map((date) =>
-    piece(date, { date, open: 335.2, sign: 1, party: "Clients du restaurant" }),
-  );
+  const sheet = (date: string, open: number) =>
+    piece(date, { date, open, sign: 1, party: "Clients du restaurant" });
+  // The last one looks like these takings with their fee.
+  const pieces = [sheet("2026-03-09", 335.2), sheet("2026-03-07", 335.2), sheet("2026-03-05", 255)];
   const first = (label: string) => {
     const found = suggestionsFor({ pieces }, { ...movement, amount: 250.43, label });
     return found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
   };
   expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
-  expect(first("REMISE CB 0012")).toEqual([["2026-03-09 250,43"]]);
-  expect(first("VIR MARTIN")).toEqual([]);
+  expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
+  expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
 });

@@ -135,8 +135,14 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   });
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   const rank = (piece: PayablePiece) => (piece.open < moved ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+  // What was paid by card is a part of a day's till, and the bank keeps its fee.
+  const tills = payable.filter(
+    (piece) =>
+      saysTakings(movement.label) && isOfTill(piece.party) && isBefore(piece) && piece.open > moved,
+  );
+  const ofDay = tills.filter(({ date }) => saysDay(movement.label, date));
   /** Whoever pays by card is not named by the transfer that the service makes of it. */
-  const lessFee = payable.flatMap((piece): readonly Suggestion[] => {
+  const lessFee = (ofDay.length > 0 ? ofDay : payable).flatMap((piece): readonly Suggestion[] => {
     if (movement.amount < 0 || named.has(piece) || piece.is_foreign || !isBefore(piece)) return [];
     const refunds = open.filter(
       (one) => !isAlong(one) && one.party !== null && one.party === piece.party && isBefore(one),
@@ -169,12 +175,6 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   });
   const isTold = ({ id }: PayablePiece) =>
     [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
-  // What was paid by card is a part of a day's till, and the bank keeps its fee.
-  const tills = payable.filter(
-    (piece) =>
-      saysTakings(movement.label) && isOfTill(piece.party) && isBefore(piece) && piece.open > moved,
-  );
-  const ofDay = tills.filter(({ date }) => saysDay(movement.label, date));
   const till = [...ofDay, ...tills].slice(0, 1).filter((piece) => !isTold(piece));
   const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
   const slowTransfers = transfers.length > 0 ? [] : transferChoices(movements, movement);
