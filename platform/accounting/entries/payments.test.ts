@@ -276,3 +276,35 @@ test("VAT of a service whose bill was found after its return is deducted in the 
     { day: `${Number(year) + 1}-01-01`, lines: ["44566 20", "4458 -20"] },
   ]);
 });
+
+test("what a client had paid too much brings the VAT of a later service due once that is billed", async () => {
+  const sell = (month: string, ht: number) =>
+    desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture: `C-${month}`, date_facture: `${desk.year}-${month}-05` },
+      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Hôtel du Parc" } },
+      ...{ accounting_category: "prestation_services" },
+      montants: {
+        ttc: ht * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+      },
+    });
+  const { txn_id } = await desk.movement("10", 1320);
+  const pay = async (doc_id: string, amount: number) => {
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    await desk.approveAll();
+  };
+  await pay(await sell("10", 1000), 1200);
+  await pay(await sell("12", 100), 120);
+  const due = await desk.books.rows(
+    `SELECT entry_date AS day, credit::int AS vat FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     WHERE source_txn_id = $1 AND account_code = '44571' ORDER BY day`,
+    [txn_id],
+  );
+  expect(due).toEqual([
+    { day: `${desk.year}-10-20`, vat: 200 },
+    { day: `${desk.year}-12-05`, vat: 20 },
+  ]);
+});

@@ -106,6 +106,13 @@ const returnOf = (movement: Settlement, { itemsOf, returns }: Work) =>
     .toSorted()
     .at(-1);
 
+/** What was paid too much before is no payment of a later bill until that is there: its VAT isn't due earlier. */
+function billedLater({ date }: Settlement, { lines }: Entry, days: readonly Day[]) {
+  const last = days.toSorted().at(-1);
+  const isVatAlone = lines.every(({ account }) => account.startsWith("445"));
+  return isVatAlone && last && last > (date ?? "") ? last : undefined;
+}
+
 /**
  * VAT of money that returned goes with it, and that of a piece which was taken back since with its correction: a
  * month that was declared stays as it was.
@@ -119,8 +126,10 @@ async function withPiece(
 ): Promise<Entry> {
   const paid = new Set(work.itemsOf(movement).map(({ doc_id }) => doc_id));
   const isTakenBack = work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
-  if (!isTakenBack) return change;
-  const day = returnOf(movement, work) ?? change.date;
+  const days = [...paid].flatMap((id) => work.pieces.get(id ?? "")?.facts.date ?? []);
+  const billed = billedLater(movement, change, days);
+  if (!isTakenBack && !billed) return change;
+  const day = returnOf(movement, work) ?? billed ?? change.date;
   const later = known && known > day ? known : todayIso();
   return { ...change, date: await dayWithinReach(tx, day, bearsVat(change.lines), later) };
 }
