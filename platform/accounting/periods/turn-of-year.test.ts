@@ -296,6 +296,35 @@ test("a mistake of a closed year is put right where it was taken back, and count
   ]);
 });
 
+test("a payment of a closed year that was taken back is told anew where its reversal is", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const { txn_id, statement } = await own.movement("12", -120);
+  const pay = async () => {
+    const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+    return own.call("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  };
+  const doc_id = await own.invoice({ date_facture: `${own.year}-12-05` });
+  await pay();
+  await own.approveAll();
+  const [exercise] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${own.year}-12-31`],
+  );
+  await own.done("period_action", "CLOSE", { period_id: exercise?.id });
+  const [paid] = await own.entriesOf(statement);
+  await own.done("accounting_action", "REVERSE_ENTRY", {
+    header_id: paid?.id,
+    date_piece: todayIso(),
+  });
+  expect(await pay()).toMatchObject({ status: "OK" });
+  const again = await own.books.rows(
+    "SELECT entry_date AS day FROM journal_entry_header WHERE source_txn_id = $1 AND decision = 'PENDING'",
+    [txn_id],
+  );
+  expect(again).toEqual([{ day: todayIso() }]);
+});
+
 test("a purchase that was booked in the wrong year comes into its own", async () => {
   const { own, end_date } = await openWithinYear();
   const montants = { ttc: 60, has_taxes: false };

@@ -1,7 +1,7 @@
 import { accounts } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
-import { isReversed } from "../core/reversed";
+import { dayOfReplacement, isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
@@ -86,6 +86,17 @@ export async function reopenMovement(tx: Transaction, id: string): Promise<void>
   );
 }
 
+/** What was taken back is booked anew beside its reversal, which may lie after the year of the movement. */
+async function dayToBook(tx: Transaction, { id, date }: Movement): Promise<Day | null> {
+  const taken = await tx.all<{ id: string }>(
+    `SELECT id FROM journal_entry_header header
+     WHERE source_txn_id = $1 AND reversal_of_header_id IS NULL AND ${isReversed("header.id")}`,
+    [id],
+  );
+  const before = taken.map((entry) => entry.id);
+  return date && dayOfReplacement(tx, date, before);
+}
+
 /** Explains a movement; one that only waited for its piece keeps its group. */
 export async function explainMovement(
   call: Pick<ChangeCall, "tx" | "caller">,
@@ -105,7 +116,8 @@ export async function explainMovement(
     await replaceItems(call, movement.group_id, items, metadata);
     return movement.group_id;
   }
-  if (movement.date) await refuseClosed(tx, movement.date, false);
+  const day = await dayToBook(tx, movement);
+  if (day) await refuseClosed(tx, day, false);
   await reopenMovement(tx, movement.id);
   const id = await tx.insert("reconciliation_group", {
     txn_id: movement.id,
