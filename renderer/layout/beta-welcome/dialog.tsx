@@ -45,7 +45,12 @@ export default function DialogTolvoBetaWelcome(props: { onDismiss: () => Promise
         </Checkbox>
       </TolvoDialogBody>
       <TolvoDialogActions>
-        <TolvoButton variant="primary" size="small" onClick={() => begin().catch(() => {})}>
+        <TolvoButton
+          variant="primary"
+          size="small"
+          autofocus
+          onClick={() => begin().catch(() => {})}
+        >
           C'est parti
         </TolvoButton>
       </TolvoDialogActions>
