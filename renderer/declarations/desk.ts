@@ -28,6 +28,8 @@ type StepState =
   | {
       readonly kind: "to_check";
       readonly notes: readonly string[];
+      /** Those of the notes that the return itself holds, until they are settled. */
+      readonly remarks: readonly string[];
       readonly code: string;
       /** They are asked for right there. */
       readonly amounts: readonly AmountToTell[];
@@ -119,8 +121,9 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     { key, code }: DeclarationRow,
     notes: readonly string[],
     amounts: readonly AmountToTell[],
+    remarks: readonly string[] = [],
   ) {
-    if (notes.length > 0) steps.set(key, { kind: "to_check", notes, code, amounts });
+    if (notes.length > 0) steps.set(key, { kind: "to_check", notes, remarks, code, amounts });
     else steps.delete(key);
   }
 
@@ -147,7 +150,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
         return;
       }
       tellDone(stepDone.prepare_again, fullName(database, label, periodId));
-      keepNotes(row, outcome.toCheck, outcome.toTell);
+      keepNotes(row, outcome.toCheck, outcome.toTell, outcome.toCheck);
     },
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;
@@ -179,8 +182,10 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const missing = isFiling ? [] : missingStatements(row);
-      keepNotes(row, [...outcome.toCheck, ...missing], isFiling ? [] : outcome.toTell);
+      const missing = missingStatements(row);
+      const { toCheck, toTell } = outcome;
+      if (isFiling) keepNotes(row, toCheck, []);
+      else keepNotes(row, [...toCheck, ...missing], toTell, toCheck);
       if (isFiling) forgetNotes(row);
     },
   };

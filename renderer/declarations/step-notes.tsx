@@ -11,6 +11,7 @@ import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { WayButton } from "../workflow/way-button";
 import { wayOf } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
+import { preparedReturnSql } from "./filing-sql";
 import { MissingAmounts } from "./missing-amounts";
 import type { DeclarationRow } from "./rows";
 
@@ -64,9 +65,19 @@ export function StepNotes(props: {
   /** Something that was in the way is done. */
   readonly onReady: () => void;
 }) {
+  const stored = useDatabase().rows(() => {
+    const { declaration } = props.row;
+    return declaration && preparedReturnSql(declaration.id);
+  });
+  /** The agent may have completed the return meanwhile. */
+  const isSettled = (remark: string) => stored.value()?.[0]?.to_check?.includes(remark) === false;
   const told = () => {
-    const state = props.desk.stepOf(props.row);
-    if (!state || state.kind === "running") return undefined;
+    const kept = props.desk.stepOf(props.row);
+    if (!kept || kept.kind === "running") return undefined;
+    const settled = kept.kind === "to_check" ? kept.remarks.filter(isSettled) : [];
+    const notes = kept.notes.filter((note) => !settled.includes(note));
+    if (notes.length === 0) return undefined;
+    const state = { ...kept, notes };
     // They were said of figures that the books have left behind: preparing it again tells the new ones.
     if (state.kind === "to_check" && props.row.standing === "to_revise") return undefined;
     const lacksWork = state.kind === "refused" && state.lacksWork;

@@ -179,6 +179,8 @@ test("what a return left to check is said until its figures change", async () =>
   }
   const due = { form_code: "2572", period_id: "2026", status: "PENDING" };
   let state: string | undefined;
+  const remarks = ["L’impôt n’est pas encore dans les comptes."];
+  let toCheck = remarks;
   const qualifiers = [{ key: "form", value: "2572" }] as const;
   const step = ofPeriod("2026", {
     ...{ id: "prepare", family: "declaration.prepare" },
@@ -195,11 +197,14 @@ test("what a return left to check is said until its figures change", async () =>
   await openDesk("ses_3", {
     screens: Screen,
     answers: {
-      "/database/mcp-call": ({ tool }) => {
+      "/database/mcp-call": ({ tool, args }) => {
         if (tool === "workflow_status") return { presentation: workNow() };
-        if (tool !== "fiscal_action") return { status: "OK", rows: [], contexts: [] };
+        if (tool !== "fiscal_action") {
+          const rows = JSON.stringify(args).includes("to_check") ? [{ to_check: toCheck }] : [];
+          return { status: "OK", rows, contexts: [] };
+        }
         state = "PREPARED";
-        return { status: "OK", to_check: ["L’impôt n’est pas encore dans les comptes."] };
+        return { status: "OK", to_check: toCheck };
       },
     },
   });
@@ -211,6 +216,11 @@ test("what a return left to check is said until its figures change", async () =>
   });
   await prepare.click();
   await expect.element(note).toBeVisible();
+  // The agent completes the return, and takes that back.
+  for (toCheck of [[], remarks]) {
+    announce("tolvo-db-changed", {});
+    await expect.poll(() => note.query() !== null).toBe(toCheck.length > 0);
+  }
   state = "NEEDS_REVISION";
   await vi.waitFor(async () => {
     await look();
