@@ -7,10 +7,12 @@ import { PlaceState } from "../kit/place-state/place-state";
 import { Spinner } from "../kit/spinner/spinner";
 import { PeriodWays } from "./period-ways";
 
-function stateOf({ stage, closedAt, dueDate }: WorkContextOption): string {
+function stateOf({ stage, closedAt, dueDate, periodType }: WorkContextOption): string {
   const day = formatWorkflowPeriodDate(stage === "closed" ? closedAt : dueDate);
-  if (stage === "closed") return day ? `clôturée le ${day}` : "clôturée";
-  return day ? `ouverte · échéance ${day}` : "ouverte";
+  // "Exercice" is masculine, "période" isn't.
+  const ending = periodType === "EXERCICE" ? "" : "e";
+  if (stage === "closed") return `clôturé${ending}${day ? ` le ${day}` : ""}`;
+  return `ouvert${ending}${day ? ` · échéance ${day}` : ""}`;
 }
 
 /** What stands in place of a plan that is still read, can't be read, or holds nothing. */

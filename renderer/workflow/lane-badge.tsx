@@ -1,10 +1,11 @@
 import { Show } from "solid-js";
 import type { ProjectionLane } from "../../platform/accounting/records/plan-projection";
 
-const closed: Readonly<Record<string, string>> = {
-  closed_degraded: "clôturée · reliquat",
-  closed: "clôturée",
-};
+function closedText({ status, label }: ProjectionLane): string | undefined {
+  if (status === "open") return undefined;
+  const word = label.startsWith("Exercice") ? "clôturé" : "clôturée";
+  return status === "closed_degraded" ? `${word} · reliquat` : word;
+}
 
 /** Whether a period is closed, else when it is due; only what is late wears a ground. */
 export function LaneBadge(props: {
@@ -12,10 +13,10 @@ export function LaneBadge(props: {
   /** The column or heading around it says that this is a deadline. */
   readonly isBare?: boolean;
 }) {
-  const isLate = () => props.lane.overdue && !closed[props.lane.status];
+  const isLate = () => props.lane.overdue && props.lane.status === "open";
   const text = () => {
-    const { status, deadline_label: day } = props.lane;
-    if (closed[status] || !day) return closed[status];
+    const day = props.lane.deadline_label;
+    if (props.lane.status !== "open" || !day) return closedText(props.lane);
     return `${isLate() ? "⚠ " : ""}${props.isBare ? "" : "échéance "}${day}`;
   };
   return (
