@@ -2,6 +2,8 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Database } from "../../platform/accounting/core/database";
+import { openReadingRole } from "../../platform/accounting/core/reading-role";
 import type { CompanyServices } from "./services";
 import { type CompanyHome, makeCompanyHome, query } from "./testing/company-home";
 
@@ -22,7 +24,15 @@ async function fill(name: string): Promise<string> {
   await query(address, "INSERT INTO company (name) VALUES ($1)", [name]);
   await query(address, "INSERT INTO source_file VALUES ('a', 'pieces/a.pdf')");
   await writeFile(join(workdir, "pieces/a.pdf"), "piece");
+  await readAsScreens(address);
   return workdir;
+}
+
+async function readAsScreens(address: string) {
+  const database = new Database(address);
+  const queries = await openReadingRole(database, address);
+  await queries.select("SELECT id FROM source_file");
+  await Promise.all([queries.close(), database.close()]);
 }
 
 const names = async () => (await companies.registry.listCompanies()).map(({ name }) => name);
@@ -74,5 +84,6 @@ test("a backup makes its company on a computer that doesn't have it, or nothing"
   expect((await readdir(join(workdir, "pieces"))).sort()).toEqual(["a.pdf", "b.pdf"]);
   const address = await companies.startCompanyPostgres(siren);
   expect(await query(address, "SELECT id FROM source_file")).toEqual([{ id: "a" }]);
+  await readAsScreens(address);
   expect(home.pushed.map(({ payload }) => Object(payload).status)).not.toContain("lost");
 });

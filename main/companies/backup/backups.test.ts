@@ -15,7 +15,8 @@ import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
 import pg from "pg";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { booksLock } from "../../../platform/accounting/core/database";
+import { booksLock, Database } from "../../../platform/accounting/core/database";
+import { openReadingRole } from "../../../platform/accounting/core/reading-role";
 import { withArchive } from "../archive";
 import type { CompanyServices } from "../services";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
@@ -343,6 +344,15 @@ test("books are restored while screens read them", async () => {
   await companies.backups.restoreCompanyBackup(zip, false);
   restored = true;
   await Promise.all(readers);
+});
+
+test("screens read the restored books on the connection that they had", async () => {
+  const database = new Database(address);
+  const queries = await openReadingRole(database, address);
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await companies.backups.restoreCompanyBackup(zip, false);
+  await expect(queries.select("SELECT name FROM company")).resolves.toBeDefined();
+  await Promise.all([queries.close(), database.close()]);
 });
 
 test("a company closed during a restore keeps its books", async () => {

@@ -1,5 +1,6 @@
 import { wayOut } from "../../../platform/accounting/core/files";
 import { unmarkSchema } from "../../../platform/accounting/core/restored";
+import { reader } from "../postgres/access";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
 import { distrustSchema } from "../postgres/schema";
@@ -11,7 +12,11 @@ const emptySchema = `SET client_min_messages = warning;
 DROP SCHEMA public CASCADE;
 CREATE SCHEMA public AUTHORIZATION pg_database_owner;
 GRANT USAGE ON SCHEMA public TO PUBLIC;
-${unmarkSchema};`;
+${unmarkSchema};
+-- Some backups name it, and a new computer has none yet.
+DO $$ BEGIN
+  IF to_regrole('${reader}') IS NULL THEN CREATE ROLE ${reader}; END IF;
+END $$;`;
 
 /**
  * Screens of large books would wait for seconds until the server does so by itself. It warns of its

@@ -10,8 +10,11 @@ export const databaseName = "tolvo";
 export const owner = "postgres";
 export const administrator = "tolvo_admin";
 
-/** Nobody else gets in, whatever roles the SQL of a backup has made; the last one reads for screens. */
-const users = [administrator, owner, "tolvo_reader"].join(",");
+/** Reads for screens and for the agent, who make it with their first connection. */
+export const reader = "tolvo_reader";
+
+/** Nobody else gets in, whatever roles the SQL of a backup has made. */
+const users = [administrator, owner, reader].join(",");
 
 /**
  * The server and its clients prove to each other that they know the password, and never send it:

@@ -76,7 +76,7 @@ export class DatabaseLink {
   async dump(file: string, timeLimit: number, snapshot?: string): Promise<void> {
     const moment = snapshot === undefined ? [] : ["--snapshot", snapshot];
     const target = ["-h", "localhost", "-p", String(this.port), "-U", owner, "-d", databaseName];
-    const args = [...target, "--clean", "--if-exists", ...moment, "-f", file];
+    const args = [...target, "--clean", "--if-exists", "--no-privileges", ...moment, "-f", file];
     await this.tools.run("pg_dump", args, { timeLimit, password: this.password });
   }
 }

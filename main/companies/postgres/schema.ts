@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Client } from "pg";
+import { reader } from "./access";
 import type { DatabaseLink } from "./database-link";
 import { holdBooks } from "./hold-books";
 import { clearTables, copyReferenceTables, takeReferenceRows } from "./schema-steps";
@@ -18,6 +19,13 @@ const migrationsTable = `CREATE TABLE IF NOT EXISTS public.schema_migrations
  */
 export const distrustSchema = `${migrationsTable};
 COMMENT ON TABLE public.schema_migrations IS NULL`;
+
+/** Whoever reads while the books are restored or renewed reads on. */
+const showReader = `DO $$ BEGIN
+  IF to_regrole('${reader}') IS NOT NULL THEN
+    GRANT SELECT ON ALL TABLES IN SCHEMA public TO ${reader};
+  END IF;
+END $$`;
 
 interface SchemaState {
   readonly hasTables: boolean;
@@ -70,6 +78,7 @@ export async function prepareSchema(
     await books.query(copyReferenceTables);
     await runFiles(shipped.rows);
     await books.query(takeReferenceRows);
+    await books.query(showReader);
     await books.query(`COMMENT ON TABLE schema_migrations IS '${shipped.digest}'`);
   });
 }
