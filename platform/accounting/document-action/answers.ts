@@ -142,6 +142,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   duplicate_suspect: keepOrReject,
   number_used_twice: keepOrReject,
   bills_listed: keepOrReject,
+  fees_withheld: keepOrReject,
   list_booked: (call, id, resolution, remember) =>
     chosen(resolution, ["reverse_list", "keep"]) === "keep"
       ? remember("keep")

@@ -37,6 +37,7 @@ import {
   categoryPaymentQuestion,
   dataQuestions,
   duplicateQuestion,
+  feesQuestion,
   isOriented,
   isReadable,
   listQuestion,
@@ -51,6 +52,7 @@ import {
   twinStatement,
 } from "./surroundings";
 import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
+import { findWithheldFees } from "./withheld-fees";
 
 export interface Context extends CompanyRules {
   readonly today: Day;
@@ -177,6 +179,7 @@ const doubts: readonly Doubt[] = [
   async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
   async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece)),
   async (tx, piece) => listQuestion(await findListedBills(tx, piece)),
+  async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece)),
   async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece)),
   async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
 ];

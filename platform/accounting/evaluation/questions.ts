@@ -12,14 +12,17 @@ import {
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
+import { counted } from "../records/counted";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
-import { abs, add, formatAmount, noCents, subtract, toEuros } from "../records/money";
+import { abs, add, formatAmount, noCents, subtract, toCents, toEuros } from "../records/money";
+import { monthNames } from "../records/months";
 import { sirenIn } from "../records/names";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
 import type { BookedList } from "./twins";
+import type { WithheldFees } from "./withheld-fees";
 
 /** What the data of a piece are compared with. */
 export interface Surroundings {
@@ -174,6 +177,26 @@ export function listQuestion(bills: readonly string[]): Raised[] {
         ...choices(
           { value: "reject", label: "Oui, l’écarter" },
           { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** A bill of what a card service kept already would count it twice, and stay unpaid for good. */
+export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
+  if (!fees) return [];
+  const { month, amount, count } = fees;
+  const name = `${monthNames[Number(month.slice(5, 7)) - 1]} ${month.slice(0, 4)}`;
+  return [
+    raise(
+      "fees_withheld",
+      `${formatAmount(toCents(amount))} de frais, retenus sur ${counted(count, "encaissement")}, comptent déjà en ${name}. Cette facture les récapitule-t-elle\u00a0?`,
+      {
+        about: [month],
+        ...choices(
+          { value: "reject", label: "Oui, l’écarter" },
+          { value: "keep", label: "Non, elle reste à payer" },
         ),
       },
     ),

@@ -24,6 +24,7 @@ import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
+import { feeTies } from "./withheld-fees";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 
@@ -53,6 +54,7 @@ const allTies: readonly TiesOf[] = [
   movementTies,
   accountTies,
   twinTies,
+  feeTies,
   doubledTies,
   candidateTies,
   creditTies,

@@ -60,6 +60,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>>
   duplicate_suspect: identified,
   number_used_twice: identified,
   bills_listed: priced,
+  fees_withheld: priced,
   list_booked: priced,
   payment_counted: priced,
   iban_missing: (facts) =>

@@ -79,6 +79,7 @@ export const pieceQuestions = {
   duplicate_suspect: { title: "Doublon possible", section: "annotation", kind: "soft" },
   number_used_twice: { title: "Numéro déjà utilisé", section: "annotation", kind: "soft" },
   bills_listed: { title: "Relevé de factures possible", section: "annotation", kind: "soft" },
+  fees_withheld: { title: "Frais déjà retenus", section: "annotation", kind: "soft" },
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },
