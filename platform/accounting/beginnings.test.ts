@@ -396,6 +396,21 @@ test("an export adds to the last printed balance what the statement of that day 
   expect(held).toEqual([{ held: 940 }, { held: 1215 }]);
 });
 
+test("a quarter whose books begin in its middle is declared with the VAT of its first months", async () => {
+  const desk = await openInJuly("2015-05-04", { regime_tva: "TRIMESTRIEL" });
+  await declaredElsewhere(desk);
+  await open(desk, "09-01", { 512: 2500, 44566: 1500, 44571: -4000 });
+  const [quarter] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-07-01`],
+  );
+  const params = { period_id: quarter?.id, form_code: "CA3" };
+  expect(await desk.done("fiscal_action", "PREPARE", params)).toMatchObject({ payable: 2500 });
+  const sold = `SELECT amount::int AS sold FROM form_cell_values($1, 'CA3')
+    WHERE cell_ref = 'A1_BASE_HT'`;
+  expect(await desk.books.rows(sold, [quarter?.id])).toEqual([{ sold: 20_000 }]);
+});
+
 test("equipment that came with the balances of a month is written off from then on", async () => {
   const desk = await openInJuly("2015-05-04");
   const machine = {

@@ -2,8 +2,8 @@
 -- movement of the period, to what it began with and to its end. Left out: the entry that closes the
 -- result, else every income statement would read zero, and an entry with the one that takes it back,
 -- which is no credit note. Of the VAT accounts the movement lacks the entries that settle VAT and
--- what was brought forward, but for balances taken over within a year that is declared at once. Without balances only the period itself is read, which most forms of
--- VAT need for a month.
+-- what was brought forward, but for balances taken over within a quarter or a year that is declared at
+-- once. Without balances only the period itself is read, which most forms of VAT need for a month.
 CREATE FUNCTION form_lines(period_id text, with_balances boolean)
 RETURNS TABLE (header_id text, account_code text, third_party_id text, bank_account_id text,
   movement numeric, opening numeric, balance numeric, fiscal_metadata jsonb)
@@ -24,7 +24,7 @@ LANGUAGE sql STABLE AS $$
       WHEN h.entry_date < p.start_date THEN 0
       WHEN l.account_code LIKE '445%' AND CASE
         WHEN brought_forward THEN NOT (
-          p.type = 'TVA' AND p.end_date > p.start_date + 100 AND h.entry_date > p.start_date
+          p.type = 'TVA' AND p.end_date > p.start_date + 31 AND h.entry_date > p.start_date
           AND l.account_code ~ '^445(7|6[26])')
         ELSE d.metadata ? 'settles' OR EXISTS (
           SELECT FROM public.journal_entry_line settled
