@@ -69,6 +69,7 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["IMPOT TAXE FONCIERE", "prelevement_obligatoire"],
   ["VIR CAPITAL SOCIAL", "apport_associe", 8000],
   ["VERSEMENT ESPECES", "depot_especes", 350],
+  ["RETRAIT DAB NANTES FONDS DE CAISSE", "retrait_especes"],
   ["RETRAIT DAB NANTES", "depense_personnelle_associe retrait_especes"],
   ["VIR ANA CORVAISIER REMUNERATION", "remuneration_gerant"],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],

@@ -33,8 +33,8 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   emprunt_versement: loanWords,
   immo_depot_caution: leaseDepositWords,
   retrait_especes: /\b(retraits?|dab|especes)\b/,
-  // Cash is taken for the till, or for oneself.
-  depense_personnelle_associe: /\b(retraits?|dab)\b/,
+  // Cash is taken for the till, or for oneself, unless the text says so.
+  depense_personnelle_associe: /^(?!.*\bcaisse\b).*\b(retraits?|dab)\b/,
 };
 
 /** And when money comes in. */
