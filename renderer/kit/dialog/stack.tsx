@@ -73,6 +73,12 @@ function currentOpener(): Element | null {
   return opener;
 }
 
+/** What saves itself does so when its field is left, and says what is wrong with it while its screen stands. */
+function leaveField() {
+  const field = document.activeElement;
+  if (field?.matches("input, textarea")) field.closest<HTMLElement>("[role=dialog]")?.focus();
+}
+
 function createDialogStack() {
   // Signals hold back writes made in a transition; the list itself is always current.
   let entries: DialogEntry[] = [];
@@ -106,7 +112,10 @@ function createDialogStack() {
 
   /** What was typed is lost to no click beside it, and to Escape only by an answer. */
   function leave(entry: DialogEntry, way: () => void) {
-    if (!entry.isEntered()) return way();
+    if (!entry.isEntered()) {
+      leaveField();
+      return way();
+    }
     const question = () => (
       <LeaveQuestion
         onStay={() => close((one) => one !== entry)}

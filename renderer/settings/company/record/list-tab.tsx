@@ -34,6 +34,8 @@ export function ListTab(
   }>,
 ) {
   const shown = createMemo(() => props.ids.find((id) => id === props.part.id()));
+  /** A field saves its text as it goes with its screen: that is still the record's own. */
+  const open = createMemo<string>((before) => shown() ?? before, "");
   let host!: HTMLDivElement;
 
   /** The keyboard follows: to the first field, the way back, or the row that was left. */
@@ -77,7 +79,7 @@ export function ListTab(
         }
       >
         <Match when={props.part.isNew()}>{props.newRecord()}</Match>
-        <Match when={shown()}>{props.record}</Match>
+        <Match when={shown()}>{props.record(open)}</Match>
       </Switch>
     </div>
   );
