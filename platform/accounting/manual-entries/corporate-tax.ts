@@ -13,6 +13,8 @@ interface TaxedYear extends EndingPeriod {
   /** The entry that was computed last, and on which profit. Without tax the exercise itself tells that. */
   readonly last_id: string | null;
   readonly taxed: number | null;
+  /** Somebody told boxes of its return. */
+  readonly told: boolean;
 }
 
 /** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
@@ -27,7 +29,9 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
           AND cell_ref = '119') AS tax,
        coalesce(profit, 0) AS profit,
        coalesce(booked, 0) AS booked, last.id AS last_id,
-       coalesce(last.metadata->>'taxed', period.metadata->>'taxed')::numeric AS taxed
+       coalesce(last.metadata->>'taxed', period.metadata->>'taxed')::numeric AS taxed,
+       EXISTS (SELECT 1 FROM fiscal_input JOIN period declared ON declared.id = period_id
+         WHERE declared.end_date = period.end_date AND declared.type IN ('EXERCICE', 'IS_SOLDE')) AS told
      FROM period
      CROSS JOIN LATERAL (
        SELECT sum(credit - debit) FILTER (
@@ -94,5 +98,10 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
       { ...line, compte: credited, credit: Math.abs(due) },
     ],
   };
-  return { ...told, id: await saveEntry(call, entry, { metadata: { taxed: profit } }) };
+  return {
+    ...told,
+    id: await saveEntry(call, entry, {
+      metadata: { taxed: profit, ...(year.told && { told: true }) },
+    }),
+  };
 }

@@ -286,14 +286,20 @@ function corporateTax(year: Year): Operation[] {
   )?.taxed;
   const told = booked !== 0 || taxed != null;
   const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
-  if (told ? !changed : profit <= 0) return [];
+  const owed = facts.taxOwed.find(({ exercise_id }) => exercise_id === exercise.id)?.amount;
+  // What somebody told for the return changes the tax, and not the profit.
+  const retold = taxed != null && owed !== undefined && toCents(owed) !== booked;
+  if (told ? !(changed || retold) : profit <= 0) return [];
   const made = profit < 0 ? "une perte" : "un bénéfice";
   return [
     {
       family: "closing_operations.compute_tax",
       subject: "closing_operations.compute_tax",
       title: told ? "Corriger l’impôt sur les sociétés" : "Calculer l’impôt sur les sociétés",
-      summary: `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
+      summary:
+        retold && !changed
+          ? `L’impôt est de ${formatAmount(toCents(owed))} d’après la déclaration, et de ${formatAmount(booked)} dans les comptes.`
+          : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
       impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, le stock."}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),

@@ -133,6 +133,8 @@ export interface WorkFacts {
     readonly gone: Day | null;
   }[];
   readonly manualEntries: readonly ManualEntry[];
+  /** Euros of tax by the return of an exercise for which somebody told boxes. */
+  readonly taxOwed: readonly { readonly exercise_id: string; readonly amount: number }[];
   readonly carried: readonly CarriedAccrual[];
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];

@@ -56,6 +56,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
        FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
+    taxOwed: await tx.all(taxOwed),
     carried: await tx.all<CarriedAccrual>(carriedAccruals),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
@@ -250,6 +251,19 @@ const manualEntries = `
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
     AND NOT metadata ? 'settles'
   ORDER BY document.created_at, document.id) written`;
+
+/** The boxes of a return take long to work out: where nobody told any, the tax follows from the profit. */
+const taxOwed = `
+  SELECT exercise.id AS exercise_id, coalesce(tax.amount, 0) AS amount
+  FROM period exercise JOIN period declared
+    ON declared.type = 'IS_SOLDE' AND declared.end_date = exercise.end_date
+  CROSS JOIN LATERAL (
+    SELECT sum(amount) AS amount FROM form_cell_values(declared.id, '2572') WHERE cell_ref = '119') AS tax
+  WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND exercise.end_date < current_date
+    AND NOT exercise.managed_externally AND EXISTS (
+      SELECT 1 FROM fiscal_input WHERE period_id IN (exercise.id, declared.id)
+      UNION ALL SELECT 1 FROM document WHERE metadata->>'type_od' = 'impot_societes'
+        AND doc_date = exercise.end_date AND metadata ? 'told')`;
 
 /** Whoever moved the account by hand since knows what he left on it. */
 const carriedAccruals = `

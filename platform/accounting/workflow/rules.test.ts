@@ -73,6 +73,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   opening: { there: true, from_file: false, unsettled: [] },
   pieces: [],
   hasOwnPieces: false,
+  taxOwed: [],
   movements: [],
   ...more,
 });

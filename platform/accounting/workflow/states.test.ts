@@ -512,6 +512,18 @@ test("tax that was computed is corrected when the profit changes", async () => {
   expect(await book()).toBe(1485);
   expect(await offered()).toEqual([]);
 
+  // What is told for the return alone changes the tax too, and so does taking it back.
+  for (const [amount, tax] of [
+    [1000, 1635],
+    [null, 1485],
+  ] as const) {
+    const inputs = [{ cell_ref: "318", amount }];
+    await desk.done("fiscal_action", "UPSERT_INPUTS", { period_id, form_code: "2033B", inputs });
+    expect(await offered()).toEqual(["Corriger l’impôt sur les sociétés"]);
+    expect(await book()).toBe(tax);
+    expect(await offered()).toEqual([]);
+  }
+
   // A fine lowers the profit, not its tax: the question is answered all the same.
   await write(`${year}-05-12`, ["6582", 90], ["512", -90]);
   expect(await book()).toBe(1485);
