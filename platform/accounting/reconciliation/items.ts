@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
-import { abs, formatAmount, toCents } from "../records/money";
+import { abs, formatAmount, toCents, toEuros } from "../records/money";
 import { effectOf, feeOn, isTakenOff, sumOfParts } from "../records/settling";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
@@ -126,6 +126,12 @@ async function withoutPaidAdvances(
     : left;
 }
 
+/** Kept with the sign by which all parts add up to the movement. */
+export const withSignedFees = (items: readonly Item[], moved: number): readonly Item[] =>
+  items.map((item) =>
+    item.role === "FEE" ? { ...item, amount: toEuros(feeOn(moved, toCents(item.amount))) } : item,
+  );
+
 /** A movement pays no more than it brought, and gives back only what others paid. */
 export async function refuseMisfits(
   tx: Reader,
@@ -145,7 +151,7 @@ export async function refuseMisfits(
     const runsAgainst = piece !== undefined && piece.sign * movement.amount < 0;
     return {
       piece,
-      amount: role === "FEE" ? feeOn(movement.amount, toCents(amount)) : toCents(amount),
+      amount: toCents(amount),
       isAgainst: runsAgainst && role !== "REFUND",
       isPurpose: role === "DIRECT" || (piece !== undefined && !runsAgainst),
     };

@@ -158,6 +158,11 @@ test("a fee was kept from money that came in, whichever sign it is told with", a
     ];
     await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
     expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 98", "411 -100", "627 2"]);
+    const [kept] = await desk.books.rows(
+      "SELECT amount FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id WHERE txn_id = $1 AND role = 'FEE'",
+      [txn_id],
+    );
+    expect(kept).toEqual({ amount: -2 });
   }
 });
 

@@ -14,7 +14,7 @@ import {
   refuseBooked,
   replaceItems,
 } from "./groups";
-import { checkedItems, type Item, itemParams, refuseMisfits } from "./items";
+import { checkedItems, type Item, itemParams, refuseMisfits, withSignedFees } from "./items";
 import { knownItems, refuseOutdated } from "./known-items";
 import {
   replacePayment,
@@ -108,7 +108,8 @@ export const reconciliationAction = {
           movements: [txn_id],
         });
         const movement = await findMovement(call.tx, txn_id);
-        const checked = await checkedItems(call.tx, items, { txn_id });
+        const told = await checkedItems(call.tx, items, { txn_id });
+        const checked = withSignedFees(told, movement.amount);
         await refuseMisfits(call.tx, movement, checked);
         const metadata = { ...directTerms(checked), justification };
         const parts = await withRates(call.tx, movement, checked);
@@ -126,8 +127,9 @@ export const reconciliationAction = {
       run: async ({ group_id, items, known_items, justification }, call) => {
         await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items), group: group_id });
         const group = await findGroup(call.tx, group_id);
-        const checked = await checkedItems(call.tx, items, group);
+        const told = await checkedItems(call.tx, items, group);
         const movement = group.txn_id ? await findMovement(call.tx, group.txn_id) : undefined;
+        const checked = movement ? withSignedFees(told, movement.amount) : told;
         if (movement) await refuseMisfits(call.tx, movement, checked);
         await refuseBooked(call.tx, group);
         const parts = movement ? await withRates(call.tx, movement, checked) : checked;
