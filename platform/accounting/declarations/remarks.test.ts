@@ -50,7 +50,8 @@ test("the annual return asks what no paper tells, and who holds the capital only
     { compte: "601", debit: 9000 },
     { compte: "6122", debit: 3600 },
     { compte: "641", debit: 2000 },
-    { compte: "512", credit: 14_600 },
+    { compte: "2182", debit: 30_000 },
+    { compte: "512", credit: 44_600 },
   ];
   const date_piece = `${desk.year}-12-10`;
   const entry = { type_od: "autre", date_piece, libelle: "Décembre", justification: "Essai" };
@@ -63,6 +64,7 @@ test("the annual return asks what no paper tells, and who holds the capital only
   const told = await remarks("LIASSE_RSI", year);
   expect(told).toMatch(/stock/);
   expect(told).toMatch(/crédit-bail.*loueur/);
+  expect(told).toMatch(/Voitures de tourisme.*case 318/);
   expect(told).toMatch(/congés payés/);
   expect(told).toMatch(/avoirs à faire.*900.€/);
   expect(told).toMatch(/Qui sont les associés/);
@@ -76,7 +78,9 @@ test("the annual return asks what no paper tells, and who holds the capital only
   ]);
   await tell("2033G", [{ cell_ref: "905", amount: 0 }]);
   await tell("2033D", [{ cell_ref: "982", amount: 0 }]);
-  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/associés|autre société|pertes/);
+  await tell("2033B", [{ cell_ref: "318", amount: 1140 }]);
+  const left = await remarks("LIASSE_RSI", year);
+  expect(left).not.toMatch(/associés|autre société|pertes|case 318/);
   const next = await periodOf("EXERCICE", "12", String(Number(desk.year) + 1));
   const kept = await desk.books.rows(
     `SELECT cell_ref, amount FROM form_cell_values($1, '2033F')

@@ -128,8 +128,8 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
 function annualReturn(facts: ReturnFacts): readonly Remark[] {
   const { form_code, cells } = facts;
   const amount = (ref: string, form: string) => amountIn(cells, ref, form);
-  const [losses, box] =
-    form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A"] : ["982", "2033D"];
+  const [losses, box, excess] =
+    form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A", "WE"] : ["982", "2033D", "318"];
   return [
     facts.income_category !== null && ownReturns[facts.income_category],
     facts.income_category !== null &&
@@ -143,7 +143,8 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
       facts.history_unknown &&
       `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
     facts.has_vehicles &&
-      "Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer (selon le prix et le taux de CO2).",
+      isUnknown(cells, excess) &&
+      `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,
     facts.leased_vehicles > 0 &&
       "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
     amount("184", "2033A") !== 0 &&
