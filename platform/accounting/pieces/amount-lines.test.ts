@@ -135,6 +135,27 @@ test("own lines keep their categories when they agree with the totals", () => {
   ).toMatchObject([{ category: "divers", net: 3000 }]);
 });
 
+test("each rate stays what its lines are when its total is put right", () => {
+  const line = (montant_ht: number, taux_tva: string, accounting_category: string) => ({
+    ...{ montant_ht, taux_tva, accounting_category },
+  });
+  const lignes_economiques = [
+    line(480, "10.00", "prestation_services"),
+    line(75, "20.00", "vente_marchandises"),
+  ];
+  const detail_ht = [
+    { montant_ht: 507.27, taux_tva: "10.00" },
+    { montant_ht: 50, taux_tva: "20.00" },
+  ];
+  const montants = { ttc: 618, has_taxes: true, detail_ht };
+  expect(
+    invoice(montants, { accounting_category: "prestation_services", lignes_economiques }).lines,
+  ).toMatchObject([
+    { category: "prestation_services", net: 50_727 },
+    { category: "vente_marchandises", net: 5000 },
+  ]);
+});
+
 test.each([
   ["the total", 4800, { montant_ht: -1000, taux_tva: "20.00" }],
   ["what is left to pay", 3600, { montant_ht: -1000, taux_tva: "20.00" }],

@@ -154,7 +154,10 @@ function opposite(printed: PrintedAmounts): PrintedAmounts {
 
 type NetLine = Omit<AmountLine, "vat">;
 
-/** The invoice's own lines when they agree with its totals by rate, else these totals. */
+/**
+ * The invoice's own lines when they agree with its totals by rate, else these totals: who puts an amount right there
+ * leaves meals and wine what they were, where each has its rate.
+ */
 function netLines(printed: PrintedAmounts): readonly NetLine[] {
   const { category, ttc, montant_non_taxable: untaxed } = printed;
   const untoldRate = rateBehind(printed) ?? 0;
@@ -181,7 +184,20 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
         };
   });
   const complete = own.length > 0 && own.length === printed.economicLines.length;
-  return complete && agree(own, totals) ? own : totals.filter(({ net }) => net !== 0);
+  if (complete && agree(own, totals)) return own;
+  const told = totals.filter(({ net }) => net !== 0);
+  const kinds = told.map(({ vatRate }) => categoryAt(own, vatRate));
+  const isEachTold = told.length > 1 && kinds.every(Boolean);
+  return isEachTold ? told.map((total, place) => ({ ...total, category: kinds[place] })) : told;
+}
+
+/** What all lines of a rate are, but for deposits that they take off. */
+function categoryAt(lines: readonly NetLine[], rate: number): string | undefined {
+  const alike = lines.filter(
+    ({ vatRate, category }) => vatRate === rate && category !== advanceCategory,
+  );
+  const [first, ...others] = new Set(alike.map(({ category }) => category));
+  return others.length === 0 ? first : undefined;
 }
 
 /** In percent, the likeliest first. */
