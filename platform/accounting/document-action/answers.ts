@@ -23,6 +23,7 @@ import { withTips } from "../qualification/tips";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import { releasePiece } from "../reconciliation/groups";
 import { tellPenalties } from "../reconciliation/vat-penalties";
+import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { toEuros } from "../records/money";
@@ -142,7 +143,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   duplicate_suspect: keepOrReject,
   number_used_twice: keepOrReject,
   bills_listed: keepOrReject,
-  fees_withheld: keepOrReject,
+  fees_withheld: ({ tx }, id, resolution, remember) =>
+    chosen(resolution, ["paid", "keep"]) === "keep" ? remember("keep") : payByFees(tx, id),
   list_booked: (call, id, resolution, remember) =>
     chosen(resolution, ["reverse_list", "keep"]) === "keep"
       ? remember("keep")

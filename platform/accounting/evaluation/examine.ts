@@ -29,6 +29,7 @@ import {
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
+import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { unexplainedPay } from "./pay-advances";
@@ -52,7 +53,6 @@ import {
   twinStatement,
 } from "./surroundings";
 import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
-import { findWithheldFees } from "./withheld-fees";
 
 export interface Context extends CompanyRules {
   readonly today: Day;

@@ -12,6 +12,7 @@ import {
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
+import type { WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
@@ -22,7 +23,6 @@ import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
 import { type StatementPlace, statementDataQuestions } from "./statement-questions";
 import type { BookedList } from "./twins";
-import type { WithheldFees } from "./withheld-fees";
 
 /** What the data of a piece are compared with. */
 export interface Surroundings {
@@ -191,11 +191,11 @@ export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
   return [
     raise(
       "fees_withheld",
-      `${formatAmount(toCents(amount))} de frais, retenus sur ${counted(count, "encaissement")}, comptent déjà en ${name}. Cette facture les récapitule-t-elle\u00a0?`,
+      `${formatAmount(toCents(amount))} de frais, retenus sur ${counted(count, "encaissement")}, comptent déjà en ${name}. Sont-ce ceux de cette facture\u00a0?`,
       {
         about: [month],
         ...choices(
-          { value: "reject", label: "Oui, l’écarter" },
+          { value: "paid", label: "Oui, ils la règlent" },
           { value: "keep", label: "Non, elle reste à payer" },
         ),
       },

@@ -22,9 +22,9 @@ import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
+import { feeTies } from "../reconciliation/withheld-fees";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
-import { feeTies } from "./withheld-fees";
 
 const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
 

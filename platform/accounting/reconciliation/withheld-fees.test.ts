@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+
+test("a bill of fees that were kept from card takings is paid by them, and counts once", async () => {
+  const desk = await openBookkeeping();
+  const bill = (numero_facture: string, date_facture: string, ttc: number) =>
+    desk.invoice({
+      ...{ numero_facture, date_facture, accounting_category: "services_bancaires" },
+      ...{
+        sender: { nom: "Carte Plus", country_code: "IE" },
+        intra_eu: true,
+        reverse_charge: true,
+      },
+      montants: { ttc, has_taxes: false },
+    });
+  const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
+  const fees = await bill("C-11", `${desk.year}-12-02`, 10);
+  expect(await codes(fees)).not.toContain("fees_withheld");
+  const takings = async (on: string, amount: number, fee: number) => {
+    const sale = await desk.bring("FACTURE_CLIENT", {
+      ...{ numero_facture: `Z-${on}`, date_facture: `${desk.year}-${on}` },
+      ...{
+        accounting_category: "prestation_services",
+        montants: { ttc: amount, has_taxes: false },
+      },
+      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Clients de passage" } },
+    });
+    const { txn_id } = await desk.movement(on, amount - fee, undefined, `${desk.year}-${on}`);
+    const items = [
+      { role: "PAYMENT", document_id: sale, amount_eur: amount },
+      { role: "FEE", amount_eur: fee },
+    ];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  };
+  await takings("11-12", 200, 4);
+  await takings("11-26", 350, 7);
+  expect(await codes(fees)).toEqual(["fees_withheld"]);
+  expect(await codes(await bill("B-11", `${desk.year}-11-30`, 30))).not.toContain("fees_withheld");
+  const [first] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE nature = 'RELEVE_BANCAIRE' ORDER BY created_at LIMIT 1",
+  );
+  await desk.approve(first?.id ?? "");
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    ...{ document_id: fees, code: "fees_withheld", resolution: { action: "paid" } },
+  });
+  await desk.approveAll();
+  const held = await desk.books.rows(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE account_code IN ('627', '401', '4452', '512') GROUP BY account_code ORDER BY account_code`,
+  );
+  // One euro more was kept than the bill tells, and the other bill is open.
+  expect(held).toEqual([
+    { account: "401", amount: -30 },
+    { account: "4452", amount: -8 },
+    { account: "512", amount: 539 },
+    { account: "627", amount: 41 },
+  ]);
+  await desk.books.close();
+});
