@@ -81,8 +81,9 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
     return isStatement(document?.nature) && /\.csv$/i.test(source_file?.filename ?? "");
   };
   const file = () => desk.detail()?.source_file;
-  /** Entries that were written by hand have no paper to look at. */
-  const hasSource = () => !desk.detail() || Boolean(file()?.storage_url);
+  /** Entries that were written by hand have no paper to look at, nor has a piece that is gone. */
+  const hasSource = () =>
+    desk.detail() ? Boolean(file()?.storage_url) : !desk.state()?.errorStatus;
   const source = useSourceChoice(isList);
   const room = createMeasuredWidth();
   /** Movements need the height of a narrow room themselves. */

@@ -28,6 +28,9 @@ const optionsOf = (values: readonly string[]): readonly SelectOption[] =>
 const amounts =
   /^((montant|prix|net|salaire|cotisations|total|capital|acomptes|base|prelevement)_|(montant|ttc|tva|debit|credit|penalites)$)/;
 
+/** Lines bear numbers of the reader's own, which would take the room of what they say. */
+const isForPeople = ({ key }: SchemaField) => key !== "line_id";
+
 /** A field of the piece's data, as forms draw it. */
 export function formField(field: SchemaField): EntityFieldConfig {
   const { key, title, type, required, enumValues, enumValuesByField: rule, itemFields } = field;
@@ -42,7 +45,7 @@ export function formField(field: SchemaField): EntityFieldConfig {
       optionsFor: (row: Fields) =>
         optionsOf(rule.valuesByFieldValue[String(row[rule.field] ?? "")] ?? []),
     }),
-    ...(itemFields && { fields: itemFields.map(formField) }),
+    ...(itemFields && { fields: itemFields.filter(isForPeople).map(formField) }),
   };
 }
 

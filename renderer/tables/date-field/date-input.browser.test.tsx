@@ -108,7 +108,10 @@ test("a field that was drawn yesterday knows today", async () => {
 
 test("the calendar works by keyboard and gives the focus back", async () => {
   const { value } = showKept("2026-11-30");
+  // As after a question that lay over the form.
   (field.element() as HTMLElement).focus();
+  expect(calendar()).toBeNull();
+  await userEvent.keyboard("{Tab}{Shift>}{Tab}{/Shift}");
   await expect.poll(calendar).not.toBeNull();
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard("{ArrowDown}");

@@ -138,10 +138,12 @@ export function TolvoDateInput(props: TolvoDateInputProps) {
   };
   const onFocus: Handler<FocusEvent> = (event) => {
     own.onFocus?.(event);
-    const isBack = event.relatedTarget instanceof Node && calendar?.contains(event.relatedTarget);
+    const { relatedTarget: from } = event;
     // A form that refused the day leads back here, and says why: the calendar would lie over that.
     const isMarked = frame.tone === "critical" || frame.invalid || isWrong();
-    if (!isBack && !isMarked) changeOpen(true);
+    // Without a control that one came from, a window or a question before it only gave the focus back.
+    const isEntered = from instanceof Node && !calendar?.contains(from);
+    if (isEntered && !isMarked) changeOpen(true);
   };
   const onBlur: Handler<FocusEvent> = (event) => {
     // "28/12/20" would become a day of 2020 under the hand.
