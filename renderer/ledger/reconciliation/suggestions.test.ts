@@ -132,6 +132,12 @@ test.each([
     [["bill"], ["small"]],
     false,
   ],
+  [
+    "the next instalment of its schedule, rather than what the last one was told as",
+    { ...known, pieces: [piece("schedule", { ...named, open: 360, paid: 120 })] },
+    [["schedule"]],
+    true,
+  ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   [
     "what is to come back, rather than a part of another piece",

@@ -83,10 +83,19 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     .filter(({ open }) => open > 0)
     .toSorted((one, other) => daysTo(one) - daysTo(other));
   const payable = open.filter(isAlong);
+  const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
+  /** "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. */
+  const isInstalment = (piece: PayablePiece) =>
+    !isExpected &&
+    named.has(piece) &&
+    piece.paid > 0 &&
+    piece.open > moved &&
+    amountCents(piece.paid) % amountCents(moved) === 0;
+  const instalments = payable.filter(isInstalment);
   /** Told without its paper, which is there, a cost would stand in the books twice. */
   const hasPaper = (category: string) =>
+    instalments.length > 0 ||
     payable.some((piece) => isExact(piece) && piece.category === category);
-  const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
     description: joined(
@@ -193,6 +202,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   });
   return [
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggestPiece),
+    ...instalments.map((piece) => ({ ...suggestPiece(piece), isSure: true })),
     ...together,
     ...transfers.map((one) => ({ ...suggestTransfer(one), isSure: transfers.length === 1 })),
     ...usual.flatMap(({ category, date, is_undone }) => {
@@ -212,6 +222,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       })),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
+      .filter((piece) => !isInstalment(piece))
       // Rather a part of a larger one than more than a smaller one, and rather of one that was there.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(suggestPiece),
