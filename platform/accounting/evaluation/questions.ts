@@ -131,13 +131,14 @@ function orientationQuestion({ side, sender, receiver }: InvoiceFacts, company: 
   );
 }
 
-const keepOrReject = choices(
-  { value: "keep", label: "Garder les deux" },
-  { value: "reject", label: "Écarter celle-ci" },
-);
+const keep = { value: "keep", label: "Garder les deux" };
+const reject = { value: "reject", label: "Écarter celle-ci" };
 
-export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Raised[] {
+export function duplicateQuestion(facts: Facts, twin: string | undefined): Raised[] {
   if (!twin) return [];
+  const { kind } = facts;
+  // The day alone may be that of two tickets.
+  const isSameNumber = kind === "invoice" && facts.number !== undefined;
   return [
     raise(
       "duplicate_suspect",
@@ -147,7 +148,7 @@ export function duplicateQuestion({ kind }: Facts, twin: string | undefined): Ra
       {
         about: [twin],
         details: { context: { other_document_id: twin } },
-        ...keepOrReject,
+        ...(isSameNumber ? choices(reject, keep) : choices(keep, reject)),
       },
     ),
   ];
@@ -159,7 +160,11 @@ export function otherTotalQuestion(other: string | undefined): Raised[] {
     raise(
       "number_used_twice",
       "Une autre pièce du même tiers porte le même numéro, pour un autre montant.",
-      { about: [other], details: { context: { other_document_id: other } }, ...keepOrReject },
+      {
+        about: [other],
+        details: { context: { other_document_id: other } },
+        ...choices(keep, reject),
+      },
     ),
   ];
 }

@@ -65,6 +65,7 @@ function saysPerson(said: string, name: string) {
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
+const isPartnersLoan = /\bapport\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
 const isDirectDebit = /\b(prlv|prelevement)\b/;
 
@@ -82,7 +83,12 @@ export function categoriesTold(
     return words ? words.test(said) : !paidWords[category] && saysWord(said, label);
   });
   const isManagers =
-    managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && saysWord(said, "apport"));
+    managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && isPartnersLoan.test(said));
+  const isLoan = told.length > 0 && told.every(({ category }) => category === "emprunt_versement");
+  // A bank pays out its loan, a partner sends a transfer: "VIR ANA CORVAISIER PRET SOCIETE".
+  if (isLoan && isManagers && /\bvir(ement)?\b/.test(said)) {
+    return [...fitting.filter(({ category }) => managersMoney.has(category)), ...told];
+  }
   return told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)
     ? told
     : fitting.filter(({ category }) => managersMoney.has(category));
