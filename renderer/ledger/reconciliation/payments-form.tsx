@@ -146,7 +146,12 @@ export function PaymentsForm(props: {
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
   /** A customer pays when it is told. What was bought, or sold at the till, was mostly paid at once. */
-  const isPaidAtOnce = () => piece().sign < 0 || isOfTill(props.detail.third_party?.name);
+  const isPaidAtOnce = () => {
+    const { document, third_party } = props.detail;
+    const { doc_date, due_date } = document;
+    const isDueAtOnce = doc_date !== null && due_date !== null && due_date <= doc_date;
+    return piece().sign < 0 || isDueAtOnce || isOfTill(third_party?.name);
+  };
   const day = () => (isPaidAtOnce() ? "" : todayIso());
   const kinds = (): readonly SettlementKind[] => [
     {

@@ -44,6 +44,7 @@ import {
   totalOf,
   withChanged,
   withChosen,
+  withoutLine,
 } from "./settlement-lines";
 import type { Suggestion } from "./suggestions";
 import "./settlement-form.css";
@@ -229,7 +230,7 @@ export function SettlementForm(props: SettlementFormProps) {
             onChange={(next) =>
               edit(withChanged(props.kinds, lines(), position, next, props.expected))
             }
-            onRemove={() => edit(lines().toSpliced(position, 1))}
+            onRemove={() => edit(withoutLine(props.kinds, lines(), position, props.expected))}
             // The list gives the focus back as it closes.
             onChosen={() => queueMicrotask(leadOn)}
           />

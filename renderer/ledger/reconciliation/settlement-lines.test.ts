@@ -9,6 +9,7 @@ import {
   saySame,
   withChanged,
   withChosen,
+  withoutLine,
 } from "./settlement-lines";
 
 const piece = {
@@ -110,6 +111,26 @@ test("a credit note leaves more of its bill to the payment that it was taken off
   const told = withChanged(bills, lines, 1, line("PIECE", "74,40", "b"), 957.6);
   expect(told.map(({ amount }) => amount)).toEqual(["1032,00", "74,40"]);
   expect(restOf(bills, told, 957.6)).toBe(0);
+});
+
+test("a credit note makes room for the bill that the form had shortened, as long as it is there", () => {
+  const credit = { value: "d", label: "Avoir", amount: 144, isAgainst: true };
+  const bills = [2208, 283.8, 598.2].map((figure, place) => ({
+    ...{ value: `${place}`, label: "Facture", figure },
+  }));
+  const choices = [{ ...piece, choices: [...bills, credit] }];
+  const paid = ["2208,00", "283,80", "454,20"].map((amount, place) =>
+    line("PIECE", amount, `${place}`),
+  );
+  const told = withChanged(
+    choices,
+    [...paid, line("PIECE", "")],
+    3,
+    line("PIECE", "144", "d"),
+    2946,
+  );
+  expect(told.map(({ amount }) => amount)).toEqual(["2208,00", "283,80", "598,20", "144"]);
+  expect(withoutLine(choices, told, 3, 2946)).toEqual(paid);
 });
 
 test("a fee on card takings was paid with them, and never adds to money that came in", () => {

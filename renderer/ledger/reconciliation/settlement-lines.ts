@@ -192,7 +192,7 @@ export function newLine(kind: SettlementKind, rest = 0): SettlementLine {
 /**
  * The lines with one of them changed. Two purposes without a piece share a movement, as the capital and the
  * interest of an instalment do: what one takes comes off the other. A fee that was taken off money before it
- * came in was paid too, by the piece, and so was what a credit note takes off it.
+ * came in was paid too, by a piece, and so was what a credit note takes off it.
  */
 export function withChanged(
   kinds: readonly SettlementKind[],
@@ -201,23 +201,35 @@ export function withChanged(
   next: SettlementLine,
   expected: number,
 ): readonly SettlementLine[] {
-  const before = lines[position];
-  const [other, ...others] = lines.filter((line) => line !== before);
+  const changed = lines.with(position, next);
+  const gap = restOf(kinds, changed, expected);
+  const isSettled = restOf(kinds, lines, expected) === 0;
+  if (gap === 0 || !isSettled || lines[position]?.amount === next.amount) return changed;
+  const others = changed.toSpliced(position, 1);
+  const amountOf = (line: SettlementLine) => (centsOf(line) + amountCents(gap)) / 100;
   const isTakenOffMoney = (kindOf(kinds, next)?.feeOf ?? 0) > 0 || choiceOf(kinds, next)?.isAgainst;
-  const isShared =
-    before?.amount !== next.amount &&
-    others.length === 0 &&
-    (isTakenOffMoney || lines.every(({ kind }) => kind === "DIRECT")) &&
-    restOf(kinds, lines, expected) === 0;
-  const alone = lines.map((line) => (line === before ? next : { ...line, amount: "" }));
-  const left = restOf(kinds, alone, expected);
-  const most = (other && choiceOf(kinds, other)?.figure) ?? Number.POSITIVE_INFINITY;
-  return lines.map((line, index) => {
-    if (index === position) return next;
-    return isShared && left > 0 && left <= most
-      ? { ...line, amount: amountToReconciliationInput(left) }
-      : line;
-  });
+  const isShared = others.length === 1 && changed.every(({ kind }) => kind === "DIRECT");
+  /** A piece gets no more than is open of it. */
+  const hasRoom = (line: SettlementLine) => {
+    const { figure = 0, isAgainst } = choiceOf(kinds, line) ?? {};
+    return isShared || (isTakenOffMoney && !isAgainst && amountOf(line) <= figure);
+  };
+  const other = others.findLast((line) => amountOf(line) > 0 && hasRoom(line));
+  return changed.map((line) =>
+    line === other ? { ...line, amount: amountToReconciliationInput(amountOf(line)) } : line,
+  );
+}
+
+/** What it took from another line, or gave it, goes with it. */
+export function withoutLine(
+  kinds: readonly SettlementKind[],
+  lines: readonly SettlementLine[],
+  position: number,
+  expected: number,
+): readonly SettlementLine[] {
+  const [line] = lines.slice(position);
+  const emptied = line && withChanged(kinds, lines, position, { ...line, amount: "" }, expected);
+  return (emptied ?? lines).toSpliced(position, 1);
 }
 
 /** Whether lines say the same, however their amounts are written. */
