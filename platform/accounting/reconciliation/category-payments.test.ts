@@ -187,3 +187,20 @@ test("a payment of something else than the piece beside it isn't asked about aga
     expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
   }
 });
+
+test("a bank's own fee is no instalment of another bill that was paid in part", async () => {
+  const own = await openBookkeeping();
+  const { txn_id } = await own.movement("10", -9.9);
+  const fee = { txn_id, category: "services_bancaires", justification: "Relevé" };
+  await own.done("reconciliation_action", "MATCH_DIRECT", fee);
+  const id = await own.invoice({
+    ...{ numero_facture: "PL-10", date_facture: `${own.year}-10-31`, sender: { nom: "Paylane" } },
+    ...{ accounting_category: "services_bancaires", montants: { ttc: 69.6, has_taxes: false } },
+  });
+  const part = await own.movement("11", -11.97);
+  const lignes = [{ type: "TXN", txn_id: part.txn_id, amount: 11.97 }];
+  await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  const asked = (await own.questionsOf(id)).map(({ code }) => code);
+  expect(asked).toEqual(["partial_payment", "accounting_validation_pending"]);
+  await own.books.close();
+});

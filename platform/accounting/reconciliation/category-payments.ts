@@ -119,6 +119,12 @@ function isPaidIn(facts: Facts, day: Day): boolean {
 
 const datingWords = new RegExp(`\\b(${monthNames.map(plainName).join("|")})\\b|\\d+`, "g");
 
+/** But for cents that don't divide. */
+function isRepeated(amount: Cents, paid: Cents): boolean {
+  const times = Math.round(paid / Math.abs(amount));
+  return times > 0 && Math.abs(paid - times * Math.abs(amount)) <= times;
+}
+
 /** Payments that the bank tells in the same words, up to what is left of the piece. */
 function instalmentsOf(
   facts: Facts,
@@ -133,8 +139,10 @@ function instalmentsOf(
     namedBy(label, debt) ? "" : plainName(label).replace(datingWords, "").replace(/\s+/g, " "),
   );
   const [longest = []] = [...series.values()].sort((one, other) => other.length - one.length);
-  // One alone may be anything, unless the bank names who got it, or others were paid.
-  if (longest.length < 2 && paid === 0 && !series.has("")) return [];
+  // One alone may be anything, unless the bank names who got it, or as much was paid before.
+  const [first] = longest;
+  if (longest.length < 2 && !series.has("") && !(first && isRepeated(first.amount, paid)))
+    return [];
   let left = Math.abs(debt.open) - paid;
   return (series.get("") ?? longest).filter(({ amount }) => {
     left -= Math.abs(amount);
