@@ -1010,6 +1010,15 @@ test("whoever was led to a step finds it open, however late the piece comes", as
   await expect.element(button(/^Écritures/)).toHaveAttribute("aria-expanded", "true");
 });
 
+test("a statement that lacks its IBAN opens there, and not at its movements", async () => {
+  const missing = question("iban_missing", "annotation", { details: { targets: [["iban"]] } });
+  const statement = { nature: "RELEVE_BANCAIRE", data: { operations } } as const;
+  leadToPlace({ docId: "d1", section: "annotation" });
+  await openPiece({ ...statement, blockings: [missing] });
+  await expect.element(page.getByText("Une question").first()).toBeVisible();
+  await expect.element(button(/^Opérations/)).toHaveAttribute("aria-expanded", "false");
+});
+
 test("a step that came only since the tab was drawn opens too", async () => {
   const sections = (status: string) => ({
     sections: { accounting: { status, has_data: false, skipped: false, skipped_codes: [] } },

@@ -16,7 +16,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
   function cancel() {
     const title = `${changes()} ${count() > 1 ? "annulées" : "annulée"}`;
     const onClick = props.controller.cancel();
-    if (onClick) showToast({ title, actions: [{ label: "Rétablir", onClick }] });
+    if (onClick) showToast({ title, duration: 12_000, actions: [{ label: "Rétablir", onClick }] });
   }
   const Actions = () => (
     <>

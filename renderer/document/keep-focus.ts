@@ -15,13 +15,16 @@ export function keepFocus(pane: HTMLElement): () => void {
   let before: readonly HTMLElement[] = [];
   let row: Element | null = null;
   let questions = "";
+  let isBelow = false;
   const asked = () =>
     [...pane.querySelectorAll(`${QUESTION} > button`)].map((head) => head.ariaLabel).join();
 
   function goOn() {
     const last = before.findLast(({ isConnected }) => isConnected);
     const controls = focusables(pane);
-    const successor = controls[last ? controls.indexOf(last) + 1 : 0];
+    // The bar below all rows is the last: what it offered to take back is told after the pane.
+    const successor =
+      controls[last ? controls.indexOf(last) + 1 : 0] ?? (isBelow ? last : undefined);
     if (successor && asked() === questions) return successor.focus();
     const rows = [...pane.querySelectorAll(ROW)];
     const from = Math.max(row ? rows.indexOf(row) : 0, 0);
@@ -49,6 +52,7 @@ export function keepFocus(pane: HTMLElement): () => void {
     const controls = focusables(pane);
     before = controls.slice(0, controls.indexOf(held));
     questions = asked();
+    isBelow = !control.closest(ROW);
   }
   pane.addEventListener("focusin", ({ target }) => {
     const control = target as HTMLElement;

@@ -235,9 +235,13 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     /** Opens the row that somebody else names by its step; false while it waits for another one. */
     focusSection(section: string, movement?: string): boolean {
       setAskedMovement(movement);
-      const leaves = navigation().flatMap(({ children }) => children);
-      const [first] = navigation().find(({ id }) => id === section)?.children ?? [];
-      const named = leaves.find((leaf) => leaf.id === section || leaf.section === section) ?? first;
+      const meant = navigation().flatMap(({ id, children }) =>
+        children.filter(
+          (leaf) => section === leaf.id || section === leaf.section || section === id,
+        ),
+      );
+      // A statement without its IBAN asks for it below its movements.
+      const named = meant.find(({ tone }) => tone) ?? meant[0];
       if (named) focus(named.id);
       return named !== undefined && !named.disabled;
     },

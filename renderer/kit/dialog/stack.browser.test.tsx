@@ -282,6 +282,35 @@ test("Escape leaves a page inside the dialog before the dialog itself", async ()
   await gone();
 });
 
+test.each([
+  ["its dialog", () => dialog.close(), []],
+  ["the page that its form stood on", (leave: () => void) => leave(), ["a"]],
+])(
+  "the question whether to leave a form goes with %s, once that was taken",
+  async (_, end, left) => {
+    const [isThere, setThere] = createSignal(true);
+    const form = () => (
+      <Show when={isThere()}>
+        <form>
+          <input aria-label="Nom" />
+        </form>
+      </Show>
+    );
+    await dialog.show(content("a", form));
+    await page.getByLabelText("Nom").fill("Clio");
+    for (const before of [1, 2]) {
+      await userEvent.keyboard("{Escape}");
+      await expect.poll(() => titles().length).toBe(2);
+      if (before === 2) break;
+      // Whoever stays is asked again another time.
+      await userEvent.keyboard("{Escape}");
+      await expect.poll(titles).toEqual(["a"]);
+    }
+    end(() => setThere(false));
+    await expect.poll(titles).toEqual(left);
+  },
+);
+
 test("the window doesn’t end before its user was asked about what he typed", async () => {
   const isAsked = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   await dialog.show(

@@ -32,8 +32,8 @@ interface DialogEntry {
   id: string;
   node: JSX.Element;
   owner: Owner;
-  /** Who asked for it. */
-  caller: Owner;
+  /** Who asked for it; nobody did for the question whether to leave another one. */
+  caller: Owner | undefined;
   userDismissible: boolean;
   onClose: (() => void) | undefined;
   setClosing: (closing: boolean) => void;
@@ -46,13 +46,15 @@ interface DialogEntry {
   covered: WeakSet<PopoverLayer>;
   /** Whether something was entered that would go with it. */
   isEntered: () => boolean;
+  /** Calls once nothing is entered any more, as long as the caller is there. */
+  onEmptied: (then: () => void) => void;
   early: EarlyKeys;
 }
 
 interface Opening {
   element: () => JSX.Element;
   owner: Owner;
-  caller: Owner;
+  caller: Owner | undefined;
   onClose: (() => void) | undefined;
   options: DialogOptions | undefined;
 }
@@ -85,6 +87,8 @@ function createDialogStack() {
   const [shown, setShown] = createSignal(entries);
   let closing: DialogEntry | undefined;
   let isGone = false;
+  /** The question whether to leave a dialog: it goes with it. */
+  let asked: { readonly about: DialogEntry; readonly question: DialogEntry } | undefined;
   /** True while an Escape meant for a popup travels on; the control kit would close the dialog on it. */
   let escapeForPopup = false;
   /** Where Escape leads inside a dialog, with its id; the innermost page comes last. */
@@ -104,6 +108,8 @@ function createDialogStack() {
   function close(isMeant: (entry: DialogEntry) => boolean) {
     const entry = entries.findLast(isMeant);
     if (!entry || entry.removal !== undefined || closing) return;
+    if (asked?.about === entry) remove(asked.question);
+    if (asked?.about === entry || asked?.question === entry) asked = undefined;
     closing = entry;
     entry.removal = setTimeout(() => remove(entry), EXIT_MS);
     entry.setClosing(true);
@@ -116,18 +122,23 @@ function createDialogStack() {
       leaveField();
       return way();
     }
-    const question = () => (
-      <LeaveQuestion
-        onStay={() => close((one) => one !== entry)}
-        onLeave={() => {
-          const asked = entries.at(-1);
-          if (asked && asked !== entry) remove(asked);
-          way();
-        }}
-      />
-    );
-    const { owner, caller } = entry;
-    push({ element: question, owner, caller, onClose: undefined, options: undefined });
+    const settle = () => {
+      if (asked) remove(asked.question);
+      asked = undefined;
+    };
+    const element = () => {
+      // Its form was sent before, and is taken by now: nothing is left to lose.
+      entry.onEmptied(settle);
+      const leaveIt = () => {
+        settle();
+        way();
+      };
+      return <LeaveQuestion onStay={() => close((one) => one !== entry)} onLeave={leaveIt} />;
+    };
+    const { owner } = entry;
+    push({ element, owner, caller: undefined, onClose: undefined, options: undefined });
+    const question = entries.at(-1);
+    if (question && question !== entry) asked = { about: entry, question };
   }
 
   function dismiss(id: string | undefined, from: Dismissal) {
@@ -145,6 +156,12 @@ function createDialogStack() {
     const userDismissible = options?.userDismissible ?? true;
     let frame: HTMLElement | undefined;
     const isEntered = () => frame !== undefined && holdsEntries(frame);
+    function onEmptied(then: () => void) {
+      const watch = new MutationObserver(() => isEntered() || then());
+      const what = { childList: true, subtree: true, attributeFilter: ["data-entered"] };
+      if (frame) watch.observe(frame, what);
+      onCleanup(() => watch.disconnect());
+    }
     const early = holdEarlyKeys();
     const covered = new WeakSet(tolvoPopoverLayers);
     const root = createRoot((dispose) => {
@@ -168,7 +185,8 @@ function createDialogStack() {
       return { node, dispose, setClosing };
     }, owner);
     const known = {
-      ...{ id, userDismissible, owner, caller, onClose, opener, covered, isEntered, early },
+      ...{ id, userDismissible, owner, caller, onClose, opener, covered, early },
+      ...{ isEntered, onEmptied },
     };
     update([...entries, { ...known, ...root, removal: undefined }]);
   }
