@@ -3,8 +3,10 @@ import { Refusal } from "../core/refusal";
 import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseSettling } from "../periods/locks";
+import { findPiece } from "../pieces/data";
 import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
+import { isOfFormerBooks } from "../records/pieces";
 import { approveEntries, findEntries } from "./approve";
 import { saveGeneratedPiece } from "./generated-piece";
 import { dayWithinReach } from "./ledger";
@@ -40,9 +42,14 @@ export async function reverseDocument(call: ChangeCall, documentId: string, date
       `source_doc_id = $1 AND ${isLeaving("header.id")}`,
       [documentId],
     );
-    throw new Refusal(
-      leaving ? reversalWaits : "Cette pièce n’a pas d’écriture validée à contrepasser.",
-    );
+    if (leaving) throw new Refusal(reversalWaits);
+    if (isOfFormerBooks((await findPiece(call.tx, documentId)).nature)) {
+      throw new Refusal("Les écritures d’un import se contrepassent une à une.", {
+        suggested_alternative:
+          "Si rien d’autre n’est fait dans cette société, supprimez-la dans les paramètres, créez-la de nouveau et reprenez ses comptes.",
+      });
+    }
+    throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
   }
   return reverseEntries(call, entries, date, documentId);
 }

@@ -283,3 +283,26 @@ AC|Achats|95|YYYY1005|401000000002|Fleurs Blanc|||L-1|YYYY1005|Cadeaux|0,00|20,0
     { account_code: "401", name: "Fleurs Blanc", credit: 20 },
   ]);
 });
+
+test("opening balances that were taken back come from their file again", async () => {
+  const other = await openBookkeeping();
+  const path = join(other.books.folder, "..", "balances.txt");
+  const rows = year.replaceAll("YYYY", other.year).replaceAll("|AA|", "||");
+  await writeFile(path, [entriesHead, ...rows.split("\n")].join("\r\n"));
+  const bringAs = (mode: string) => other.call("fec_action", "IMPORT", { path, mode }, "LLM");
+  const takeBack = (document_id: unknown) =>
+    other.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+      ...{ document_id, date_piece: `${other.year}-01-31` },
+    });
+
+  const first = await bringAs("OPENING_ONLY");
+  await other.approve(String(first.id));
+  expect(await bringAs("FULL")).toMatchObject({ message: "Ce fichier a déjà été importé." });
+  expect(await takeBack(first.id)).toMatchObject({ status: "OK" });
+  const whole = await bringAs("DIFF");
+  expect(whole).toMatchObject({ status: "OK", imported_lines: 7 });
+  expect(await takeBack(whole.id)).toMatchObject({
+    message: expect.stringContaining("une à une"),
+  });
+  await other.books.close();
+});

@@ -4,6 +4,7 @@ import { isAbsolute } from "node:path";
 import { json, type Transaction } from "../core/database";
 import { addFile, digest } from "../core/files";
 import { notFound, Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { letterPieces } from "../entries/lettering";
 import { hasOpening } from "../periods/has-opening";
@@ -13,6 +14,7 @@ import { counted } from "../records/counted";
 import { type Day, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
+import { endedStages } from "../records/stages";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
 import {
@@ -38,9 +40,7 @@ export async function importEntries(
   const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
   if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
   const sha256 = await digest(path);
-  if (await tx.first("SELECT 1 FROM source_file WHERE sha256 = $1", [sha256])) {
-    throw new Refusal("Ce fichier a déjà été importé.");
-  }
+  await refuseKnown(tx, sha256);
   const filename = nameOfFile(path);
   if (!otherCompany) await refuseOthers(tx, filename);
   const { readText } = await import("./read-text");
@@ -152,6 +152,19 @@ function leftOut(lines: readonly FileLine[], { start, end }: FileExercise, day: 
   ];
 }
 
+/** Balances that were taken back can come from the same file again. */
+async function refuseKnown(tx: Transaction, sha256: string): Promise<void> {
+  await tx.run(
+    `UPDATE source_file file SET sha256 = NULL
+     WHERE sha256 = $1 AND type = 'FEC' AND EXISTS (
+       SELECT 1 FROM document WHERE source_file_id = file.id AND stage IN ${endedStages})`,
+    [sha256],
+  );
+  if (await tx.first("SELECT 1 FROM source_file WHERE sha256 = $1", [sha256])) {
+    throw new Refusal("Ce fichier a déjà été importé.");
+  }
+}
+
 /** Pieces that were read here before the other program's books came are often in these too. */
 async function countWaitingTwins(tx: Transaction, { id }: FileExercise): Promise<number> {
   const found = await tx.first<{ count: number }>(
@@ -200,7 +213,9 @@ async function unknownEntries(
           -- Earlier imports left this one as it came.
           LATERAL (SELECT regexp_replace(account_code, '^4551$', '455') AS code) AS ours
         WHERE header_id = header.id)) AS key
-     FROM journal_entry_header header WHERE exercise_id = $1 AND decision = 'APPROVED'`,
+     FROM journal_entry_header header WHERE exercise_id = $1 AND decision = 'APPROVED'
+       -- Any other entry that was taken back was wrong, and stays so in the file.
+       AND NOT (journal_code = 'AN' AND ${isReversed("header.id")})`,
     [exercise.id],
   );
   const left = new Map<string, number>();
