@@ -66,6 +66,12 @@ export async function deductedLater(
   ];
 }
 
+/** An entry as it is while its VAT can't be deducted yet. */
+export const withWaitingVat = ({ lines, ...entry }: Entry): Entry => ({
+  ...entry,
+  lines: mergeLines(lines.map((line) => (isDeducted(line) ? waiting(line) : line))),
+});
+
 /**
  * The same for VAT on services, which falls due with their payment: of one whose bill came to light after the
  * return of its day. What was moved or spent stays on that day, and 471 in its year: there the entry is not
@@ -74,19 +80,21 @@ export async function deductedLater(
 export async function deductedWithPayment(
   tx: Reader,
   entry: Entry,
+  before: readonly StoredEntry[],
 ): Promise<{ readonly entry: Entry; readonly whole: boolean }> {
   const { date, lines } = entry;
   const isLate =
     !lines.some(({ vatBase }) => vatBase) &&
     balanceOf(lines.filter(isDeducted)) > 0 &&
-    (await isVatDeclared(tx, date));
+    (await isVatDeclared(tx, date)) &&
+    !(await isCorrectedInPlace(tx, date, before));
   const later = isLate ? await laterDeduction(tx, date) : undefined;
   if (!later) return { entry, whole: true };
-  const others = mergeLines(lines.map((line) => (isDeducted(line) ? waiting(line) : line)));
-  const isMovable = later.in_same_year && others.every(({ account }) => account.startsWith("4"));
-  return others.length === 0 || isMovable
+  const now = withWaitingVat(entry);
+  const isMovable = later.in_same_year && now.lines.every(({ account }) => account.startsWith("4"));
+  return now.lines.length === 0 || isMovable
     ? { entry: { ...entry, date: later.day, lines: lines.map(apart) }, whole: true }
-    : { entry: { ...entry, lines: others }, whole: false };
+    : { entry: now, whole: false };
 }
 
 /** Whether an entry replaces one that was taken back in the same return: that one is corrected for both. */

@@ -277,6 +277,50 @@ test("VAT of a service whose bill was found after its return is deducted in the 
   ]);
 });
 
+test.each([
+  ["in", "03-25"],
+  ["after", "04-02"],
+])(
+  "a payment whose VAT was deducted %s the return of its month is taken back, and open until it is told anew",
+  async (place, takenBack) => {
+    const own = await openBookkeeping();
+    onTestFinished(() => own.books.close());
+    const { year, done, books } = own;
+    const file = async () => {
+      const [period] = await books.rows<{ period_id: string }>(
+        "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+        [`${year}-03-01`],
+      );
+      const form = { ...period, form_code: "CA3" };
+      const { declaration_id } = await done("fiscal_action", "PREPARE", form);
+      await done("fiscal_action", "SUBMIT", { declaration_id });
+    };
+    if (place === "after") await file();
+    const { txn_id, statement } = await own.movement("03", -120);
+    const doc_id = await own.invoice({ date_facture: `${year}-03-12` });
+    const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+    const pay = () => done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    await pay();
+    await own.approveAll();
+    if (place === "in") await file();
+    const [paid] = await own.entriesOf(statement);
+    await done("accounting_action", "REVERSE_ENTRY", {
+      header_id: paid?.id,
+      date_piece: `${year}-${takenBack}`,
+    });
+    await own.approveAll();
+    const held = () =>
+      books.rows(
+        `SELECT sum(debit - credit)::int AS bank, (SELECT state FROM fiscal_declaration) AS state
+       FROM journal_entry_line WHERE account_code = '512'`,
+      );
+    expect(await held()).toMatchObject([{ bank: 0 }]);
+    await pay();
+    await own.approveAll();
+    expect(await held()).toEqual([{ bank: -120, state: "SUBMITTED" }]);
+  },
+);
+
 test("what a client had paid too much brings the VAT of a later service due once that is billed", async () => {
   const sell = (month: string, ht: number) =>
     desk.bring("FACTURE_CLIENT", {

@@ -10,7 +10,7 @@ import { type Day, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
-import { deductedWithPayment } from "./late-deduction";
+import { deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
 import { paymentItems } from "./payment-items";
 import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
@@ -47,7 +47,7 @@ export async function renewMovement(
     const change = entry && !settled ? correction(entry, final) : undefined;
     const placed = change && (await withPiece(tx, change, movement, work, waiting?.entry_date));
     const dated = placed && (await besideReversal(tx, placed, stored));
-    const late = dated && (await deductedWithPayment(tx, dated));
+    const late = dated && (await deductedWithPayment(tx, dated, stored));
     return renewCorrection(tx, movement, work, late, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
@@ -55,10 +55,14 @@ export async function renewMovement(
   if (isCorrection) await removeCorrection(tx, waiting);
   const pending = isCorrection ? undefined : waiting;
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
-  const late = entry && (await deductedWithPayment(tx, await besideReversal(tx, entry, stored)));
-  const isBooked =
-    late && !(refused && (saysTheSame(refused, late.entry) || paysReversed(movement, work)));
-  if (!isBooked) {
+  const placed = entry && (await besideReversal(tx, entry, stored));
+  const late = placed && (await deductedWithPayment(tx, placed, stored));
+  const isRefused =
+    placed &&
+    refused &&
+    ([placed, withWaitingVat(placed)].some((one) => saysTheSame(refused, one)) ||
+      paysReversed(movement, work));
+  if (!late || isRefused) {
     if (pending) await removePending(tx, [pending]);
     // What someone reversed comes back by itself in another form only.
     if (refused) await reopenMovement(tx, movement);

@@ -33,7 +33,7 @@ function invoiceIn(xml: string): ReadInvoice | undefined {
     issue_date: dayOf("ram:IssueDateTime", head),
     due_date: dayOf("ram:DueDateDateTime", settlement),
     notes: textOf("ram:Content", head),
-    is_paid: Number(textOf("ram:DuePayableAmount", settlement)) === 0,
+    is_paid: textOf("ram:TotalPrepaidAmount", settlement) !== null,
     seller_siren: registrationOf(seller) ?? "",
     buyer: {
       name: textOf("ram:Name", party) ?? "",

@@ -110,7 +110,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
 }
 
 /** What its customer or the law will ask for, before it is sent. */
-function lackingOn({ seller, buyer }: SalesInvoice): string[] {
+function lackingOn({ seller, buyer, is_paid }: SalesInvoice): string[] {
   const hasShares =
     seller.legal_form && !formsWithoutShares.some((form) => seller.legal_form?.endsWith(form));
   const gaps = {
@@ -121,7 +121,9 @@ function lackingOn({ seller, buyer }: SalesInvoice): string[] {
   const mentions = missingMentions(gaps, !buyer.street && !buyer.city).join(", ");
   return [
     ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
-    ...(seller.iban ? [] : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
+    ...(seller.iban || is_paid
+      ? []
+      : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
   ];
 }
 
