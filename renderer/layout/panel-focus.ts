@@ -1,4 +1,5 @@
 import { pause } from "../foundation/pause";
+import { groupBy } from "../foundation/values";
 import { focusables } from "../kit/focusable";
 import { scrollKey } from "../kit/scroll-view/scroll-key";
 
@@ -27,16 +28,38 @@ export const shownPanel = () =>
   [...document.querySelectorAll<HTMLElement>(PANEL)].find((panel) => panel.checkVisibility());
 export const hasDialog = () => document.querySelector("[data-dialog-layer]") !== null;
 
-/** By the id of a panel, the control in it that opened something, and its place in the order of Tab. */
-const openers = new Map<string, { readonly control: WeakRef<Element>; readonly place: number }>();
+const nameOf = (control: HTMLElement) => control.ariaLabel ?? control.textContent ?? "";
+
+interface Opener {
+  /** A panel that is closed would else be kept as a whole. */
+  readonly control: WeakRef<HTMLElement>;
+  /** What follows it in the order of Tab, by its name, with itself as the first. */
+  readonly following: readonly string[];
+}
+
+/** By the id of a panel, the control in it that opened something. */
+const openers = new Map<string, Opener>();
 
 function keepOpener() {
   const control = document.activeElement;
   const panel = control?.closest(PANEL);
-  if (!control || !panel) return;
-  const place = focusables(panel).indexOf(control as HTMLElement);
-  // A panel that is closed would else be kept as a whole.
-  openers.set(panel.id, { control: new WeakRef(control), place });
+  if (!(control instanceof HTMLElement) || !panel) return;
+  const all = focusables(panel);
+  const following = all.slice(all.indexOf(control)).map(nameOf);
+  openers.set(panel.id, { control: new WeakRef(control), following });
+}
+
+/**
+ * A panel may be drawn anew, and what was done meanwhile has left it: then comes what followed. A name that
+ * several controls share tells nothing.
+ */
+function nextIn(panel: HTMLElement, following: readonly string[]): HTMLElement | undefined {
+  const before = groupBy(following, (name) => name);
+  const now = groupBy(focusables(panel), nameOf);
+  const next = following.find(
+    (name) => before.get(name)?.length === 1 && now.get(name)?.length === 1,
+  );
+  return now.get(next ?? "")?.[0];
 }
 
 /** A tab has closed, and the focus with it: keys go on where it was opened from, else at the tab now shown. */
@@ -47,11 +70,10 @@ export async function returnIntoPanel(): Promise<void> {
     if (!isLost()) return;
     const panel = shownPanel();
     const opener = openers.get(panel?.id ?? "");
-    if (!opener) break;
-    // What is drawn anew, or was done meanwhile, has left its place to another control.
+    if (!panel || !opener) break;
     const former = opener.control.deref();
-    const control = former?.isConnected ? former : focusables(panel)[opener.place];
-    if (control instanceof HTMLElement) return control.focus();
+    const control = former?.isConnected ? former : nextIn(panel, opener.following);
+    if (control) return control.focus();
   }
   document.querySelector<HTMLElement>("#review-panel [role=tab][data-selected]")?.focus();
 }
