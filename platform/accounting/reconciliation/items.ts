@@ -138,8 +138,11 @@ export async function refuseMisfits(
   movement: { readonly amount: number; readonly label: string; readonly group_id: string | null },
   items: readonly Item[],
 ): Promise<void> {
-  const pieces = await tx.all<{ id: string; sign: number; paid: number }>(
+  const pieces = await tx.all<{ id: string; sign: number; paid: number; left: number | null }>(
     `SELECT id, payment_sign(document) AS sign,
+       CASE WHEN original_currency IS NULL THEN document.amount - coalesce((
+         SELECT sum(amount) FROM v_doc_payment
+         WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS left,
        CASE WHEN left_to_pay = 0 THEN abs(amount) ELSE coalesce((
          SELECT sum(amount) FROM v_doc_payment
          WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS paid
@@ -156,6 +159,14 @@ export async function refuseMisfits(
       isPurpose: role === "DIRECT" || (piece !== undefined && !runsAgainst),
     };
   });
+  for (const part of parts) {
+    const left = part.piece?.left;
+    if (left == null || !isTakenOff(part, parts) || part.amount <= toCents(left)) continue;
+    throw new Refusal(
+      `De cette pièce il ne reste que ${formatAmount(toCents(Math.max(left, 0)))} à déduire.`,
+      { validation_errors: [{ loc: ["items"], msg: "Montant trop élevé" }] },
+    );
+  }
   const isUnpaid = parts.some(
     (part) => part.piece && !isTakenOff(part, parts) && !effectOf(part.piece, movement.amount),
   );

@@ -133,6 +133,11 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
     status: "ERROR",
     message: expect.stringContaining("n’est que de 100,00"),
   });
+  const tooMuch = { ...netted, amount_eur: 30 };
+  expect(await group([{ ...payment, amount_eur: 130 }, tooMuch])).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("ne reste que 20,00"),
+  });
   expect(await group([payment, netted])).toMatchObject({ status: "OK" });
   const { reconciliation_groups } = await desk.books.done("database_document", { id: credit });
   expect(reconciliation_groups).toMatchObject([

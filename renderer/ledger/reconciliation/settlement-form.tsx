@@ -148,7 +148,8 @@ export function SettlementForm(props: SettlementFormProps) {
     if (next.some(isAlone)) return next;
     const [only, ...others] = next;
     const choice =
-      only && kindOf(props.kinds, only)?.choices?.find(({ value }) => value === only.choice);
+      only &&
+      choicesFor(props.kinds, [...kept, only], only)?.find(({ value }) => value === only.choice);
     if (!props.isLimited || !choice || others.length > 0) return [...kept, ...next];
     const left = restOf(props.kinds, kept, props.expected);
     return [...kept, withChosen({ ...only, choice: "", amount: "" }, choice, left, true)];

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+  choicesFor,
   isLineComplete,
   managersBalance,
   newLine,
@@ -131,6 +132,21 @@ test("a credit note makes room for the bill that the form had shortened, as long
   );
   expect(told.map(({ amount }) => amount)).toEqual(["2208,00", "283,80", "598,20", "144"]);
   expect(withoutLine(choices, told, 3, 2946)).toEqual(paid);
+});
+
+test("a bill that was taken off one payout in part comes off the next with what is left of it", () => {
+  const report = { value: "a", label: "Ventes", figure: 6000, amount: 815.64 };
+  const fees = { value: "b", label: "Commissions", figure: 88.74, amount: 815.64 };
+  const choices = [report, { ...fees, isAgainst: true, isRefundable: true }];
+  const payout = [{ ...piece, choices }];
+  const lines = [line("PIECE", "815,64", "a"), line("PIECE", "")];
+  const chosen = choicesFor(payout, lines, lines[1] ?? line("PIECE", ""))?.at(1);
+  const next = withChosen(line("PIECE", ""), chosen ?? fees, 0, true);
+  const told = withChanged(payout, lines, 1, next, 815.64);
+  expect(told.map(({ amount }) => amount)).toEqual(["904,38", "88,74"]);
+  // Alone it is money that came back.
+  const [, alone] = choicesFor(payout, [line("PIECE", "")], line("PIECE", "")) ?? [];
+  expect(alone?.amount).toBe(815.64);
 });
 
 test("a fee on card takings was paid with them, and never adds to money that came in", () => {

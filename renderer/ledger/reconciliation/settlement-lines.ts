@@ -139,9 +139,12 @@ export function choicesFor(
 ): readonly SettlementChoice[] | undefined {
   const others = lines.filter((other) => other !== line).map((other) => partOf(kinds, other));
   const isNetted = others.some(({ isPurpose, isAgainst }) => isPurpose && !isAgainst);
-  return kindOf(kinds, line)?.choices?.filter(
-    ({ isAgainst, isRefundable }) => !isAgainst || isRefundable || isNetted,
-  );
+  return kindOf(kinds, line)
+    ?.choices?.filter(({ isAgainst, isRefundable }) => !isAgainst || isRefundable || isNetted)
+    .map((choice) =>
+      // Beside others it gives nothing back: what is open of it comes off them.
+      isNetted && choice.isAgainst ? { ...choice, amount: choice.figure } : choice,
+    );
 }
 
 /** What is still to be told of the expected amount; below zero when too much was. */
