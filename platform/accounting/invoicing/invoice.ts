@@ -59,16 +59,28 @@ export function vatNumberOf({ vat_number, siren }: Pick<Seller, "vat_number" | "
   return vat_number ?? `FR${String(key).padStart(2, "0")}${siren}`;
 }
 
-/** `goods` is undefined when nobody knows. */
+/** Nobody knows why: its notes have to say it. */
+export const untoldExemption = "Opération sans TVA";
+
+/** What is known of a sale; `goods` is undefined when nobody knows. */
+interface Sold {
+  readonly goods: boolean | undefined;
+  /** Building work for another builder, who owes its VAT. */
+  readonly subcontracted: boolean;
+}
+
 export function exemptionOf(
   { charges_vat }: Pick<Seller, "charges_vat">,
   { country_code }: Pick<Buyer, "country_code">,
-  goods: boolean | undefined,
+  { goods, subcontracted }: Sold,
 ): Exemption {
   if (!charges_vat) return { category: "E", reason: franchiseMention };
   const buyer = { country: country_code, vatNumber: undefined };
+  if (subcontracted && chargesFrenchVat(buyer)) {
+    return { category: "AE", reason: "Autoliquidation, article 283-2 nonies du CGI" };
+  }
   if (goods === undefined || chargesFrenchVat(buyer)) {
-    return { category: "E", reason: "Opération sans TVA" };
+    return { category: "E", reason: untoldExemption };
   }
   if (isInUnion(buyer)) {
     return goods

@@ -118,6 +118,26 @@ test.each([
   expect(xml.includes("<ram:ShipToTradeParty>")).toBe(category === "K");
 });
 
+test("a builder who works for another one leaves him the VAT, and says so", async () => {
+  const { id, relative_path, to_check } = await write("CREATE", {
+    ...{ numbering_prefix: "ST", buyer_name: "Bâti Sud", buyer_siret: "84512367800003" },
+    accounting_category: "travaux",
+    lines: [{ description: "Tableau électrique", unit_price: 2000, vat_rate: 0 }],
+  });
+  const xml = await attachmentOf(relative_path);
+  expect(xml).toContain("Autoliquidation, article 283-2 nonies du CGI");
+  expect(xml).toContain("FR81845123678</ram:ID>");
+  expect(to_check).not.toContainEqual(expect.stringContaining("sans TVA"));
+  expect((await keeper.entriesOf(String(id)))[0]?.lines).toEqual(["704 -2000", "411 2000"]);
+  const untold = await write("CREATE", {
+    ...{ numbering_prefix: "ST", buyer_name: "École", accounting_category: "prestation_services" },
+    lines: [{ description: "Formation", unit_price: 500, vat_rate: 0 }],
+  });
+  expect(untold.to_check).toContainEqual(
+    expect.stringContaining("les notes doivent dire pourquoi"),
+  );
+});
+
 test("an invoice that its form changes sells what it sold, whatever its customer mostly buys", async () => {
   const more = { buyer_name: "Client fidèle", numbering_prefix: "CF" };
   await write("CREATE", more);

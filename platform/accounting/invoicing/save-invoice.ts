@@ -12,10 +12,22 @@ import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
-import { formsWithoutShares, missingMentions, REPLACES } from "../records/invoice-mentions";
+import {
+  formsWithoutShares,
+  missingMentions,
+  REPLACES,
+  untaxedMention,
+} from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
+import { sirenIn } from "../records/names";
 import { depositsOf } from "./deposits";
-import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
+import {
+  checkInvoice,
+  exemptionOf,
+  type SalesInvoice,
+  untoldExemption,
+  vatNumberOf,
+} from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
 import { usualCategory, usualVatRate } from "./usual-sale";
 import { writeInvoice } from "./write-invoice";
@@ -65,6 +77,8 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     }),
   };
   const usualRate = seller.charges_vat ? await usualVatRate(tx, known) : 0;
+  const subcontracted = await isSubcontracted(tx, buyer, category);
+  const lines = order.lines.map(({ vat_rate = usualRate, ...line }) => ({ ...line, vat_rate }));
   const invoice: SalesInvoice = {
     ...order,
     is_deposit,
@@ -72,13 +86,13 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
-    buyer,
+    buyer:
+      subcontracted && lines.some(({ vat_rate }) => vat_rate === 0)
+        ? { ...buyer, vat_number: vatNumberOf({ ...buyer, siren: sirenIn(buyer.siret) ?? "" }) }
+        : buyer,
     notes: order.notes ?? null,
-    exemption: exemptionOf(seller, buyer, await sellsGoods(tx, category)),
-    lines: order.lines.map(({ vat_rate = usualRate, ...line }) => ({
-      ...line,
-      vat_rate,
-    })),
+    exemption: exemptionOf(seller, buyer, { goods: await sellsGoods(tx, category), subcontracted }),
+    lines,
   };
   checkInvoice(invoice);
   await refuseClosed(tx, order.issue_date, seller.charges_vat);
@@ -110,7 +124,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
 }
 
 /** What its customer or the law will ask for, before it is sent. */
-function lackingOn({ seller, buyer, is_paid }: SalesInvoice): string[] {
+function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInvoice): string[] {
   const hasShares =
     seller.legal_form && !formsWithoutShares.some((form) => seller.legal_form?.endsWith(form));
   const gaps = {
@@ -121,6 +135,11 @@ function lackingOn({ seller, buyer, is_paid }: SalesInvoice): string[] {
   const mentions = missingMentions(gaps, !buyer.street && !buyer.city).join(", ");
   return [
     ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
+    ...(exemption.reason === untoldExemption &&
+    !notes &&
+    lines.some(({ vat_rate }) => vat_rate === 0)
+      ? [untaxedMention]
+      : []),
     ...(seller.iban || is_paid
       ? []
       : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
@@ -147,6 +166,24 @@ async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null>
     [buyer],
   );
   return party?.vat_number ?? null;
+}
+
+/** Another company that buys building work without VAT, or did so before, is the builder for whom it is done. */
+async function isSubcontracted(
+  tx: Reader,
+  { name, siret }: SalesInvoice["buyer"],
+  category: string | undefined,
+): Promise<boolean> {
+  if (!sirenIn(siret)) return false;
+  if (category === "travaux") return true;
+  const before = await tx.first(
+    `SELECT 1 FROM document JOIN third_party party ON party.id = third_party_id
+     JOIN source_file file ON file.id = source_file_id
+     WHERE lower(name) = lower($1) AND nature = 'FACTURE_CLIENT'
+       AND extract_json->>'reverse_charge' = 'true' LIMIT 1`,
+    [name],
+  );
+  return before !== undefined;
 }
 
 async function sellsGoods(tx: Reader, category: string | undefined): Promise<boolean | undefined> {

@@ -8,6 +8,10 @@ export interface SellerGaps {
 /** In the notes of an invoice, before the number of the one that it stands for. */
 export const REPLACES = "Annule et remplace la facture";
 
+/** Of a customer in France; abroad the invoice says it by itself. */
+export const untaxedMention =
+  "Une ligne est sans TVA\u00a0: les notes doivent dire pourquoi, par exemple «\u00a0Autoliquidation\u00a0» en sous-traitance du bâtiment.";
+
 /** They have no capital to print. */
 export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
-import { invoiceTotals, isBuyerPlaceless } from "./invoice-total";
+import { invoiceTotals, isBuyerPlaceless, isUntaxedUnsaid } from "./invoice-total";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
@@ -29,3 +29,16 @@ test.each([
 ])("an invoice with %j of a seller with the gaps %j lacks %j", (values, gaps, missing) => {
   expect(missingMentions(gaps, isBuyerPlaceless(values))).toEqual(missing);
 });
+
+test.each([
+  [{ vat_rate: "0" }, {}, true],
+  [{ vat_rate: "0" }, { notes: "Autoliquidation" }, false],
+  [{ vat_rate: "0" }, { buyer_country_code: "BE" }, false],
+  [{ vat_rate: "0" }, { charges_vat: false }, false],
+  [{ vat_rate: null }, {}, false],
+])(
+  "a line with %j in an invoice with %j is to say why it has no VAT: %s",
+  (rate, more, isAsked) => {
+    expect(isUntaxedUnsaid({ lines: [{ unit_price: 2000, ...rate }], ...more })).toBe(isAsked);
+  },
+);

@@ -1,6 +1,9 @@
 import { Show } from "solid-js";
 import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
-import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
+import {
+  missingMentions,
+  untaxedMention,
+} from "../../../platform/accounting/records/invoice-mentions";
 import { formatAmount } from "../../../platform/accounting/records/money";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
@@ -35,6 +38,16 @@ export const isBuyerPlaceless = (values: Fields) =>
   hasEntityFieldValue(values.buyer_name) &&
   ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
 
+/** Whether a line for a customer in France is typed without VAT, and nothing says why. */
+export const isUntaxedUnsaid = ({ charges_vat, buyer_country_code, notes, lines }: Fields) =>
+  charges_vat !== false &&
+  !hasEntityFieldValue(notes) &&
+  (!hasEntityFieldValue(buyer_country_code) || buyer_country_code === "FR") &&
+  listOf<Fields>(lines).some(
+    ({ vat_rate, unit_price }) =>
+      hasEntityFieldValue(unit_price) && hasEntityFieldValue(vat_rate) && read(vat_rate, 20) === 0,
+  );
+
 /** Stands beside the button that sends the invoice. */
 export function InvoiceTotal(props: { readonly values: Fields }) {
   const gaps = useDatabase().rows(() => SELLER_GAPS_SQL);
@@ -50,6 +63,11 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
             </Show>
           </span>
         )}
+      </Show>
+      <Show when={isUntaxedUnsaid(props.values)}>
+        <span class="tolvo-canon-message" data-tone="warning">
+          {untaxedMention}
+        </span>
       </Show>
       <Show when={seller()?.iban}>
         <span class="tolvo-canon-message" data-tone="warning">
