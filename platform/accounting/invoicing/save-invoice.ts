@@ -132,14 +132,12 @@ function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInv
     capital: Boolean(hasShares) && seller.capital === null,
     registered_in: Boolean(hasShares) && !seller.registered_in,
   };
-  const mentions = missingMentions(gaps, !buyer.street && !buyer.city).join(", ");
+  const hasUntaxed = lines.some(({ vat_rate }) => vat_rate === 0);
+  const isUnnumbered = hasUntaxed && /^(K|AE)$/.test(exemption.category) && !buyer.vat_number;
+  const mentions = missingMentions(gaps, !buyer.street && !buyer.city, isUnnumbered).join(", ");
   return [
     ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
-    ...(exemption.reason === untoldExemption &&
-    !notes &&
-    lines.some(({ vat_rate }) => vat_rate === 0)
-      ? [untaxedMention]
-      : []),
+    ...(exemption.reason === untoldExemption && !notes && hasUntaxed ? [untaxedMention] : []),
     ...(seller.iban || is_paid
       ? []
       : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),

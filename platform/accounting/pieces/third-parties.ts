@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ResolutionSchema } from "../records/blockings";
 import { plainName, sirenIn } from "../records/names";
+import { unionCountries } from "../records/third-parties";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
@@ -282,13 +283,8 @@ export function countryOf({ country, vatNumber }: Place): string {
   return prefix === "EL" ? "GR" : (prefix ?? "FR");
 }
 
-const union = new Set(
-  "AT BE BG CY CZ DE DK EE ES FI FR GR HR HU IE IT LT LU LV MC MT NL PL PT RO SE SI SK".split(" "),
-);
-
-/** For VAT, where Monaco is a part of France. */
 export function isInUnion(party: Place | undefined): boolean {
-  return party !== undefined && union.has(countryOf(party));
+  return party !== undefined && unionCountries.has(countryOf(party));
 }
 
 /** Monaco and three of the overseas departments bear the VAT of France, and so do foreign companies registered there. */

@@ -21,6 +21,7 @@ const list = new Intl.ListFormat("fr");
 export function missingMentions(
   seller: SellerGaps | undefined,
   isBuyerPlaceless: boolean,
+  isBuyerUnnumbered = false,
 ): readonly string[] {
   const own = [
     ...(seller?.address ? ["l’adresse"] : []),
@@ -29,6 +30,8 @@ export function missingMentions(
   ];
   return [
     ...(isBuyerPlaceless ? ["l’adresse du client"] : []),
+    // Only a company that is registered in another country of the Union buys without VAT.
+    ...(isBuyerUnnumbered ? ["le numéro de TVA du client"] : []),
     ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
   ];
 }

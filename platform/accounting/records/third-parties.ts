@@ -11,3 +11,8 @@ export interface ThirdPartyRecord {
   /** Pieces that bear its name. */
   readonly piece_count: number;
 }
+
+/** For VAT, where Monaco is a part of France. */
+export const unionCountries: ReadonlySet<string> = new Set(
+  "AT BE BG CY CZ DE DK EE ES FI FR GR HR HU IE IT LT LU LV MC MT NL PL PT RO SE SI SK".split(" "),
+);

@@ -1,6 +1,11 @@
 import { expect, test } from "vitest";
 import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
-import { invoiceTotals, isBuyerPlaceless, isUntaxedUnsaid } from "./invoice-total";
+import {
+  invoiceTotals,
+  isBuyerPlaceless,
+  isBuyerUnnumbered,
+  isUntaxedUnsaid,
+} from "./invoice-total";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
@@ -17,17 +22,23 @@ test.each([
   expect(amounts(values)).toEqual(told);
 });
 
+const abroad = { lines: [{ unit_price: 75, vat_rate: 0 }] };
 const known = { address: false, capital: false, registered_in: false };
 test.each([
   [{ buyer_name: "Hôtel Bellevue" }, known, ["l’adresse du client"]],
   [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, known, []],
+  [{ ...abroad, buyer_country_code: "NL" }, known, ["le numéro de TVA du client"]],
+  [{ ...abroad, buyer_country_code: "CH" }, known, []],
+  [{ ...abroad, buyer_country_code: "NL", buyer_vat_number: "NL1" }, known, []],
   [
     {},
     { ...known, capital: true, registered_in: true },
     ["le capital et la ville du RCS de votre société"],
   ],
 ])("an invoice with %j of a seller with the gaps %j lacks %j", (values, gaps, missing) => {
-  expect(missingMentions(gaps, isBuyerPlaceless(values))).toEqual(missing);
+  expect(missingMentions(gaps, isBuyerPlaceless(values), isBuyerUnnumbered(values))).toEqual(
+    missing,
+  );
 });
 
 test.each([

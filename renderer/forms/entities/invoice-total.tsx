@@ -5,6 +5,7 @@ import {
   untaxedMention,
 } from "../../../platform/accounting/records/invoice-mentions";
 import { formatAmount } from "../../../platform/accounting/records/money";
+import { unionCountries } from "../../../platform/accounting/records/third-parties";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
@@ -38,15 +39,26 @@ export const isBuyerPlaceless = (values: Fields) =>
   hasEntityFieldValue(values.buyer_name) &&
   ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
 
-/** Whether a line for a customer in France is typed without VAT, and nothing says why. */
-export const isUntaxedUnsaid = ({ charges_vat, buyer_country_code, notes, lines }: Fields) =>
+const hasUntaxed = ({ charges_vat, lines }: Fields) =>
   charges_vat !== false &&
-  !hasEntityFieldValue(notes) &&
-  (!hasEntityFieldValue(buyer_country_code) || buyer_country_code === "FR") &&
   listOf<Fields>(lines).some(
     ({ vat_rate, unit_price }) =>
       hasEntityFieldValue(unit_price) && hasEntityFieldValue(vat_rate) && read(vat_rate, 20) === 0,
   );
+
+const countryOf = ({ buyer_country_code: code }: Fields) =>
+  hasEntityFieldValue(code) ? String(code) : "FR";
+
+/** Whether a line for a customer in France is typed without VAT, and nothing says why. */
+export const isUntaxedUnsaid = (values: Fields) =>
+  hasUntaxed(values) && !hasEntityFieldValue(values.notes) && countryOf(values) === "FR";
+
+/** Whether a customer elsewhere in the Union is billed without VAT, and without the number that allows it. */
+export const isBuyerUnnumbered = (values: Fields) =>
+  hasUntaxed(values) &&
+  !hasEntityFieldValue(values.buyer_vat_number) &&
+  countryOf(values) !== "FR" &&
+  unionCountries.has(countryOf(values));
 
 /** Stands beside the button that sends the invoice. */
 export function InvoiceTotal(props: { readonly values: Fields }) {
@@ -54,7 +66,13 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
   const seller = () => gaps.value()?.[0];
   return (
     <output class="invoice-total">
-      <Show when={missingMentions(seller(), isBuyerPlaceless(props.values)).join(", ")}>
+      <Show
+        when={missingMentions(
+          seller(),
+          isBuyerPlaceless(props.values),
+          isBuyerUnnumbered(props.values),
+        ).join(", ")}
+      >
         {(missing) => (
           <span class="tolvo-canon-message" data-tone="warning">
             Une facture doit aussi porter {missing()}.{" "}
