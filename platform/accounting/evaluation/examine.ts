@@ -32,18 +32,16 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
-import { unexplainedPay } from "./pay-advances";
 import {
   bookedListQuestion,
   categoryPaymentQuestion,
-  dataQuestions,
   duplicateQuestion,
   feesQuestion,
-  isOriented,
-  isReadable,
   listQuestion,
   otherTotalQuestion,
-} from "./questions";
+} from "./double-questions";
+import { unexplainedPay } from "./pay-advances";
+import { dataQuestions, isOriented, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
 import {
   classificationOf,

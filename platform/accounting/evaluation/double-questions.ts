@@ -1,0 +1,140 @@
+import { monthLabel } from "../periods/calendar";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Facts, Piece } from "../pieces/facts";
+import type { CategoryPayment } from "../reconciliation/category-payments";
+import { amountDue } from "../reconciliation/settlement";
+import type { WithheldFees } from "../reconciliation/withheld-fees";
+import { counted } from "../records/counted";
+import { formatDay } from "../records/days";
+import { abs, add, formatAmount, toCents } from "../records/money";
+import type { BookedList } from "./twins";
+
+const keep = { value: "keep", label: "Garder les deux" };
+const reject = { value: "reject", label: "Écarter celle-ci" };
+
+export function duplicateQuestion(facts: Facts, twin: string | undefined): Raised[] {
+  if (!twin) return [];
+  const { kind } = facts;
+  // The day alone may be that of two tickets.
+  const isSameNumber = kind === "invoice" && facts.number !== undefined;
+  return [
+    raise(
+      "duplicate_suspect",
+      kind === "payslip"
+        ? "Le salaire de ce mois est déjà dans les comptes."
+        : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.",
+      {
+        about: [twin],
+        details: { context: { other_document_id: twin } },
+        ...(isSameNumber ? choices(reject, keep) : choices(keep, reject)),
+      },
+    ),
+  ];
+}
+
+export function otherTotalQuestion(other: string | undefined): Raised[] {
+  if (!other) return [];
+  return [
+    raise(
+      "number_used_twice",
+      "Une autre pièce du même tiers porte le même numéro, pour un autre montant.",
+      {
+        about: [other],
+        details: { context: { other_document_id: other } },
+        ...choices(keep, reject),
+      },
+    ),
+  ];
+}
+
+/** A list of bills is no bill: booked as one, it would count them twice. */
+export function listQuestion(bills: readonly string[]): Raised[] {
+  if (bills.length === 0) return [];
+  return [
+    raise(
+      "bills_listed",
+      `Ce total est celui de ${bills.length} factures de ce fournisseur, déjà dans les comptes. Cette pièce est-elle leur relevé\u00a0?`,
+      {
+        about: bills,
+        details: { context: { listed_document_ids: bills } },
+        ...choices(
+          { value: "reject", label: "Oui, l’écarter" },
+          { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** A bill of what a card service kept already would count it twice, and stay unpaid for good. */
+export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
+  if (!fees) return [];
+  const { month, amount, count } = fees;
+  return [
+    raise(
+      "fees_withheld",
+      `${formatAmount(toCents(amount))} de frais, retenus sur ${counted(count, "encaissement")}, comptent déjà en ${monthLabel(month)}. Sont-ce ceux de cette facture\u00a0?`,
+      {
+        about: [month],
+        ...choices(
+          { value: "paid", label: "Oui, ils la règlent" },
+          { value: "keep", label: "Non, elle reste à payer" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** Beside its bills, a list that was approved as one counts them twice. */
+export function bookedListQuestion(list: BookedList | undefined): Raised[] {
+  if (!list) return [];
+  const { id, name, date, bills } = list;
+  return [
+    raise(
+      "list_booked",
+      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de cette facture et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
+      {
+        about: [id, ...bills],
+        details: { context: { list_document_id: id, listed_document_ids: bills } },
+        ...choices(
+          { value: "reverse_list", label: "Oui, la contrepasser" },
+          { value: "keep", label: "Non, c’était une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** Booked beside payments that tell the same by their category, a piece would count twice. */
+export function categoryPaymentQuestion(
+  { facts }: Piece,
+  told: readonly CategoryPayment[],
+): Raised[] {
+  const [first] = told;
+  const last = told.at(-1);
+  if (!first || !last) return [];
+  const sum = add(...told.map(({ amount }) => abs(amount)));
+  const isWhole = sum === Math.abs(amountDue(facts));
+  const [label, toldAs] = [`«\u00a0${first.label}\u00a0»`, `«\u00a0${first.toldAs}\u00a0»`];
+  const text =
+    told.length > 1
+      ? `${told.length} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
+      : isWhole
+        ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
+        : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;
+  return [
+    raise("payment_counted", text, {
+      about: told.map(({ id }) => id),
+      details: {
+        context: {
+          movement_ids: told.map(({ id }) => id),
+          statement_ids: [...new Set(told.map(({ statement }) => statement))],
+        },
+      },
+      ...choices(
+        { value: "paid", label: "Oui" },
+        { value: "keep", label: isWhole ? "Non, elle reste à payer" : "Non" },
+      ),
+    }),
+  ];
+}
