@@ -159,6 +159,11 @@ test("Enter goes on through the lines, and out of one that was left empty", asyn
   await userEvent.keyboard("{Enter}");
   await expect.element(textbox("Ville")).toHaveFocus();
   expect(sent).toEqual([]);
+  show(() => <Toast.Region />);
+  await button("Supprimer la ligne 1").click();
+  await expect.element(textbox("Quoi, ligne 1")).toHaveValue("Lampe");
+  await button("Rétablir").click();
+  await expect.element(textbox("Quoi, ligne 1")).toHaveValue("Pain");
   // One that a click added and nobody filled in doesn't count either.
   await button("Ajouter une ligne").click();
   await button("Créer").click();

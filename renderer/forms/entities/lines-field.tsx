@@ -1,9 +1,10 @@
-import { createMemo, For, Show } from "solid-js";
+import { createMemo, For, onCleanup, Show } from "solid-js";
 import { type Fields, sameList } from "../../foundation/values";
 import { enterControl, firstFocusable, focusables } from "../../kit/focusable";
 import { fadeSideways } from "../../kit/scroll-fade";
 import { SectionFlexTable } from "../../kit/section/flex-table";
 import { SectionLabel } from "../../kit/section/section";
+import { showToast, toaster } from "../../kit/toast/toast";
 import type { EntityFieldConfig, FieldWidget } from "./entity-config";
 import { FieldControl } from "./field-control";
 import {
@@ -79,6 +80,18 @@ export function LinesField(props: {
     line?.scrollIntoView({ block: "nearest" });
     firstFocusable(line)?.focus({ preventScroll: true });
   }
+  let notice: number | undefined;
+  const endNotice = () => notice !== undefined && toaster.dismiss(notice);
+  onCleanup(endNotice);
+  /** By keys one comes to this button before the one that adds a line. */
+  function remove(position: number) {
+    const row = props.rows[position];
+    props.onChange(props.rows.toSpliced(position, 1));
+    endNotice();
+    if (!row || isEmptyLine(row)) return;
+    const onClick = () => props.onChange(props.rows.toSpliced(position, 0, row));
+    notice = showToast({ title: "Ligne supprimée", actions: [{ label: "Rétablir", onClick }] });
+  }
   /** Out of the lines, by a last one that was left empty. */
   function leave(form: HTMLFormElement) {
     props.onChange(props.rows.slice(0, -1));
@@ -132,7 +145,7 @@ export function LinesField(props: {
             rows={props.rows}
             minRows={props.field.min}
             isFixed={isPaid}
-            onRemove={(position) => props.onChange(props.rows.toSpliced(position, 1))}
+            onRemove={remove}
             rowMessages={messagesOf}
             renderCell={({ field }, row, position) => (
               <FieldControl
