@@ -1,11 +1,11 @@
 import type { Reader } from "../core/database";
 import { loadPieces } from "../pieces/load";
-import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import { findLateVat } from "../reconciliation/vat-penalties";
 import { isInstalment } from "../records/declarations";
 import { formsWithoutShares } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
 import { uncountedStages } from "../records/stages";
+import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import type { ReturnFacts } from "./return-facts";

@@ -3,7 +3,7 @@ import { loadChart } from "../entries/load-chart";
 import { goods } from "../entries/rules/vat";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { isInUnion } from "../pieces/third-parties";
+import { isInUnion } from "../records/third-parties";
 
 /** What an invoice says of its VAT after the user told: across the border, whether the usual holds. */
 export async function vatTreatment(

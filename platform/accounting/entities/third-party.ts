@@ -1,8 +1,8 @@
 import { z } from "zod";
-import { countryCode } from "../core/country";
 import type { Reader, Transaction } from "../core/database";
 import { choice, clearable, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
+import { countryCode } from "../records/country";
 import { sirenIn, withoutAccents } from "../records/names";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 

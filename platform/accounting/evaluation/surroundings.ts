@@ -4,10 +4,10 @@ import type { Reader } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
-import { countryOf } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
 import { uncountedStages } from "../records/stages";
+import { countryOf } from "../records/third-parties";
 import { maySlipLater, type Surroundings } from "./questions";
 import type { TwinStatement } from "./statement-questions";
 

@@ -1,6 +1,6 @@
 import { Refusal } from "../core/refusal";
-import { countryOf, isInUnion } from "../pieces/third-parties";
 import { vatNumberIn } from "../records/names";
+import { countryOf, isInUnion } from "../records/third-parties";
 
 interface Written {
   readonly buyer_siret?: string | undefined;

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { fiscalCategories } from "../annotation/categories";
-import { countryCode } from "../core/country";
 import { boolean, day, number, optional, percentage, text } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { countryCode } from "../records/country";
 import { buyerNumbers } from "./buyer-numbers";
 import { askAgain, depositQuestion } from "./deposits";
 import { bringInvoicesBack } from "./lost-invoices";

@@ -1,8 +1,8 @@
 import { Refusal } from "../core/refusal";
 import { franchiseMention, type Seller } from "../pieces/seller";
-import { chargesFrenchVat, isInUnion } from "../pieces/third-parties";
 import type { Day } from "../records/days";
 import { type InvoiceLine, totalsOf } from "../records/invoice-lines";
+import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 
 export interface Buyer {
   readonly name: string;

@@ -118,6 +118,12 @@ test.each([
   expect(xml.includes("<ram:ShipToTradeParty>")).toBe(category === "K");
 });
 
+test("French VAT for a company abroad is told before its invoice is sent", async () => {
+  const abroad = { buyer_name: "Verhaegen", buyer_vat_number: "BE0417497106" };
+  const { to_check } = await write("CREATE", { ...abroad, numbering_prefix: "EU" });
+  expect(to_check).toContainEqual(expect.stringContaining("à l’étranger"));
+});
+
 test("a builder who works for another one leaves him the VAT, and says so", async () => {
   const { id, relative_path, to_check } = await write("CREATE", {
     ...{ numbering_prefix: "ST", buyer_name: "Bâti Sud", buyer_siret: "84512367800003" },

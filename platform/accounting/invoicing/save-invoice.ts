@@ -8,7 +8,6 @@ import { checkedData, findPiece } from "../pieces/data";
 import type { Data } from "../pieces/facts";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
-import { countryOf } from "../pieces/third-parties";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
@@ -16,10 +15,12 @@ import {
   formsWithoutShares,
   missingMentions,
   REPLACES,
+  taxedAbroadMention,
   untaxedMention,
 } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
 import { sirenIn } from "../records/names";
+import { buysWithoutVat, countryOf } from "../records/third-parties";
 import { depositsOf } from "./deposits";
 import {
   checkInvoice,
@@ -138,6 +139,10 @@ function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInv
   return [
     ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
     ...(exemption.reason === untoldExemption && !notes && hasUntaxed ? [untaxedMention] : []),
+    ...(buysWithoutVat({ country: buyer.country_code, vatNumber: buyer.vat_number ?? undefined }) &&
+    lines.some(({ vat_rate }) => vat_rate !== 0)
+      ? [taxedAbroadMention]
+      : []),
     ...(seller.iban || is_paid
       ? []
       : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),

@@ -3,9 +3,9 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
 import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
+import { chargesFrenchVat, countryOf } from "../records/third-parties";
 import { amountOf } from "./columns";
 import type { Answer, AnswerCode, Answers, Data, Facts, InvoiceFacts, Party } from "./facts";
-import { chargesFrenchVat, countryOf } from "./third-parties";
 
 /** As the metadata of a piece keep them; former versions kept the bare answer. */
 export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;

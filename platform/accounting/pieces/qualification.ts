@@ -1,6 +1,6 @@
 import type { Qualification, QualifiedPart } from "../records/qualification";
+import { chargesFrenchVat } from "../records/third-parties";
 import type { InvoiceFacts } from "./facts";
-import { chargesFrenchVat } from "./third-parties";
 
 type Counted = Omit<QualifiedPart, "category">;
 

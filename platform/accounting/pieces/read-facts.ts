@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
-import { countryCode } from "../core/country";
 import { boolean, day, number, optional, text } from "../core/fields";
 import type { CommitmentRecord } from "../records/commitments";
+import { countryCode } from "../records/country";
 import { endOfMonth } from "../records/days";
 import { type Nature, natureLabel } from "../records/labels";
 import {
@@ -16,6 +16,7 @@ import {
   toEuros,
 } from "../records/money";
 import { isBalance, mainPoste } from "../records/statement-balances";
+import { chargesFrenchVat } from "../records/third-parties";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
   Data,
@@ -27,7 +28,6 @@ import type {
   StatementFacts,
 } from "./facts";
 import { withReceiptKeys } from "./receipt-keys";
-import { chargesFrenchVat } from "./third-parties";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
 function maybe<Schema extends z.ZodType>(schema: Schema) {

@@ -2,7 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ResolutionSchema } from "../records/blockings";
 import { plainName, sirenIn } from "../records/names";
-import { unionCountries } from "../records/third-parties";
+import { countryOf } from "../records/third-parties";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
 import { type CompanyFacts, isCompany } from "./company-facts";
@@ -272,25 +272,6 @@ export function recordOf({ party, role }: Counterparty) {
     address: { line1, line2, postal_code, city },
     country_code: countryOf(party),
   };
-}
-
-type Place = Pick<Party, "country" | "vatNumber">;
-
-/** Codes of countries in VAT numbers differ from the usual ones for Greece only. */
-export function countryOf({ country, vatNumber }: Place): string {
-  if (country) return country;
-  const prefix = /^[A-Z]{2}(?=[0-9A-Z]{2,})/.exec(vatNumber?.toUpperCase() ?? "")?.[0];
-  return prefix === "EL" ? "GR" : (prefix ?? "FR");
-}
-
-export function isInUnion(party: Place | undefined): boolean {
-  return party !== undefined && unionCountries.has(countryOf(party));
-}
-
-/** Monaco and three of the overseas departments bear the VAT of France, and so do foreign companies registered there. */
-export function chargesFrenchVat(party: Place | undefined): boolean {
-  if (!party || /^FR/i.test(party.vatNumber ?? "")) return true;
-  return ["FR", "MC", "GP", "MQ", "RE"].includes(countryOf(party));
 }
 
 /** Pending entries bear the names of their parties, and one choice less may settle a question. */

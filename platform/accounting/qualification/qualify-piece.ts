@@ -1,10 +1,10 @@
 import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../pieces/company-facts";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
-import { countryOf } from "../pieces/third-parties";
 import { noCents } from "../records/money";
 import { plainName } from "../records/names";
 import type { Qualification } from "../records/qualification";
+import { countryOf } from "../records/third-parties";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";

@@ -1,9 +1,9 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
 import { inPercent } from "../pieces/qualification";
-import { chargesFrenchVat, countryOf, isInUnion } from "../pieces/third-parties";
 import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
+import { chargesFrenchVat, countryOf, isInUnion } from "../records/third-parties";
 
 /** Bought or leased: the law gives the VAT back for one kind of them only. */
 const vehicles: ReadonlySet<string> = new Set(["immo_corporelle_vehicule", "credit_bail_vehicule"]);

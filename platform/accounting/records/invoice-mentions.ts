@@ -12,6 +12,10 @@ export const REPLACES = "Annule et remplace la facture";
 export const untaxedMention =
   "Une ligne est sans TVA\u00a0: les notes doivent dire pourquoi, par exemple «\u00a0Autoliquidation\u00a0» en sous-traitance du bâtiment.";
 
+/** Of a customer abroad. */
+export const taxedAbroadMention =
+  "Ce client est à l’étranger : une vente y est en général sans TVA. Mettez son taux à 0, sauf si la TVA française est due.";
+
 /** They have no capital to print. */
 export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];
 

@@ -12,7 +12,34 @@ export interface ThirdPartyRecord {
   readonly piece_count: number;
 }
 
-/** For VAT, where Monaco is a part of France. */
-export const unionCountries: ReadonlySet<string> = new Set(
+/** Where somebody is, as a code or by his VAT number. */
+interface Place {
+  readonly country: string | undefined;
+  readonly vatNumber: string | undefined;
+}
+
+/** Codes of countries in VAT numbers differ from the usual ones for Greece only. */
+export function countryOf({ country, vatNumber }: Place): string {
+  if (country) return country;
+  const prefix = /^[A-Z]{2}(?=[0-9A-Z]{2,})/.exec(vatNumber?.toUpperCase() ?? "")?.[0];
+  return prefix === "EL" ? "GR" : (prefix ?? "FR");
+}
+
+const union = new Set(
   "AT BE BG CY CZ DE DK EE ES FI FR GR HR HU IE IT LT LU LV MC MT NL PL PT RO SE SI SK".split(" "),
 );
+
+/** For VAT, where Monaco is a part of France. */
+export function isInUnion(party: Place | undefined): boolean {
+  return party !== undefined && union.has(countryOf(party));
+}
+
+/** Monaco and three of the overseas departments bear the VAT of France, and so do foreign companies registered there. */
+export function chargesFrenchVat(party: Place | undefined): boolean {
+  if (!party || /^FR/i.test(party.vatNumber ?? "")) return true;
+  return ["FR", "MC", "GP", "MQ", "RE"].includes(countryOf(party));
+}
+
+/** Only companies have VAT numbers; beyond the Union nobody needs one to buy without VAT. */
+export const buysWithoutVat = (buyer: Place): boolean =>
+  !chargesFrenchVat(buyer) && (Boolean(buyer.vatNumber) || !isInUnion(buyer));

@@ -4,6 +4,7 @@ import {
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
+  isTaxedAbroad,
   isUntaxedUnsaid,
 } from "./invoice-total";
 
@@ -27,7 +28,7 @@ const known = { address: false, capital: false, registered_in: false };
 test.each([
   [{ buyer_name: "Hôtel Bellevue" }, known, ["l’adresse du client"]],
   [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, known, []],
-  [{ ...abroad, buyer_country_code: "NL" }, known, ["le numéro de TVA du client"]],
+  [{ ...abroad, buyer_country_code: "Pays-Bas" }, known, ["le numéro de TVA du client"]],
   [{ ...abroad, buyer_country_code: "CH" }, known, []],
   [{ ...abroad, buyer_country_code: "NL", buyer_vat_number: "NL1" }, known, []],
   [
@@ -53,3 +54,16 @@ test.each([
     expect(isUntaxedUnsaid({ lines: [{ unit_price: 2000, ...rate }], ...more })).toBe(isAsked);
   },
 );
+
+test.each([
+  [{ buyer_country_code: "Belgique", buyer_vat_number: "BE0417497106" }, null, true],
+  [{ buyer_vat_number: "BE0417497106" }, null, true],
+  [{ buyer_country_code: "Suisse" }, null, true],
+  [{ buyer_country_code: "Suisse" }, "0", false],
+  // A private customer pays the VAT of his seller.
+  [{ buyer_country_code: "Belgique" }, null, false],
+  [{ buyer_country_code: "Monaco" }, null, false],
+  [{}, null, false],
+])("a customer with %j and the rate %j is billed as if he were here: %s", (buyer, vat_rate, is) => {
+  expect(isTaxedAbroad({ ...buyer, lines: [{ unit_price: 75, vat_rate }] })).toBe(is);
+});

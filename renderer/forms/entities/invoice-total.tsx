@@ -1,11 +1,17 @@
 import { Show } from "solid-js";
+import { countryCode } from "../../../platform/accounting/records/country";
 import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
 import {
   missingMentions,
+  taxedAbroadMention,
   untaxedMention,
 } from "../../../platform/accounting/records/invoice-mentions";
 import { formatAmount } from "../../../platform/accounting/records/money";
-import { unionCountries } from "../../../platform/accounting/records/third-parties";
+import {
+  buysWithoutVat,
+  chargesFrenchVat,
+  isInUnion,
+} from "../../../platform/accounting/records/third-parties";
 import { useDatabase } from "../../data/context";
 import { type Fields, listOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
@@ -17,13 +23,16 @@ import { SettingsLink } from "./settings-link";
 const read = (value: unknown, usual: number) =>
   hasEntityFieldValue(value) ? parseTypedAmount(String(value)) : usual;
 
+const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
+  read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
+
 /** What an invoice comes to by its lines as they are typed; nothing while one of them can't be read. */
 export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   const rows = listOf<Fields>(lines).map((row) => ({
     description: "",
     quantity: read(row.quantity, 1),
     unit_price: read(row.unit_price, 0),
-    vat_rate: read(row.vat_rate, charges_vat === false ? 0 : Number(usual_vat_rate ?? 20)),
+    vat_rate: rateOf(row.vat_rate, charges_vat, usual_vat_rate),
   }));
   const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>
     Object.values(row).every((value) => value !== undefined);
@@ -39,26 +48,42 @@ export const isBuyerPlaceless = (values: Fields) =>
   hasEntityFieldValue(values.buyer_name) &&
   ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
 
-const hasUntaxed = ({ charges_vat, lines }: Fields) =>
-  charges_vat !== false &&
-  listOf<Fields>(lines).some(
-    ({ vat_rate, unit_price }) =>
-      hasEntityFieldValue(unit_price) && hasEntityFieldValue(vat_rate) && read(vat_rate, 20) === 0,
+/** The lines with a price, by the rate that they get. */
+const ratesOf = ({ charges_vat, usual_vat_rate, lines }: Fields) =>
+  listOf<Fields>(lines).flatMap(({ vat_rate, unit_price }) =>
+    hasEntityFieldValue(unit_price)
+      ? {
+          isTyped: hasEntityFieldValue(vat_rate),
+          rate: rateOf(vat_rate, charges_vat, usual_vat_rate),
+        }
+      : [],
   );
 
-const countryOf = ({ buyer_country_code: code }: Fields) =>
-  hasEntityFieldValue(code) ? String(code) : "FR";
+const hasUntaxed = (values: Fields) =>
+  values.charges_vat !== false &&
+  ratesOf(values).some(({ isTyped, rate }) => isTyped && rate === 0);
+
+const textOf = (value: unknown) => (hasEntityFieldValue(value) ? String(value).trim() : undefined);
+
+const buyerOf = ({ buyer_country_code, buyer_vat_number }: Fields) => {
+  const country = textOf(buyer_country_code);
+  return { country: country && countryCode(country), vatNumber: textOf(buyer_vat_number) };
+};
 
 /** Whether a line for a customer in France is typed without VAT, and nothing says why. */
 export const isUntaxedUnsaid = (values: Fields) =>
-  hasUntaxed(values) && !hasEntityFieldValue(values.notes) && countryOf(values) === "FR";
+  hasUntaxed(values) && !hasEntityFieldValue(values.notes) && chargesFrenchVat(buyerOf(values));
 
 /** Whether a customer elsewhere in the Union is billed without VAT, and without the number that allows it. */
 export const isBuyerUnnumbered = (values: Fields) =>
   hasUntaxed(values) &&
   !hasEntityFieldValue(values.buyer_vat_number) &&
-  countryOf(values) !== "FR" &&
-  unionCountries.has(countryOf(values));
+  !chargesFrenchVat(buyerOf(values)) &&
+  isInUnion(buyerOf(values));
+
+/** Whether a customer abroad is billed with French VAT, as if he were here. */
+export const isTaxedAbroad = (values: Fields) =>
+  buysWithoutVat(buyerOf(values)) && ratesOf(values).some(({ rate }) => rate !== 0);
 
 /** Stands beside the button that sends the invoice. */
 export function InvoiceTotal(props: { readonly values: Fields }) {
@@ -85,6 +110,11 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
       <Show when={isUntaxedUnsaid(props.values)}>
         <span class="tolvo-canon-message" data-tone="warning">
           {untaxedMention}
+        </span>
+      </Show>
+      <Show when={isTaxedAbroad(props.values)}>
+        <span class="tolvo-canon-message" data-tone="warning">
+          {taxedAbroadMention}
         </span>
       </Show>
       <Show when={seller()?.iban}>

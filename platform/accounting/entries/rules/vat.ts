@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import type { InvoiceFacts } from "../../pieces/facts";
-import { chargesFrenchVat, isInUnion } from "../../pieces/third-parties";
 import { abs, add, type Cents, negate, share, subtract } from "../../records/money";
+import { chargesFrenchVat, isInUnion } from "../../records/third-parties";
 import { credit, type Line } from "./entry";
 
 /**
