@@ -1,6 +1,8 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
-import { type FormerEntry, takeOver } from "../testing/former-books";
+import { entriesHead, type FormerEntry, takeOver } from "../testing/former-books";
 
 let desk: Bookkeeping;
 
@@ -101,4 +103,54 @@ test("the return counts it, and says what can't be known", async () => {
     { box: "9B_TAXE", amount: 200 },
     { box: "A1_BASE_HT", amount: 6100 },
   ]);
+});
+
+test("a bill of one year that the file of the next one pays leaves the VAT of later bills waiting", async () => {
+  const other = await openBookkeeping();
+  const row = (day: string, account: string, party: string, amount: number, letter = "") =>
+    [
+      ...[
+        day.slice(4) === "0101" ? "AN" : "OD",
+        "Journal",
+        day,
+        day,
+        account,
+        account,
+        party,
+        party,
+      ],
+      ...[day, day, "Reprise", Math.max(amount, 0), Math.max(-amount, 0), letter, "", day, "", ""],
+    ].join("|");
+  const bring = async (name: string, rows: readonly string[]) => {
+    const path = join(other.books.folder, "..", name);
+    await writeFile(path, [entriesHead, ...rows].join("\r\n"));
+    return other.done("fec_action", "IMPORT", { path, mode: "FULL" });
+  };
+  const before = `${Number(other.year) - 1}`;
+  const sale = (day: string, party: string, net: number) => [
+    row(day, "411000", party, net * 1.2),
+    row(day, "704000", "", -net),
+    row(day, "445800", "", -net * 0.2),
+  ];
+  const { id: document_id } = await bring("before.txt", sale(`${before}1201`, "Vernois", 2750));
+  await bring("now.txt", [
+    row(`${other.year}0101`, "411000", "Vernois", 3300, "AA"),
+    row(`${other.year}0101`, "445800", "", -550),
+    row(`${other.year}0101`, "120000", "", -2750),
+    row(`${other.year}0201`, "512000", "", 3300),
+    row(`${other.year}0201`, "411000", "Vernois", -3300, "AA"),
+    row(`${other.year}0201`, "445800", "", 550),
+    row(`${other.year}0201`, "445710", "", -550),
+    ...sale(`${other.year}0301`, "Vernois", 6000),
+  ]);
+  const { statement, txn_id } = await other.movement("04", 7200);
+  const [party] = await other.books.rows<{ id: string }>("SELECT id FROM third_party");
+  const metadata = { third_party_id: party?.id };
+  const items = [{ role: "PAYMENT", amount_eur: 7200, document_id, metadata }];
+  const payment = { txn_id, items, justification: "Facture de mars" };
+  await other.done("reconciliation_action", "CREATE_GROUP", payment);
+  expect((await other.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 7200", "411 -7200", "44571 -1200", "4458 1200"],
+  ]);
+  await other.books.close();
 });

@@ -57,12 +57,13 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
          sum(debit - credit) AS amount, bool_and(EXISTS (
            SELECT 1 FROM lettering_item item JOIN lettering_group lettered ON lettered.id = group_id
            WHERE entry_line_id = line.id AND is_balanced
-             -- What was paid here was open there.
+             -- What was paid here was open there, and so was what a later year's opening balances repeat.
              AND NOT EXISTS (
                SELECT 1 FROM lettering_item other
                JOIN journal_entry_line paid ON paid.id = other.entry_line_id
                JOIN journal_entry_header payment ON payment.id = paid.header_id
-               WHERE other.group_id = lettered.id AND source_txn_id IS NOT NULL))) AS settled
+               WHERE other.group_id = lettered.id AND (source_txn_id IS NOT NULL
+                 OR payment.id IN (SELECT repeated_balances()))))) AS settled
        FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
        WHERE ${formerEntry} AND decision = 'APPROVED'
          AND account_code ~ '${billedAccounts}' AND third_party_id IN (
