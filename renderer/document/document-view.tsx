@@ -1,13 +1,4 @@
-import {
-  createEffect,
-  createSignal,
-  Match,
-  onCleanup,
-  onMount,
-  Show,
-  Switch,
-  untrack,
-} from "solid-js";
+import { createEffect, createSignal, Match, onCleanup, Show, Switch, untrack } from "solid-js";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
 import { plainReason } from "../data/plain-reason";
@@ -22,6 +13,7 @@ import { EditLockedBanner, ParentPilotedBanner, RejectedBanner, ReversedBanner }
 import { DocumentHistory } from "./document-history";
 import { DraftBar, saveByEnter } from "./draft-bar";
 import { keepFocus } from "./keep-focus";
+import { leadToRow } from "./lead-to-row";
 import { LeafBody } from "./leaf-body";
 import { MissingPiece } from "./missing-piece";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
@@ -215,37 +207,7 @@ function Detail(props: {
     const facts = props.desk.facts();
     return facts && isBookableAgain(facts);
   };
-  let sizes: ResizeObserver | undefined;
-  const letGo = () => sizes?.disconnect();
-  onCleanup(letGo);
-  onMount(() => {
-    // Whoever goes on by himself is led no further.
-    for (const step of ["wheel", "pointerdown", "keydown"]) {
-      pane?.addEventListener(step, letGo, { passive: true });
-    }
-  });
-  createEffect(() => {
-    const isPayment = props.desk.askedMovement() !== undefined;
-    const focused = props.desk.focused();
-    if (!focused) return;
-    const find = () => pane?.querySelector(`[data-document-section-id="${focused}"]`);
-    letGo();
-    const own = new ResizeObserver(() => {
-      const row = find();
-      const isHigh = (row?.clientHeight ?? 0) > (pane?.clientHeight ?? 0);
-      const asked = row?.querySelector(".statement-asked");
-      const block = isHigh && !asked ? "start" : "center";
-      (asked ?? row)?.scrollIntoView({ block, behavior: "smooth" });
-      // A payment to explain may still be on its way into the list.
-      if (asked || !isPayment) own.disconnect();
-    });
-    sizes = own;
-    // Its row is drawn again where the history or the page stood in its place.
-    queueMicrotask(() => {
-      const row = own === sizes && find();
-      if (row) own.observe(row);
-    });
-  });
+  leadToRow(props.desk, () => pane);
   return (
     <div class="document-view-scroll tolvo-scroll-fade" ref={pane}>
       <Switch fallback={<PlaceState state="waiting" message="Chargement du document..." />}>
