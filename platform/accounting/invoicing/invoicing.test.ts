@@ -125,9 +125,11 @@ test("French VAT for a company abroad is told before its invoice is sent", async
 });
 
 test("a builder who works for another one leaves him the VAT, and says so", async () => {
+  const builder = {
+    ...{ buyer_name: "Bâti Sud", buyer_siret: "84512367800003", accounting_category: "travaux" },
+  };
   const { id, relative_path, to_check } = await write("CREATE", {
-    ...{ numbering_prefix: "ST", buyer_name: "Bâti Sud", buyer_siret: "84512367800003" },
-    accounting_category: "travaux",
+    ...{ numbering_prefix: "ST", ...builder },
     lines: [{ description: "Tableau électrique", unit_price: 2000, vat_rate: 0 }],
   });
   const xml = await attachmentOf(relative_path);
@@ -135,13 +137,15 @@ test("a builder who works for another one leaves him the VAT, and says so", asyn
   expect(xml).toContain("FR81845123678</ram:ID>");
   expect(to_check).not.toContainEqual(expect.stringContaining("sans TVA"));
   expect((await keeper.entriesOf(String(id)))[0]?.lines).toEqual(["704 -2000", "411 2000"]);
-  const untold = await write("CREATE", {
-    ...{ numbering_prefix: "ST", buyer_name: "École", accounting_category: "prestation_services" },
-    lines: [{ description: "Formation", unit_price: 500, vat_rate: 0 }],
-  });
-  expect(untold.to_check).toContainEqual(
-    expect.stringContaining("les notes doivent dire pourquoi"),
-  );
+  const school = { buyer_name: "École", accounting_category: "prestation_services" };
+  const permit = { description: "Permis avancé", unit_price: 90, vat_rate: 0 };
+  for (const untold of [
+    { ...school, lines: [{ description: "Formation", unit_price: 500, vat_rate: 0 }] },
+    { ...builder, lines: [{ description: "Bureau", unit_price: 800, vat_rate: 20 }, permit] },
+  ]) {
+    const { to_check } = await write("CREATE", { numbering_prefix: "ST", ...untold });
+    expect(to_check).toContainEqual(expect.stringContaining("les notes doivent dire pourquoi"));
+  }
 });
 
 test("an invoice that its form changes sells what it sold, whatever its customer mostly buys", async () => {

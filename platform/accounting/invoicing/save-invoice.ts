@@ -78,8 +78,10 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     }),
   };
   const usualRate = seller.charges_vat ? await usualVatRate(tx, known) : 0;
-  const subcontracted = await isSubcontracted(tx, buyer, category);
   const lines = order.lines.map(({ vat_rate = usualRate, ...line }) => ({ ...line, vat_rate }));
+  // Beside others, a line without VAT is something else than the work: what was paid for the customer, say.
+  const isUntaxed = lines.every(({ vat_rate }) => vat_rate === 0);
+  const subcontracted = isUntaxed && (await isSubcontracted(tx, buyer, category));
   const invoice: SalesInvoice = {
     ...order,
     is_deposit,
@@ -87,10 +89,9 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     number: invoiceNumber(sequence),
     due_date: order.due_date ?? addDays(order.issue_date, usualDays),
     seller,
-    buyer:
-      subcontracted && lines.some(({ vat_rate }) => vat_rate === 0)
-        ? { ...buyer, vat_number: vatNumberOf({ ...buyer, siren: sirenIn(buyer.siret) ?? "" }) }
-        : buyer,
+    buyer: subcontracted
+      ? { ...buyer, vat_number: vatNumberOf({ ...buyer, siren: sirenIn(buyer.siret) ?? "" }) }
+      : buyer,
     notes: order.notes ?? null,
     exemption: exemptionOf(seller, buyer, { goods: await sellsGoods(tx, category), subcontracted }),
     lines,
