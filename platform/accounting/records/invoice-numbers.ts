@@ -1,3 +1,8 @@
+/** Other programs put other signs between the parts of a number: "FA2026-0021". */
+const numberIn = (reference: string, prefix: string, year: string) =>
+  `substring(${reference} FROM
+     '^' || ${prefix} || '[-/. ]?' || ${year} || '[-/. ]?([0-9]{1,9})$')::int`;
+
 /**
  * Every number that a series was given: also those of invoices that became deposits, and those that
  * another program gave before. `prefix` and `year` are SQL.
@@ -6,10 +11,16 @@ export const numbersGiven = (prefix: string, year: string) => `
   SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
   WHERE metadata->'sequence' @> jsonb_build_object('prefix', ${prefix}, 'year', ${year})
   UNION ALL
-  SELECT piece.id, substring(extract_json->>'numero_facture' FROM '[0-9]+$')::int, doc_date
-  FROM document piece JOIN source_file file ON file.id = source_file_id
-  WHERE nature LIKE '%\\_CLIENT' AND piece.metadata->'sequence' IS NULL AND doc_date IS NOT NULL
-    AND extract_json->>'numero_facture' ~ ('^' || ${prefix} || '-' || ${year} || '-[0-9]{1,9}$')`;
+  SELECT id, number, day FROM (
+    SELECT piece.id, ${numberIn("extract_json->>'numero_facture'", prefix, year)} AS number,
+      doc_date AS day
+    FROM document piece JOIN source_file file ON file.id = source_file_id
+    WHERE nature LIKE '%\\_CLIENT' AND piece.metadata->'sequence' IS NULL AND doc_date IS NOT NULL
+    UNION ALL
+    SELECT id, ${numberIn("piece_ref", prefix, year)}, entry_date FROM journal_entry_header header
+    WHERE source_doc_id IS NULL AND source_txn_id IS NULL AND piece_ref LIKE ${prefix} || '%'
+      AND EXISTS (SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^70')
+  ) AS elsewhere WHERE number IS NOT NULL`;
 
 /**
  * The law wants no number missing: only the last invoice of a series may go. Gives those among
