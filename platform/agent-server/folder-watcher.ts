@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { relative } from "node:path";
 import type { FolderEvents, ServerEvent } from "./client/records";
@@ -51,8 +52,10 @@ export class FolderWatcher {
           .unsubscribe()
           .catch((error) => this.log.failure("folder watch not ended", error));
     } catch (error) {
-      // Gone, or more files than the system watches: pages read again when they need to.
+      // More files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);
+      // A company that was deleted may be made anew under its number.
+      if (!existsSync(directory)) this.watched.delete(directory);
       return async () => {};
     }
   }
