@@ -141,6 +141,9 @@ VE|Ventes|22|YYYY1213|445800|TVA en attente|||R-1|YYYY1213|Repas|0,00|5,00|||||`
   expect(await pay("10", -60, "")).toEqual(["512 -60", "401 60"]);
   expect(await open()).toMatchObject([{ open: -40 }, { open: 30 }]);
   expect(await pay("11", -40)).toEqual(["512 -40", "401 40"]);
+  // What the bank holds goes on in the same account, also in the next file for the accountant.
+  const bank = "SELECT fec_account FROM bank_account";
+  expect(await desk.books.rows(bank)).toEqual([{ fec_account: "512100" }]);
   // VAT on services is due once they are paid.
   expect(await pay("12", 30)).toEqual(["512 30", "411 -30", "44571 -5", "4458 5"]);
   expect(await open()).toEqual([]);

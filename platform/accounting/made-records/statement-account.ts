@@ -46,7 +46,10 @@ async function accountTold(
   if (former) return former;
   // A slip of a key must not open an account.
   if (iban && isIban(iban)) {
-    return tx.insert("bank_account", { label: usualLabel(facts), bank_name: bank, iban });
+    const fec_account = await accountOfFormerBooks(tx);
+    return tx.insert("bank_account", {
+      ...{ label: usualLabel(facts), bank_name: bank, iban, fec_account },
+    });
   }
   if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
   const meant = accounts.filter((account) => iban && account.iban && isSlip(iban, account.iban));
@@ -57,6 +60,17 @@ async function accountTold(
   const unnamed = !iban && accounts.length === 1 && !(bank && accounts[0]?.bank_name);
   const [only, ...others] = meant.length > 0 ? meant : unnamed ? accounts : named;
   return others.length === 0 ? only?.id : undefined;
+}
+
+/** Where another program's entries know one bank alone, its account goes on under the same number. */
+async function accountOfFormerBooks(tx: Reader): Promise<string | null> {
+  const former = await tx.first<{ code: string | null }>(
+    `SELECT CASE WHEN count(DISTINCT account_code) = 1 THEN min(account_code) END AS code
+     FROM journal_entry_line
+     WHERE account_code LIKE '512%' AND bank_account_id IS NULL
+       AND NOT EXISTS (SELECT FROM bank_account)`,
+  );
+  return former?.code && /^512[0-9]{1,5}$/.test(former.code) ? former.code : null;
 }
 
 const usualLabel = ({ bank, iban = "" }: StatementFacts) => bank ?? `Compte ${iban.slice(-4)}`;
