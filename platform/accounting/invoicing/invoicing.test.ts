@@ -335,6 +335,9 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   const own = { numbering_prefix: "D", issue_date: `${year}-07-01` };
   const lines = [{ ...lamp, unit_price: 300 }];
   const deposit = await write("CREATE", { ...own, lines, is_deposit: true, is_paid: true });
+  const sale = await write("CREATE", { ...own, lines, numbering_prefix: "P", is_paid: true });
+  const moved = await write("UPDATE", { ...own, lines, id: sale.id, buyer_city: "Évian" });
+  expect(await attachmentOf(moved.relative_path)).toContain("<ram:DuePayableAmount>0.00<");
   const larger = { ...own, id: deposit.id, lines: [{ ...lamp, unit_price: 400 }] };
   const paid = await write("UPDATE", larger);
   expect(await attachmentOf(paid.relative_path)).toContain(

@@ -59,8 +59,9 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const seller = await loadSeller(tx, order.issue_date);
   const before = known ? await findPiece(tx, known) : undefined;
   const is_deposit = order.is_deposit ?? before?.nature === "ACOMPTE_CLIENT";
-  const is_paid = order.is_paid ?? (is_deposit && paid.safeParse(before?.extract_json).success);
   const nature = is_deposit ? "ACOMPTE_CLIENT" : "FACTURE_CLIENT";
+  const wasPaid = before?.nature === nature && paid.safeParse(before.extract_json).success;
+  const is_paid = order.is_paid ?? wasPaid;
   if (known) await refuseBooked(tx, known);
   const sequence = known
     ? await keptInSeries(tx, known, order.issue_date)
