@@ -40,6 +40,28 @@ test.each([
     true,
   ],
   [
+    "the bill that was there, rather than a nearer one that came later",
+    {
+      pieces: [
+        piece("next", { ...named, date: "2026-03-20" }),
+        piece("own", { ...named, date: "2026-02-20" }),
+      ],
+    },
+    [["own"], ["next"]],
+    true,
+  ],
+  [
+    "a foreign bill of before, whatever its rate made of it",
+    {
+      pieces: [
+        piece("next", { ...named, date: "2026-04-09", open: 121, is_foreign: true }),
+        piece("own", { ...named, date: "2026-03-09", open: 118, is_foreign: true }),
+      ],
+    },
+    [["own"], ["next"]],
+    false,
+  ],
+  [
     "several pieces of one party",
     { pieces: [100, 70, 50].map((open) => piece(`${open}`, { ...named, open })) },
     [["70", "50"], ["100"]],

@@ -1,3 +1,4 @@
+import { addDays } from "../../../platform/accounting/records/days";
 import { namedIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
@@ -79,9 +80,15 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
   const daysTo = ({ date }: PayablePiece) => distance(date, movement.operation_date);
+  // Some bill their subscription a day or two after they took its price.
+  const isWritten = ({ date }: PayablePiece) =>
+    (date ?? "") <= addDays(movement.operation_date ?? "9999-01-01", 3);
   const open = pieces
     .filter(({ open }) => open > 0)
-    .toSorted((one, other) => daysTo(one) - daysTo(other));
+    .toSorted(
+      (one, other) =>
+        Number(isWritten(other)) - Number(isWritten(one)) || daysTo(one) - daysTo(other),
+    );
   const payable = open.filter(isAlong);
   const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
   /** "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. */
@@ -143,7 +150,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ];
   });
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
-  const rank = (piece: PayablePiece) => (piece.open < moved ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+  const rank = (piece: PayablePiece) =>
+    (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
   // What was paid by card is a part of a day's till, and the bank keeps its fee.
   const tills = payable.filter(
     (piece) =>
