@@ -1,12 +1,11 @@
-import { closedBooks } from "../data/plain-reason";
-import { announce } from "../foundation/window-events";
 import { showToast } from "../kit/toast/toast";
+import { wayOn } from "./way-on";
 
-/** The button that the reason names lies behind any dialog that is open. */
-const reconnect = { label: "Reconnecter", onClick: () => announce("tolvo-reconnect") };
-
-export const tellFailure = (description: string, title = "Erreur") =>
-  showToast({
+/** The button that the reason names may lie behind a dialog that is open. */
+export function tellFailure(description: string, title = "Erreur") {
+  const way = wayOn(description);
+  return showToast({
     ...{ variant: "error", title, description },
-    ...(description === closedBooks && { actions: [reconnect] }),
+    ...(way && { actions: [way] }),
   });
+}

@@ -1,7 +1,6 @@
 import { Show } from "solid-js";
-import { closedBooks } from "../data/plain-reason";
-import { announce } from "../foundation/window-events";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { wayOn } from "./way-on";
 
 /** Why a form wasn't taken, with the way on where there is one. */
 export const FormRefusal = (props: { readonly reason: string | undefined }) => (
@@ -9,8 +8,8 @@ export const FormRefusal = (props: { readonly reason: string | undefined }) => (
     <span class="tolvo-canon-message" data-tone="critical" role="alert">
       {props.reason}
     </span>
-    <Show when={props.reason === closedBooks}>
-      <TolvoButton onClick={() => announce("tolvo-reconnect")}>Reconnecter</TolvoButton>
+    <Show when={wayOn(props.reason)}>
+      {(way) => <TolvoButton onClick={() => way().onClick()}>{way().label}</TolvoButton>}
     </Show>
   </Show>
 );

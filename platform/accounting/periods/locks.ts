@@ -95,11 +95,16 @@ export async function firstOpenDay(tx: Reader): Promise<Day | undefined> {
   return found?.day;
 }
 
-export async function refuseClosed(tx: Reader, day: Day, hasVat: boolean): Promise<void> {
+export async function refuseClosed(
+  tx: Reader,
+  day: Day,
+  hasVat: boolean,
+  way = "Choisissez une date ouverte ou rouvrez la période.",
+): Promise<void> {
   const closed = await closedPeriod(tx, day, hasVat);
   if (!closed) return;
   throw new Refusal(
-    `La date du ${formatDay(day)} appartient à une période clôturée (${closed.label}). Choisissez une date ouverte ou rouvrez la période.`,
+    `La date du ${formatDay(day)} appartient à une période clôturée (${closed.label}). ${way}`,
   );
 }
 

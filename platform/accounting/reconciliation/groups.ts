@@ -117,7 +117,8 @@ export async function explainMovement(
     return movement.group_id;
   }
   const day = await dayToBook(tx, movement);
-  if (day) await refuseClosed(tx, day, false);
+  // The bank gave it its day.
+  if (day) await refuseClosed(tx, day, false, "Rouvrez-la pour expliquer ce mouvement.");
   await reopenMovement(tx, movement.id);
   const id = await tx.insert("reconciliation_group", {
     txn_id: movement.id,

@@ -14,6 +14,7 @@ import { todayIso } from "../../../platform/accounting/records/days";
 import { plainReason } from "../../data/plain-reason";
 import type { Reading } from "../../data/reading";
 import { createTask } from "../../forms/task";
+import { wayOn } from "../../forms/way-on";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { enterControl, firstFocusable } from "../../kit/focusable";
@@ -276,7 +277,18 @@ export function SettlementForm(props: SettlementFormProps) {
       />
       <Show when={problem()}>
         <p class="tolvo-canon-message" data-tone="critical" role="alert">
-          {problem()}
+          {problem()}{" "}
+          <Show when={wayOn(problem())}>
+            {(way) => (
+              <button
+                type="button"
+                class="tolvo-canon-message tolvo-canon-link"
+                onClick={() => way().onClick()}
+              >
+                {way().label}
+              </button>
+            )}
+          </Show>
         </p>
       </Show>
       <SectionActionBar
