@@ -82,6 +82,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                     blocking={blocking()}
                     entityType="document"
                     entityId={props.desk.docId}
+                    day={detail().document.doc_date}
                     onResolved={props.desk.refresh}
                     hasCorrections={props.desk.hasCorrections()}
                     heldBackBy={props.desk.heldBackBy}

@@ -28,6 +28,8 @@ interface BlockingBannerProps {
   readonly blocking: Blocking;
   readonly entityType: "document" | "period";
   readonly entityId: string;
+  /** Of the piece. */
+  readonly day?: string | null | undefined;
   readonly onResolved: () => void;
   /** Something is typed that isn't saved: its entries have to wait for it. */
   readonly hasCorrections: boolean;
@@ -111,7 +113,9 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
           <button
             type="button"
             class="tolvo-canon-alert-link"
-            onClick={() => announce("tolvo-open-settings", { tab: "periods" })}
+            onClick={() =>
+              announce("tolvo-open-settings", { tab: "periods", day: props.day ?? undefined })
+            }
           >
             Voir les périodes
           </button>

@@ -84,6 +84,8 @@ interface WindowEvents {
     readonly inFront?: boolean;
     /** At the form of a new record, not at the tab's list. */
     readonly isNew?: boolean;
+    /** Among the periods, at the one that closed this day. */
+    readonly day?: string | undefined;
   };
   /** Opens the company of the window again, which another one has closed. */
   "tolvo-reconnect": undefined;

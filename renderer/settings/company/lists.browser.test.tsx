@@ -205,20 +205,35 @@ test("settings that open for a new account have its form in sight, and lists in 
   await expect.element(text("Aucun compte bancaire enregistré.")).toBeVisible();
 });
 
+const exercise = {
+  id: "2025",
+  type: "EXERCICE",
+  label: "Exercice 2025",
+  start_date: "2025-01-01",
+  end_date: "2025-12-31",
+  due_date: null,
+  stage: "closed",
+  managed_externally: false,
+  is_undecided: false,
+  blocking_count: 0,
+  reopen_count: 0,
+};
+
+test("whoever comes for a closed day finds what closed it, and the list by Escape", async () => {
+  const year = { ...exercise, stage: "open", id: "2026", label: "Exercice 2026" };
+  const dates = { start_date: "2026-01-01", end_date: "2026-12-31" };
+  await openCompanyTab("periods", {
+    newBooks: () => new Records({ ...year, ...dates }, exercise),
+    answer: (of) => ({ rows: [...of.values()], contexts: [] }),
+    day: "2025-12-31",
+  });
+  await expect.element(page.getByRole("heading", { name: "Exercice 2025" })).toBeVisible();
+  await expect.element(button("Réouvrir")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Initialiser")).toBeVisible();
+});
+
 test("periods are reopened, given away and added, one thing at a time", async () => {
-  const exercise = {
-    id: "2025",
-    type: "EXERCICE",
-    label: "Exercice 2025",
-    start_date: "2025-01-01",
-    end_date: "2025-12-31",
-    due_date: null,
-    stage: "closed",
-    managed_externally: false,
-    is_undecided: false,
-    blocking_count: 0,
-    reopen_count: 0,
-  };
   const { refuseNext, goOnIn } = await openCompanyTab("periods", {
     newBooks: () => new Records(exercise),
     answer(of, _, { action, params }) {

@@ -11,7 +11,7 @@ import { SettingsFixedAssets } from "../company/assets/assets-tab";
 import { SettingsBanks } from "../company/bank-accounts/banks-tab";
 import { SettingsCompany } from "../company/identity/company-tab";
 import { SettingsPeriods } from "../company/periods/periods-tab";
-import { BeginsNew, TabPresses } from "../company/record/part";
+import { BeginsNew, ClosedDay, TabPresses } from "../company/record/part";
 import { SettingsQualification } from "../company/rules/rules-tab";
 import { SettingsVehicles } from "../company/vehicles/vehicles-tab";
 import { useCompanyBooks } from "../company-books";
@@ -115,6 +115,8 @@ export default function DialogSettings(props: {
   defaultTab?: string | undefined;
   /** The tab begins with the form of a new record. */
   isNew?: boolean | undefined;
+  /** Among the periods, the one that closed this day. */
+  day?: string | undefined;
 }) {
   const { t } = useLanguage();
   const { version } = usePlatform();
@@ -130,6 +132,7 @@ export default function DialogSettings(props: {
   const [shown, show] = createSignal(props.defaultTab ?? sections[0]?.tabs[0]?.value ?? "");
   const [presses, setPresses] = createSignal(0);
   let isNew = props.isNew ?? false;
+  let { day } = props;
   /** A press on the open tab leads back to its list. */
   const press = (tab: string) =>
     tab === shown() && dialog.leave(() => setPresses((count) => count + 1));
@@ -152,6 +155,7 @@ export default function DialogSettings(props: {
           if (tab === shown()) return;
           dialog.leave(() => {
             isNew = false;
+            day = undefined;
             show(tab);
           });
         }}
@@ -185,13 +189,15 @@ export default function DialogSettings(props: {
         </Tabs.List>
         <TabPresses.Provider value={presses}>
           <BeginsNew.Provider value={() => isNew}>
-            <For each={sections.flatMap(({ tabs }) => tabs)}>
-              {({ value, label, page: Page }) => (
-                <Tabs.Content value={value} lang={langOf(label)}>
-                  <Page />
-                </Tabs.Content>
-              )}
-            </For>
+            <ClosedDay.Provider value={() => day}>
+              <For each={sections.flatMap(({ tabs }) => tabs)}>
+                {({ value, label, page: Page }) => (
+                  <Tabs.Content value={value} lang={langOf(label)}>
+                    <Page />
+                  </Tabs.Content>
+                )}
+              </For>
+            </ClosedDay.Provider>
           </BeginsNew.Provider>
         </TabPresses.Provider>
       </Tabs>

@@ -16,6 +16,7 @@ interface Tools<Books> {
   /** What a tool answers besides its status, and what it changes. */
   readonly answer: (books: Books, tool: string, args: Fields) => Fields;
   readonly isNew?: boolean;
+  readonly day?: string;
 }
 
 /** What a page remembers of a company is kept by its folder. */
@@ -26,7 +27,7 @@ const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
 export async function openCompanyTab<Books>(
   tab: string,
-  { newBooks, answer, isNew }: Tools<Books>,
+  { newBooks, answer, isNew, day }: Tools<Books>,
 ) {
   const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
   let current = bakery;
@@ -57,7 +58,7 @@ export async function openCompanyTab<Books>(
   const settings = () => (
     <>
       <Toast.Region />
-      <DialogSettings defaultTab={tab} isNew={isNew} />
+      <DialogSettings defaultTab={tab} isNew={isNew} day={day} />
     </>
   );
   const window = await openSettings(settings, {

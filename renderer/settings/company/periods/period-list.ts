@@ -68,6 +68,12 @@ export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): Peri
     );
 }
 
+/** What keeps entries out of a day: the exercise, if that is closed. */
+export const closedPeriodOf = (periods: readonly SettingsPeriod[], day: string) =>
+  periods
+    .filter((one) => one.stage !== "open" && one.start_date <= day && day <= one.end_date)
+    .sort((left, right) => Number(right.type === "EXERCICE") - Number(left.type === "EXERCICE"))[0];
+
 const some = (count: number, word: string) => (count > 0 ? [counted(count, word)] : []);
 
 export const periodListDescription = (period: SettingsPeriod) =>

@@ -1,15 +1,20 @@
-import { createMemo, For, Show } from "solid-js";
+import { createEffect, createMemo, For, Show, useContext } from "solid-js";
 import { SettingsEmpty, SettingsSection } from "../../blocks/blocks";
 import { SettingsOpenRow } from "../../blocks/open-row";
 import { useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
 import { periodListLabel } from "../../tables/periods";
 import { ListTab } from "../record/list-tab";
-import { createPart } from "../record/part";
+import { ClosedDay, createPart } from "../record/part";
 import { InitializePeriodView, type NewPeriodType } from "./initialize-period";
 import { createPeriodActions } from "./period-actions";
 import { PeriodDetailView } from "./period-detail";
-import { groupPeriodsByExercise, periodListDescription, readPeriodRows } from "./period-list";
+import {
+  closedPeriodOf,
+  groupPeriodsByExercise,
+  periodListDescription,
+  readPeriodRows,
+} from "./period-list";
 
 /** The company's exercises, and what is declared in each. */
 export function SettingsPeriods() {
@@ -18,6 +23,14 @@ export function SettingsPeriods() {
   const part = createPart(books);
   const actions = createPeriodActions(reading);
   const periods = createMemo(() => readPeriodRows(reading.value() ?? []));
+
+  let day = useContext(ClosedDay)();
+  createEffect(() => {
+    const closed = day && closedPeriodOf(periods(), day);
+    if (!closed) return;
+    day = undefined;
+    part.show(closed.id);
+  });
 
   async function initialize(type: NewPeriodType, month: string) {
     const answer = await actions.initialize(type, month);

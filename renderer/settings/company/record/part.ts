@@ -9,6 +9,9 @@ export const TabPresses = createContext<Accessor<number>>(() => 0);
 /** Whether the settings were opened for a new record, until another tab is chosen. */
 export const BeginsNew = createContext<() => boolean>(() => false);
 
+/** The day for which the settings were opened, until another tab is chosen: a piece couldn't be booked on it. */
+export const ClosedDay = createContext<() => string | undefined>(() => undefined);
+
 export type Part = ReturnType<typeof createPart>;
 
 /** What a tab shows of its list: all of it, the form of a new record, or one of the records. */
