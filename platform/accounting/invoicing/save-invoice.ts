@@ -13,6 +13,7 @@ import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import {
   formsWithoutShares,
+  isForBuilder,
   missingMentions,
   REPLACES,
   taxedAbroadMention,
@@ -180,7 +181,7 @@ async function isSubcontracted(
   category: string | undefined,
 ): Promise<boolean> {
   if (!sirenIn(siret)) return false;
-  if (category === "travaux") return true;
+  if (isForBuilder(category, siret)) return true;
   const before = await tx.first(
     `SELECT 1 FROM document JOIN third_party party ON party.id = third_party_id
      JOIN source_file file ON file.id = source_file_id

@@ -1,3 +1,5 @@
+import { sirenIn } from "./names";
+
 /** What the law wants on an invoice of a company, and its record lacks. */
 export interface SellerGaps {
   readonly address: boolean;
@@ -12,9 +14,13 @@ export const REPLACES = "Annule et remplace la facture";
 export const untaxedMention =
   "Une ligne est sans TVA\u00a0: les notes doivent dire pourquoi, par exemple «\u00a0Autoliquidation\u00a0» en sous-traitance du bâtiment.";
 
+/** Building work for another company is done for a builder: he owes its VAT, and the invoice says so by itself. */
+export const isForBuilder = (category: unknown, siret: string | null | undefined): boolean =>
+  category === "travaux" && sirenIn(siret) !== undefined;
+
 /** Of a customer abroad. */
 export const taxedAbroadMention =
-  "Ce client est à l’étranger : une vente y est en général sans TVA. Mettez son taux à 0, sauf si la TVA française est due.";
+  "Ce client est à l’étranger\u00a0: une vente y est en général sans TVA. Mettez son taux à 0, sauf si la TVA française est due.";
 
 /** They have no capital to print. */
 export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];

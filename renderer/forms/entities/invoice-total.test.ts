@@ -42,9 +42,13 @@ test.each([
   );
 });
 
+const forBuilder = { accounting_category: "travaux", buyer_siret: "84512367800003" };
+const permit = { unit_price: 90, vat_rate: "0" };
 test.each([
   [{ vat_rate: "0" }, {}, true],
   [{ vat_rate: "0" }, { notes: "Autoliquidation" }, false],
+  [{ vat_rate: "0" }, forBuilder, false],
+  [{ vat_rate: "0" }, { ...forBuilder, lines: [permit, { ...permit, vat_rate: null }] }, true],
   [{ vat_rate: "0" }, { buyer_country_code: "BE" }, false],
   [{ vat_rate: "0" }, { charges_vat: false }, false],
   [{ vat_rate: null }, {}, false],

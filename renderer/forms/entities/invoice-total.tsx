@@ -2,6 +2,7 @@ import { Show } from "solid-js";
 import { countryCode } from "../../../platform/accounting/records/country";
 import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
 import {
+  isForBuilder,
   missingMentions,
   taxedAbroadMention,
   untaxedMention,
@@ -70,9 +71,17 @@ const buyerOf = ({ buyer_country_code, buyer_vat_number }: Fields) => {
   return { country: country && countryCode(country), vatNumber: textOf(buyer_vat_number) };
 };
 
+/** Beside lines with VAT, one without it is something else than the work. */
+const isBuildersWork = (values: Fields) =>
+  ratesOf(values).every(({ rate }) => rate === 0) &&
+  isForBuilder(values.accounting_category, textOf(values.buyer_siret));
+
 /** Whether a line for a customer in France is typed without VAT, and nothing says why. */
 export const isUntaxedUnsaid = (values: Fields) =>
-  hasUntaxed(values) && !hasEntityFieldValue(values.notes) && chargesFrenchVat(buyerOf(values));
+  hasUntaxed(values) &&
+  !hasEntityFieldValue(values.notes) &&
+  !isBuildersWork(values) &&
+  chargesFrenchVat(buyerOf(values));
 
 /** Whether a customer elsewhere in the Union is billed without VAT, and without the number that allows it. */
 export const isBuyerUnnumbered = (values: Fields) =>
