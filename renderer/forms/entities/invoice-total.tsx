@@ -1,98 +1,22 @@
 import { Show } from "solid-js";
-import { countryCode } from "../../../platform/accounting/records/country";
-import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
 import {
-  isForBuilder,
   missingMentions,
   taxedAbroadMention,
   untaxedMention,
 } from "../../../platform/accounting/records/invoice-mentions";
 import { formatAmount } from "../../../platform/accounting/records/money";
-import {
-  buysWithoutVat,
-  chargesFrenchVat,
-  isInUnion,
-} from "../../../platform/accounting/records/third-parties";
 import { useDatabase } from "../../data/context";
-import { type Fields, listOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
-import { hasEntityFieldValue } from "./form-values";
+import type { Fields } from "../../foundation/values";
 import { SELLER_GAPS_SQL } from "./seller-sql";
 import { SettingsLink } from "./settings-link";
-
-/** An amount, what stands for an empty field, or nothing for half a number. */
-const read = (value: unknown, usual: number) =>
-  hasEntityFieldValue(value) ? parseTypedAmount(String(value)) : usual;
-
-const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
-  read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
-
-/** What an invoice comes to by its lines as they are typed; nothing while one of them can't be read. */
-export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
-  const rows = listOf<Fields>(lines).map((row) => ({
-    description: "",
-    quantity: read(row.quantity, 1),
-    unit_price: read(row.unit_price, 0),
-    vat_rate: rateOf(row.vat_rate, charges_vat, usual_vat_rate),
-  }));
-  const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>
-    Object.values(row).every((value) => value !== undefined);
-  const known = rows.filter(isRead);
-  const isPossible = known.every(
-    ({ quantity, unit_price }) => Math.abs(quantity * unit_price) < 1e9,
-  );
-  return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
-}
-
-/** Whether a customer was named, and not where he is. */
-export const isBuyerPlaceless = (values: Fields) =>
-  hasEntityFieldValue(values.buyer_name) &&
-  ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
-
-/** The lines with a price, by the rate that they get. */
-const ratesOf = ({ charges_vat, usual_vat_rate, lines }: Fields) =>
-  listOf<Fields>(lines).flatMap(({ vat_rate, unit_price }) =>
-    hasEntityFieldValue(unit_price)
-      ? {
-          isTyped: hasEntityFieldValue(vat_rate),
-          rate: rateOf(vat_rate, charges_vat, usual_vat_rate),
-        }
-      : [],
-  );
-
-const hasUntaxed = (values: Fields) =>
-  values.charges_vat !== false &&
-  ratesOf(values).some(({ isTyped, rate }) => isTyped && rate === 0);
-
-const textOf = (value: unknown) => (hasEntityFieldValue(value) ? String(value).trim() : undefined);
-
-const buyerOf = ({ buyer_country_code, buyer_vat_number }: Fields) => {
-  const country = textOf(buyer_country_code);
-  return { country: country && countryCode(country), vatNumber: textOf(buyer_vat_number) };
-};
-
-/** Beside lines with VAT, one without it is something else than the work. */
-const isBuildersWork = (values: Fields) =>
-  ratesOf(values).every(({ rate }) => rate === 0) &&
-  isForBuilder(values.accounting_category, textOf(values.buyer_siret));
-
-/** Whether a line for a customer in France is typed without VAT, and nothing says why. */
-export const isUntaxedUnsaid = (values: Fields) =>
-  hasUntaxed(values) &&
-  !hasEntityFieldValue(values.notes) &&
-  !isBuildersWork(values) &&
-  chargesFrenchVat(buyerOf(values));
-
-/** Whether a customer elsewhere in the Union is billed without VAT, and without the number that allows it. */
-export const isBuyerUnnumbered = (values: Fields) =>
-  hasUntaxed(values) &&
-  !hasEntityFieldValue(values.buyer_vat_number) &&
-  !chargesFrenchVat(buyerOf(values)) &&
-  isInUnion(buyerOf(values));
-
-/** Whether a customer abroad is billed with French VAT, as if he were here. */
-export const isTaxedAbroad = (values: Fields) =>
-  buysWithoutVat(buyerOf(values)) && ratesOf(values).some(({ rate }) => rate !== 0);
+import {
+  invoiceTotals,
+  isBuyerPlaceless,
+  isBuyerUnnumbered,
+  isPaidAhead,
+  isTaxedAbroad,
+  isUntaxedUnsaid,
+} from "./typed-invoice";
 
 /** Stands beside the button that sends the invoice. */
 export function InvoiceTotal(props: { readonly values: Fields }) {
@@ -126,7 +50,7 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
           {taxedAbroadMention}
         </span>
       </Show>
-      <Show when={seller()?.iban}>
+      <Show when={seller()?.iban && !isPaidAhead(props.values)}>
         <span class="tolvo-canon-message" data-tone="warning">
           La facture ne dira pas où payer : aucun compte bancaire n’a d’IBAN.{" "}
           <SettingsLink tab="banks" isNew>

@@ -6,7 +6,7 @@ import {
   isBuyerUnnumbered,
   isTaxedAbroad,
   isUntaxedUnsaid,
-} from "./invoice-total";
+} from "./typed-invoice";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
   const totals = invoiceTotals(values);
