@@ -94,7 +94,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
            WHEN unread.id IS NOT NULL THEN
              'attend la pièce «\u00a0' || unread.name || '\u00a0», qui reste à compléter.'
            WHEN locked.id IS NOT NULL THEN
-             'attend que «\u00a0' || (locked.metadata->>'label') || '\u00a0» soit rouverte.'
+             'attend la réouverture de «\u00a0' || (locked.metadata->>'label') || '\u00a0».'
            WHEN recon.id IS NOT NULL THEN
              'est rapproché, mais son écriture ne peut pas être passée.' END END AS question,
        locked.id AS locked_by,

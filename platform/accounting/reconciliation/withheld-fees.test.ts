@@ -33,6 +33,7 @@ test("a bill of fees that were kept from card takings is paid by them, and count
     const group = { txn_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
   };
+  await takings("10-28", 150, 3);
   await takings("11-12", 200, 4);
   await takings("11-26", 350, 7);
   expect(await codes(fees)).toEqual(["fees_withheld"]);
@@ -50,12 +51,21 @@ test("a bill of fees that were kept from card takings is paid by them, and count
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      WHERE account_code IN ('627', '401', '4452', '512') GROUP BY account_code ORDER BY account_code`,
   );
-  // One euro more was kept than the bill tells, and the other bill is open.
+  // One euro more was kept than the bill tells, October's has not come yet, and the other bill is open.
   expect(held).toEqual([
     { account: "401", amount: -30 },
     { account: "4452", amount: -8 },
-    { account: "512", amount: 539 },
-    { account: "627", amount: 41 },
+    { account: "512", amount: 686 },
+    { account: "627", amount: 44 },
+  ]);
+  const left = await desk.books.rows(
+    `SELECT to_char(operation_date, 'MM-DD') AS day, item.amount::int AS fee
+     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id WHERE role = 'FEE' ORDER BY day`,
+  );
+  expect(left).toEqual([
+    { day: "10-28", fee: -3 },
+    { day: "11-26", fee: -1 },
   ]);
   await desk.books.close();
 });

@@ -38,17 +38,21 @@ export async function findWithheldFees(
      GROUP BY month HAVING abs(sum(amount) - $2) <= 0.15 * $2`,
     [facts.date, toEuros(facts.total)],
   );
+  if (!found) return undefined;
   const { settled, candidates } = await loadSettlementState(tx, piece);
   return settled === 0 && candidates.length === 0 ? found : undefined;
 }
 
-/** They pay the bill, the oldest first: what it costs, and the VAT that its buyer owes, follow from it alone. */
+/**
+ * They pay the bill, and what it costs, and the VAT that its buyer owes, follow from it alone. Fees of the month
+ * before are the last ones: they have a bill, and maybe a year, of their own.
+ */
 export async function payByFees(tx: Transaction, bill: string): Promise<void> {
   const fees = await tx.all<{ id: string; group_id: string; amount: number; due: number }>(
     `SELECT fee.id, group_id, fee.amount, document.amount AS due
      FROM document JOIN (${withheld}) fee
        ON day BETWEEN date_trunc('month', doc_date - 10)::date - 10 AND doc_date + 10
-     WHERE document.id = $1 ORDER BY day, fee.id`,
+     WHERE document.id = $1 ORDER BY day < date_trunc('month', doc_date - 10), day, fee.id`,
     [bill],
   );
   let left = toCents(fees[0]?.due ?? 0);
