@@ -195,6 +195,12 @@ test.each([
     ["last month's", "refund", ""],
     "-58,65",
   ],
+  [
+    "the fee that it has billed",
+    [piece("bill", { party: "Paylane", open: 78.65, category: "services_bancaires" })],
+    ["last month's", "bill"],
+    "78,65",
+  ],
 ])("what a card service pays out is a sale less %s", (_, refunds, choices, fee) => {
   const payout = { ...movement, amount: 3853.85, label: "VERSEMENT PAIEMENTS CARTE" };
   const sale = (id: string, open: number, date: string) =>

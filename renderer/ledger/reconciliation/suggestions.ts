@@ -68,6 +68,56 @@ const saysDay = (text: string, date: string | null) =>
 
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
+/** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
+function payoutsOf(
+  sales: readonly PayablePiece[],
+  open: readonly PayablePiece[],
+  named: ReadonlySet<PayablePiece>,
+  movement: Movement,
+): readonly Suggestion[] {
+  const against = open.filter(({ sign }) => sign < 0);
+  const found = sales.flatMap((sale): readonly Suggestion[] => {
+    const refunds = against.filter(
+      ({ party, date }) =>
+        party !== null && party === sale.party && (date ?? "") <= (movement.operation_date ?? ""),
+    );
+    const [likely] = [refunds, []].flatMap((taken) => {
+      const back = taken.reduce((sum, one) => sum + amountCents(one.open), 0);
+      const fee = amountCents(sale.open) - back - amountCents(movement.amount);
+      const isUsual = fee > 0 && fee <= amountCents(sale.open) * HIGHEST_FEE;
+      return isUsual ? [{ taken, back: back / 100, fee: fee / 100 }] : [];
+    });
+    if (!likely) return [];
+    const { taken, back, fee } = likely;
+    // Billed, it counts there already, and the bill is paid by it.
+    const bill = against.find(
+      (one) =>
+        one.open === fee &&
+        !taken.includes(one) &&
+        (named.has(one) || one.category === "services_bancaires"),
+    );
+    return [
+      {
+        label: pieceName(sale),
+        description: joined(
+          sale.date && formatDate(sale.date),
+          formatAmount(sale.open),
+          `Moins ${back > 0 ? `${formatAmount(back)} d’avoirs et ` : ""}${formatAmount(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
+        ),
+        lines: [
+          ...[sale, ...taken, ...(bill ? [bill] : [])].map((one) => ({
+            ...pieceLine(one, movement),
+            amount: amountToReconciliationInput(one.open),
+          })),
+          ...(bill ? [] : [{ kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) }]),
+        ],
+        isSure: bill !== undefined,
+      },
+    ];
+  });
+  return found.toSorted((one, other) => Number(other.isSure) - Number(one.isSure));
+}
+
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const { pieces = [], movements = [], categories = [], usual = [] } = known;
@@ -158,38 +208,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       saysTakings(movement.label) && isOfTill(piece.party) && isBefore(piece) && piece.open > moved,
   );
   const ofDay = tills.filter(({ date }) => saysDay(movement.label, date));
-  /** Whoever pays by card is not named by the transfer that the service makes of it. */
-  const lessFee = (ofDay.length > 0 ? ofDay : payable).flatMap((piece): readonly Suggestion[] => {
-    if (movement.amount < 0 || named.has(piece) || piece.is_foreign || !isBefore(piece)) return [];
-    const refunds = open.filter(
-      (one) => !isAlong(one) && one.party !== null && one.party === piece.party && isBefore(one),
-    );
-    const [likely] = [refunds, []].flatMap((taken) => {
-      const back = taken.reduce((sum, one) => sum + amountCents(one.open), 0);
-      const fee = amountCents(piece.open) - back - amountCents(moved);
-      const isUsual = fee > 0 && fee <= amountCents(piece.open) * HIGHEST_FEE;
-      return isUsual ? [{ taken, back: back / 100, fee: fee / 100 }] : [];
-    });
-    if (!likely) return [];
-    const { taken, back, fee } = likely;
-    return [
-      {
-        label: pieceName(piece),
-        description: joined(
-          piece.date && formatDate(piece.date),
-          formatAmount(piece.open),
-          `Moins ${back > 0 ? `${formatAmount(back)} d’avoirs et ` : ""}${formatAmount(fee)} de frais\u00a0?`,
-        ),
-        lines: [
-          ...[piece, ...taken].map((one) => ({
-            ...pieceLine(one, movement),
-            amount: amountToReconciliationInput(one.open),
-          })),
-          { kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) },
-        ],
-      },
-    ];
-  });
+  const sales = (ofDay.length > 0 ? ofDay : payable).filter(
+    (piece) => !named.has(piece) && !piece.is_foreign && isBefore(piece),
+  );
+  const lessFee = movement.amount > 0 ? payoutsOf(sales, open, named, movement) : [];
   const isTold = ({ id }: PayablePiece) =>
     [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
   const till = [...ofDay, ...tills].slice(0, 1).filter((piece) => !isTold(piece));
