@@ -1,5 +1,6 @@
 import { closedBooks } from "../data/plain-reason";
 import { announce } from "../foundation/window-events";
+import { parseDisplayDate } from "../tables/date-field/days";
 
 interface WayOn {
   readonly label: string;
@@ -12,8 +13,10 @@ export function wayOn(reason: string | undefined): WayOn | undefined {
     return { label: "Reconnecter", onClick: () => announce("tolvo-reconnect") };
   }
   if (!reason?.includes("période clôturée")) return undefined;
+  const [day = ""] = /\d+\/\d+\/\d+/.exec(reason) ?? [];
+  const place = { tab: "periods", day: parseDisplayDate(day), inFront: true };
   return {
     label: "Voir les périodes",
-    onClick: () => announce("tolvo-open-settings", { tab: "periods", inFront: true }),
+    onClick: () => announce("tolvo-open-settings", place),
   };
 }

@@ -85,6 +85,7 @@ test("vehicles are added, changed and deleted in the company that has them", asy
     await expect.element(text("Ce que vous avez saisi sera perdu.")).toBeVisible();
     await button("Retour").last().click();
     await expect.element(text("Ce que vous avez saisi sera perdu.")).not.toBeInTheDocument();
+    await expect.element(page.getByRole("tab", { name: "Banques" })).not.toHaveFocus();
   }
   await button("Créer").click();
   await expect.element(text("La puissance fiscale doit être un nombre positif.")).toBeVisible();

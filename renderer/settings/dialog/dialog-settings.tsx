@@ -110,6 +110,9 @@ const sections: readonly { readonly title: Label; readonly tabs: readonly Tab[] 
   },
 ];
 
+const focusTab = (name: string) =>
+  document.querySelector<HTMLElement>(`.settings-dialog [role=tab][data-value="${name}"]`)?.focus();
+
 /** Everything that can be set: the application, the company, the agent server. */
 export default function DialogSettings(props: {
   defaultTab?: string | undefined;
@@ -153,10 +156,14 @@ export default function DialogSettings(props: {
         value={shown()}
         onChange={(tab) => {
           if (tab === shown()) return;
+          // Keys stay at the tab that one stays in, and go along to the other one.
+          const isAsked = dialog.active?.isEntered() ?? false;
+          if (isAsked) focusTab(shown());
           dialog.leave(() => {
             isNew = false;
             day = undefined;
             show(tab);
+            if (isAsked) setTimeout(() => focusTab(tab));
           });
         }}
       >

@@ -77,7 +77,7 @@ test.each<[Partial<Row>, told: RegExp | undefined]>([
   [{ phase: "ready_to_declare" }, /déclaration/],
   [{ phase: "ready_to_declare", blocking_count: 2 }, undefined],
   [{ phase: "ready_to_close", closable: true }, undefined],
-  [{ phase: "in_progress" }, undefined],
+  [{ phase: "in_progress" }, /31\/12\/2025/],
 ])("an exercise with %j says what it lacks before its closing: %s", (more, told) => {
   const [period] = readPeriodRows([year(2025, more)]);
   const missing = period && missingForClosing(period);

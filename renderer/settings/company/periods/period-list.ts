@@ -93,9 +93,13 @@ const missing: Readonly<Partial<Record<PeriodPhase, string>>> = {
   declared: "Des points sont à régler",
 };
 
-/** Why an ended period without open points can't be closed yet. */
-export const missingForClosing = ({ blocking_count, closable, phase }: SettingsPeriod) =>
-  closable || blocking_count > 0 || !phase ? undefined : missing[phase];
+/** Why a period without open points can't be closed yet. */
+export function missingForClosing({ blocking_count, closable, phase, end_date }: SettingsPeriod) {
+  if (closable || blocking_count > 0 || !phase) return undefined;
+  return phase === "in_progress"
+    ? `La période court jusqu’au ${formatDisplay(end_date)}`
+    : missing[phase];
+}
 
 /** Why a period can't be closed, or what stays when it is. */
 export function closeHint(period: SettingsPeriod): string {
