@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { statSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { relative } from "node:path";
 import type { FolderEvents, ServerEvent } from "./client/records";
@@ -7,9 +7,20 @@ import type { Log } from "./log";
 const ignore = ["**/.git/**", "**/.trash/**", "**/node_modules/**", "**/.*.tmp"];
 const events = { create: "add", update: "change", delete: "unlink" } as const;
 
+interface Watch {
+  readonly identity: string;
+  readonly end: Promise<() => Promise<void>>;
+}
+
+/** A company that was deleted may be made anew under its number, in another folder of the same name. */
+function identityOf(directory: string): string | undefined {
+  const folder = statSync(directory, { throwIfNoEntry: false });
+  return folder && `${folder.ino} ${folder.birthtimeMs}`;
+}
+
 /** Tells pages what changes in the folders of open companies, whoever changes it. */
 export class FolderWatcher {
-  private readonly watched = new Map<string, Promise<() => Promise<void>>>();
+  private readonly watched = new Map<string, Watch>();
 
   constructor(
     private readonly publish: (event: ServerEvent) => void,
@@ -17,18 +28,22 @@ export class FolderWatcher {
   ) {}
 
   watch(directory: string): void {
-    if (!this.watched.has(directory)) this.watched.set(directory, this.subscribe(directory));
+    const identity = identityOf(directory);
+    const known = this.watched.get(directory);
+    if (!identity || identity === known?.identity) return;
+    void known?.end.then((end) => end());
+    this.watched.set(directory, { identity, end: this.subscribe(directory) });
   }
 
   /** To be called before a folder is deleted: afterwards no other is watched under its name. */
   async leave(directory: string): Promise<void> {
     const watching = this.watched.get(directory);
     this.watched.delete(directory);
-    await (await watching)?.();
+    await (await watching?.end)?.();
   }
 
   async close(): Promise<void> {
-    await Promise.all([...this.watched.values()].map(async (end) => (await end)()));
+    await Promise.all([...this.watched.values()].map(async ({ end }) => (await end)()));
   }
 
   private async subscribe(directory: string): Promise<() => Promise<void>> {
@@ -52,10 +67,8 @@ export class FolderWatcher {
           .unsubscribe()
           .catch((error) => this.log.failure("folder watch not ended", error));
     } catch (error) {
-      // More files than the system watches: pages read again when they need to.
+      // Gone, or more files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);
-      // A company that was deleted may be made anew under its number.
-      if (!existsSync(directory)) this.watched.delete(directory);
       return async () => {};
     }
   }

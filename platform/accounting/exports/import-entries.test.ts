@@ -288,13 +288,16 @@ AC|Achats|95|YYYY1005|401000000002|Fleurs Blanc|||L-1|YYYY1005|Cadeaux|0,00|20,0
 });
 
 test("own invoices go on after the last one of the other program", async () => {
+  const lines = [{ description: "Pose", unit_price: 100 }];
+  const order = { buyer_name: "Villa Ker", issue_date: `${desk.year}-06-13`, lines };
+  const first = await desk.done("invoice_action", "CREATE", order);
   const sale = `VE|Ventes|96|YYYY0612|411000|Clients|C006|Villa Ker|FAYYYY-0021|YYYY0612|Pose|120,00|0,00|||||
 VE|Ventes|96|YYYY0612|706000|Pose|||FAYYYY-0021|YYYY0612|Pose|0,00|120,00|||||`;
   expect(await bring("m.txt", sale, "DIFF")).toMatchObject({ status: "OK" });
-  const lines = [{ description: "Pose", unit_price: 100 }];
-  const order = { buyer_name: "Villa Ker", issue_date: `${desk.year}-06-13`, lines };
   const { invoice_number } = await desk.done("invoice_action", "CREATE", order);
   expect(invoice_number).toBe(`FA-${desk.year}-0022`);
+  // What was written before the file came can still be put right.
+  await desk.done("invoice_action", "UPDATE", { ...order, id: first.id, notes: "Merci" });
 });
 
 test("opening balances that were taken back come from their file again", async () => {
