@@ -5,6 +5,12 @@ import type { Transaction } from "../core/database";
  * debt since is paid of the same one there.
  */
 export async function followOpening(tx: Transaction, pieces: readonly string[]): Promise<void> {
+  // Hardly any piece is one, and each comes by here: to plan the statement alone takes milliseconds.
+  const opening = await tx.first(
+    "SELECT 1 FROM document WHERE id = ANY ($1) AND nature = 'OPENING_BALANCES' LIMIT 1",
+    [pieces],
+  );
+  if (!opening) return;
   await tx.run(
     `UPDATE reconciliation_item item SET doc_id = opening.id,
        metadata = item.metadata || jsonb_build_object('third_party_id', debt.third_party_id)
