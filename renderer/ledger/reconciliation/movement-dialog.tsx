@@ -23,6 +23,8 @@ import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
 
+const FROM_HERE = "depuis le relevé bancaire";
+
 /** Says what a movement of a statement was for, or says it anew. */
 export function MovementDialog(props: {
   readonly statementId: string;
@@ -60,6 +62,10 @@ export function MovementDialog(props: {
     company: company.value() && (company.value()?.[0]?.name ?? ""),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
+  const justification = () => {
+    const stored = group()?.metadata.justification;
+    return stored?.endsWith(FROM_HERE) ? undefined : stored;
+  };
   const initialLines = createMemo(() => {
     const stored = group();
     return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
@@ -79,7 +85,7 @@ export function MovementDialog(props: {
     leave: dialog.close,
   });
   async function submit(lines: readonly SettlementLine[], typed: string) {
-    const reason = `${group() ? "Modifié" : "Confirmé"} depuis le relevé bancaire`;
+    const reason = `${group() ? "Modifié" : "Confirmé"} ${FROM_HERE}`;
     const told = { movement, group: group(), pieces: pieces() ?? [], lines };
     const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
@@ -106,6 +112,7 @@ export function MovementDialog(props: {
           kinds={kinds()}
           initialLines={initialLines()}
           isStored={group() !== undefined}
+          justification={justification()}
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
           isLimited

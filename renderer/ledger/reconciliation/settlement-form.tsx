@@ -65,6 +65,8 @@ interface SettlementFormProps {
   /** Begins with these; what stands in the books already is only sent once it was changed. */
   readonly initialLines: readonly SettlementLine[];
   readonly isStored: boolean;
+  /** What somebody wrote beside it before. */
+  readonly justification?: string | undefined;
   readonly expected: number;
   /** "Document" or "Mouvement": whose amount is expected. */
   readonly expectedLabel: string;
@@ -85,7 +87,8 @@ interface SettlementFormProps {
 export function SettlementForm(props: SettlementFormProps) {
   const initial = props.initialLines;
   const [lines, setLines] = createSignal(initial);
-  const [justification, setJustification] = createSignal("");
+  const before = props.justification ?? "";
+  const [justification, setJustification] = createSignal(before);
   const [problem, setProblem] = createSignal<string>();
   const task = createTask();
   let form: HTMLFormElement | undefined;
@@ -114,7 +117,8 @@ export function SettlementForm(props: SettlementFormProps) {
   const rest = () => restOf(props.kinds, lines(), props.expected);
   const chosen = createMemo(() => new Set(lines().map(({ choice }) => choice)));
   const told = () => lines().filter((line) => !isBlank(line));
-  const isChanged = () => !props.isStored || !saySame(told(), props.initialLines);
+  const isChanged = () =>
+    !props.isStored || !saySame(told(), props.initialLines) || justification().trim() !== before;
   const isTooMuch = () => props.isLimited === true && rest() < 0;
   const canSubmit = () =>
     isChanged() &&
