@@ -12,7 +12,7 @@ import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
 import { monthNames } from "../records/months";
 import { plainName } from "../records/names";
-import { namedBy } from "../records/settling";
+import { isRepeated, namedBy } from "../records/settling";
 import { endedStages } from "../records/stages";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
@@ -118,12 +118,6 @@ function isPaidIn(facts: Facts, day: Day): boolean {
 }
 
 const datingWords = new RegExp(`\\b(${monthNames.map(plainName).join("|")})\\b|\\d+`, "g");
-
-/** But for cents that don't divide. */
-function isRepeated(amount: Cents, paid: Cents): boolean {
-  const times = Math.round(paid / Math.abs(amount));
-  return times > 0 && Math.abs(paid - times * Math.abs(amount)) <= times;
-}
 
 /** Payments that the bank tells in the same words, up to what is left of the piece. */
 function instalmentsOf(

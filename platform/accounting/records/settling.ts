@@ -52,6 +52,12 @@ function ranksOf({ piece, movement }: Fit): readonly number[] {
   ];
 }
 
+/** Whether as much was paid before, once or more: the next instalment of a piece. Cents may not divide. */
+export function isRepeated(amount: Cents, paid: Cents): boolean {
+  const times = Math.round(paid / Math.abs(amount));
+  return times > 0 && Math.abs(paid - times * Math.abs(amount)) <= times;
+}
+
 /** A part of a movement. */
 export interface Part {
   readonly amount: Cents;

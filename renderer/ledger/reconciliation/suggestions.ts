@@ -1,5 +1,6 @@
 import { addDays } from "../../../platform/accounting/records/days";
-import { namedIn } from "../../../platform/accounting/records/settling";
+import { toCents } from "../../../platform/accounting/records/money";
+import { isRepeated, namedIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -145,9 +146,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const isInstalment = (piece: PayablePiece) =>
     !isExpected &&
     named.has(piece) &&
-    piece.paid > 0 &&
     piece.open > moved &&
-    amountCents(piece.paid) % amountCents(moved) === 0;
+    isRepeated(toCents(moved), toCents(piece.paid));
   const instalments = payable.filter(isInstalment);
   /** Told without its paper, which is there, a cost would stand in the books twice. */
   const hasPaper = (category: string) =>
