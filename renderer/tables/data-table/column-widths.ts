@@ -8,6 +8,8 @@ const DATE_COLUMN_MIN_WIDTH = 124;
 const NUMBER_COLUMN_MIN_WIDTH = 112;
 const TAG_COLUMN_MIN_WIDTH = 88;
 const GROW_COLUMN_MIN_WIDTH = 96;
+/** Of texts on several lines, where that brings another column into sight. */
+const BROKEN_TEXT_WIDTH = 84;
 /** Of the column with the chevrons. */
 export const GROUP_COLUMN_WIDTH = 24;
 const GROW_COLUMN_WIDTH = 240;
@@ -95,7 +97,7 @@ export function widthsInSight(
   const least = readable.map((width, index) =>
     // What a row is about stands in its first column.
     columns[index]?.grow && index > 0
-      ? Math.min(width, Math.max(GROW_COLUMN_MIN_WIDTH, needed[index] ?? 0))
+      ? Math.min(width, Math.max(BROKEN_TEXT_WIDTH, needed[index] ?? 0))
       : width,
   );
   // What stays at the edge has its room already.

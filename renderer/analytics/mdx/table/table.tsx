@@ -230,8 +230,8 @@ const Pencil = (props: { readonly crud: MdxCrudContext; readonly row: TableRow }
   </Show>
 );
 
-/** The style sheet knows it too. */
-const PENCIL_COLUMN_WIDTH = 38;
+/** The style sheet knows it too. Each pixel more may push a column out of sight. */
+const PENCIL_COLUMN_WIDTH = 34;
 
 const pencilColumn = (crud: MdxCrudContext): DataTableColumn => ({
   key: "__actions",
