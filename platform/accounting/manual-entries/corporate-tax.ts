@@ -80,8 +80,9 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
     }
     const table = last_id ? "document" : "period";
     await tx.run(
-      `UPDATE ${table} SET metadata = metadata || jsonb_build_object('taxed', $2::numeric) WHERE id = $1`,
-      [last_id ?? year.id, profit],
+      `UPDATE ${table} SET metadata = metadata
+         || jsonb_build_object('taxed', $2::numeric, 'tax', $3::numeric) WHERE id = $1`,
+      [last_id ?? year.id, profit, amount],
     );
     return { ...told, id: last_id };
   }
@@ -101,7 +102,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
   return {
     ...told,
     id: await saveEntry(call, entry, {
-      metadata: { taxed: profit, ...(year.told && { told: true }) },
+      metadata: { taxed: profit, tax: amount, ...(year.told && { told: true }) },
     }),
   };
 }

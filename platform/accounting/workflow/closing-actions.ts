@@ -281,14 +281,15 @@ function corporateTax(year: Year): Operation[] {
   const booked = sum(year, /^69[59]/);
   const profit = subtract(booked, sum(year, /^[67]/));
   if (!ended || !facts.company?.regime?.corporate_tax) return [];
-  const taxed = facts.manualEntries.findLast(
-    ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
-  )?.taxed;
+  const { taxed, tax } =
+    facts.manualEntries.findLast(
+      ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
+    ) ?? {};
   const told = booked !== 0 || taxed != null;
   const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
   const owed = facts.taxOwed.find(({ exercise_id }) => exercise_id === exercise.id)?.amount;
-  // What somebody told for the return changes the tax, and not the profit.
-  const retold = taxed != null && owed !== undefined && toCents(owed) !== booked;
+  // What somebody told for the return changes the tax, and not the profit. Who booked another one by hand knows why.
+  const retold = tax != null && owed !== undefined && owed !== tax;
   if (told ? !(changed || retold) : profit <= 0) return [];
   const made = profit < 0 ? "une perte" : "un bénéfice";
   return [

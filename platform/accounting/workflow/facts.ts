@@ -74,6 +74,8 @@ export interface ManualEntry {
   readonly month: string | null;
   /** Of a tax that was computed here: the profit in euros that it was computed on. */
   readonly taxed: number | null;
+  /** And the tax, in euros. */
+  readonly tax: number | null;
 }
 
 /**

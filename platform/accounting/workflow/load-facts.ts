@@ -243,10 +243,10 @@ const settledVat = `
 /** Of a year without tax the exercise tells that this was computed. */
 const manualEntries = `
   SELECT 'impot_societes' AS kind, end_date AS date, NULL AS month,
-    (metadata->>'taxed')::numeric AS taxed
+    (metadata->>'taxed')::numeric AS taxed, (metadata->>'tax')::numeric AS tax
   FROM period WHERE type = 'EXERCICE' AND metadata ? 'taxed'
   UNION ALL SELECT * FROM (SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
-    (metadata->>'taxed')::numeric AS taxed
+    (metadata->>'taxed')::numeric AS taxed, (metadata->>'tax')::numeric AS tax
   FROM document
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
     AND NOT metadata ? 'settles'

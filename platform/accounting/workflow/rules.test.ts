@@ -297,6 +297,7 @@ test("what a result changed by after its allocation is no loss of the year", () 
       date: "2026-06-20",
       month: null,
       taxed: null,
+      tax: null,
     },
   ];
   const before = { start_date: "2025-01-01", end_date: "2025-12-31", stage: "closed" } as const;

@@ -524,6 +524,13 @@ test("tax that was computed is corrected when the profit changes", async () => {
     expect(await offered()).toEqual([]);
   }
 
+  // Who books another tax by hand knows why, whatever else he told for the return.
+  const inputs = [{ cell_ref: "982", amount: 0 }];
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { period_id, form_code: "2033D", inputs });
+  await write(`${year}-05-12`, ["695", 15], ["444", -15]);
+  expect(await offered()).toEqual([]);
+  await write(`${year}-05-12`, ["444", 15], ["695", -15]);
+
   // A fine lowers the profit, not its tax: the question is answered all the same.
   await write(`${year}-05-12`, ["6582", 90], ["512", -90]);
   expect(await book()).toBe(1485);
