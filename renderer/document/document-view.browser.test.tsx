@@ -1004,6 +1004,20 @@ test("the same, where it was open since before it could be explained", async () 
   await expect.element(page.getByText("CB TAXI")).toBeInViewport();
 });
 
+test("the same, in a tab that comes into sight only then", async () => {
+  const many = Array.from({ length: 60 }, () => operations[1]);
+  const linked = { bank_transactions: movements };
+  await openPiece({ nature: "RELEVE_BANCAIRE", data: { operations: many }, linked });
+  await button(/^Opérations/).click();
+  await expect.element(page.getByText("CB MARCHE").first()).toBeVisible();
+  const tab = document.querySelector<HTMLElement>(".document-view")?.parentElement;
+  if (tab) tab.hidden = true;
+  leadToPlace({ docId: "d1", section: "reconciliation", movement: "t1" });
+  await pause(200);
+  if (tab) tab.hidden = false;
+  await expect.element(page.getByText("CB TAXI"), { timeout: 3000 }).toBeInViewport();
+});
+
 test("whoever was led to a step finds it open, however late the piece comes", async () => {
   leadToPlace({ docId: "d1", section: "comptabilisation" });
   await openPiece();

@@ -22,6 +22,8 @@ export function leadToRow(
     const find = () => pane()?.querySelector(`[data-document-section-id="${focused}"]`);
     letGo();
     const own = new ResizeObserver(() => {
+      // Its tab isn't in sight yet.
+      if (!pane()?.clientHeight) return;
       const row = find();
       const isHigh = (row?.clientHeight ?? 0) > (pane()?.clientHeight ?? 0);
       const asked = row?.querySelector(".statement-asked");
