@@ -115,15 +115,18 @@ export function wayOf(
       go: () => announce("tolvo-record-asset", asset),
     };
   }
-  if (entry) return { label: "Saisir l'écriture", go: () => announce("tolvo-write-entry", entry) };
   const decision = decisionOn(action);
-  return decision && decide(action, decision, books);
+  if (decision) return decide(action, decision, books);
+  return entry && { label: "Saisir l'écriture", go: () => announce("tolvo-write-entry", entry) };
 }
 
-/** The second answer, where an action is a question. */
+/** The second answer, where an action is a question; else what may have to be written before it. */
 export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
   const decision = decisionOn(action);
-  return decision?.otherwise && decide(action, { ...decision, ...decision.otherwise }, books);
+  if (decision?.otherwise) return decide(action, { ...decision, ...decision.otherwise }, books);
+  const { entry } = action;
+  if (!decision || !entry) return undefined;
+  return { label: "Saisir une écriture", go: () => announce("tolvo-write-entry", entry) };
 }
 
 function decide(

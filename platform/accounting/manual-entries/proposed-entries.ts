@@ -105,6 +105,15 @@ export function capitalEntry(balances: Balances, day: string): ProposedEntry {
   };
 }
 
+/** What was paid for the next year: bills tell how much, and which charge it was. */
+export const prepaidEntry = (day: string): ProposedEntry => ({
+  type_od: "charge_constatee_avance",
+  date_piece: day,
+  libelle: "Charges payées d’avance",
+  justification: "Part des factures qui concerne l’exercice suivant",
+  lignes: ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+});
+
 /** What the VAT accounts hold becomes one debt to the state, or one credit. */
 export function vatEntry(balances: Balances, accounts: RegExp, year: PeriodRecord): ProposedEntry {
   const vat = held(balances, accounts);

@@ -2,6 +2,7 @@ import {
   allocationEntry,
   capitalEntry,
   legalReserve,
+  prepaidEntry,
   reversalEntry,
   vatEntry,
 } from "../manual-entries/proposed-entries";
@@ -304,6 +305,7 @@ function corporateTax(year: Year): Operation[] {
       impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, le stock."}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
+      ...(!told && { entry: prepaidEntry(exercise.end_date) }),
     },
   ];
 }
