@@ -100,6 +100,20 @@ export function keepFocus(layer: HTMLElement, isOpen: () => boolean) {
   });
 }
 
+/** Tells what has the focus. The browser takes it from a button that rests, which may ask something only then. */
+export function watchFocus(): () => Element | null {
+  let latest: Element | undefined;
+  const note = ({ target }: FocusEvent) => {
+    if (target instanceof Element) latest = target;
+  };
+  document.addEventListener("focusin", note, true);
+  onCleanup(() => document.removeEventListener("focusin", note, true));
+  return () => {
+    const { activeElement: active, body } = document;
+    return active === body && latest?.isConnected && latest.matches(":disabled") ? latest : active;
+  };
+}
+
 const nameOf = (element: Element) => element.ariaLabel ?? element.textContent;
 
 /**

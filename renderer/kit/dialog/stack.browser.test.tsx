@@ -14,6 +14,7 @@ import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import { show } from "../testing";
 import { Dialog } from "./dialog";
 import { DialogProvider, useDialog } from "./stack";
 
@@ -406,6 +407,36 @@ test("a button that rests while it asks leaves the focus to what stands beside i
   dialog.close();
   await vi.waitFor(() => expect(document.activeElement).toBe(beside));
   host.remove();
+});
+
+test.each([
+  ["left", "{Escape}"],
+  ["answered", "{Enter}"],
+])("a button that rested before it asked has the focus again once that is %s", async (_, key) => {
+  const [isGoing, setGoing] = createSignal(false);
+  async function go() {
+    setGoing(true);
+    // What it asks about has to be read first, and the browser takes the focus meanwhile.
+    await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+    await new Promise<void>((resolve) => void dialog.show(content("a"), resolve));
+    setGoing(false);
+  }
+  show(() => (
+    <main>
+      <button type="button">Demander</button>
+      <button type="button" disabled={isGoing()} onClick={() => void go()}>
+        Valider
+      </button>
+      <input data-main-field />
+    </main>
+  ));
+  const opener = page.getByRole("button", { name: "Valider" });
+  (opener.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(layers()[0]?.contains(document.activeElement)).toBe(true));
+  await userEvent.keyboard(key);
+  await gone();
+  await expect.element(opener, { timeout: 3000 }).toHaveFocus();
 });
 
 test("a key that is held presses a button once", async () => {

@@ -15,6 +15,7 @@ import {
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
 import { type EarlyKeys, holdEarlyKeys } from "./early-keys";
 import { holdsEntries } from "./entered";
+import { watchFocus } from "./focus";
 import { type Dismissal, ModalLayer } from "./layer";
 import { LeaveQuestion } from "./leave-question";
 
@@ -63,8 +64,8 @@ interface Opening {
 const AroundContext = createContext<string>();
 
 /** What has the focus, or the trigger of its menu or popover: these go as the dialog opens. */
-function currentOpener(): Element | null {
-  let opener = document.activeElement;
+function openerOf(focused: Element | null): Element | null {
+  let opener = focused;
   for (let menu = opener?.closest("[role=menu]"); menu; menu = opener?.closest("[role=menu]")) {
     opener = document.getElementById(menu.getAttribute("aria-labelledby") ?? "");
   }
@@ -87,6 +88,7 @@ function createDialogStack() {
   const [shown, setShown] = createSignal(entries);
   let closing: DialogEntry | undefined;
   let isGone = false;
+  const focused = watchFocus();
   /** The question whether to leave a dialog: it goes with it. */
   let asked: { readonly about: DialogEntry; readonly question: DialogEntry } | undefined;
   /** True while an Escape meant for a popup travels on; the control kit would close the dialog on it. */
@@ -201,7 +203,7 @@ function createDialogStack() {
   }
 
   function show(opening: Opening) {
-    const opener = entries[0]?.opener ?? currentOpener();
+    const opener = entries[0]?.opener ?? openerOf(focused());
     clear();
     mount(opening, opener);
   }
@@ -209,7 +211,7 @@ function createDialogStack() {
   function push(opening: Opening) {
     const top = entries.at(-1);
     closing = undefined;
-    mount(opening, top?.removal === undefined ? currentOpener() : top.opener);
+    mount(opening, top?.removal === undefined ? openerOf(focused()) : top.opener);
   }
 
   function onKeyDown(event: KeyboardEvent) {
