@@ -357,6 +357,71 @@ test("figures are corrected key by key, and a refusal doesn't lead back whoever 
   await expect.element(number()).toHaveValue("A123");
 });
 
+/** With more fields than a screen holds. Forms are read once by nature: no other test has this one. */
+const long = {
+  nature: "FRAIS",
+  fields: {
+    accounting_category: { type: "string", enum: ["honoraires", "loyer", "telecom"] },
+    ...Object.fromEntries(
+      Array.from({ length: 40 }, (_, place) => [`note_${place}`, { type: "string" }]),
+    ),
+  },
+} as const;
+const inTime = { timeout: 3000 };
+const lastField = () => page.getByRole("textbox", { name: /39/ });
+
+test("each press of the button leads to the day that can't be read, from the end of its tab too", async () => {
+  const { changes } = await openPiece(long);
+  await button(/^Document/).click();
+  const day = page.getByRole("textbox", { name: "Date facture" });
+  await day.fill("30.12");
+  for (const press of ["{Enter}", " ", "click"]) {
+    await lastField().click();
+    await expect.element(day, inTime).not.toBeInViewport();
+    const save = button("Sauvegarder");
+    if (press === "click") await save.click();
+    else {
+      (save.element() as HTMLElement).focus();
+      await userEvent.keyboard(press);
+    }
+    await expect.element(day, inTime).toHaveFocus();
+    await expect.element(page.getByText(/^Date facture : /), inTime).toBeInViewport();
+  }
+  await button(/^Montants/).click();
+  await button("Sauvegarder").click();
+  await expect.element(day, inTime).toHaveFocus();
+  for (const hide of [/^Document/, "Historique"]) {
+    await button(hide).click();
+    await expect.element(day, inTime).not.toBeInTheDocument();
+    await button("Sauvegarder").click();
+    await expect.element(day, inTime).toHaveFocus();
+  }
+  expect(changes).toEqual([]);
+});
+
+test("a choice that somebody else changed too comes into sight when its save is held back", async () => {
+  const { changes, rewrite } = await openPiece({
+    ...long,
+    data: { numero_facture: "A1", accounting_category: "honoraires" },
+    // Marks a field above, which doesn't hinder.
+    blockings: [
+      question("period_mismatch", "annotation", { details: { targets: [["date_facture"]] } }),
+    ],
+  });
+  await button(/Une question/).click();
+  const choice = button(/^Catégorie/);
+  await choice.click();
+  await page.getByRole("option").nth(1).click();
+  await lastField().click();
+  rewrite({ numero_facture: "A2", accounting_category: "telecom" });
+  await expect.element(number(), inTime).toHaveValue("A2");
+  await expect.element(choice, inTime).not.toBeInViewport();
+  await button("Sauvegarder").click();
+  await expect.element(page.getByText(/^Modifié entre-temps : /), inTime).toBeInViewport();
+  await expect.element(choice, inTime).toHaveFocus();
+  expect(changes).toEqual([]);
+});
+
 const entry = (id: string, decision: string) => ({ header: { id, decision }, lines: [] });
 
 test("entries wait for what is being corrected, and what came too late is told", async () => {
@@ -1234,6 +1299,7 @@ test("a record that isn't taken says so at its fields and lines", async () => {
   await button("Sauvegarder").click();
   await expect.element(page.getByText("Texte trop long")).toBeVisible();
   await expect.element(page.getByText("Montant positif attendu")).toBeVisible();
+  await expect.element(page.getByRole("textbox", { name: "Libellé" }), inTime).toHaveFocus();
 });
 
 test("equipment that is being described outlives a visit to another company", async () => {

@@ -96,9 +96,9 @@ function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
   /** Once the user has dragged its edge. */
   const [width, setWidth] = createSignal<number>();
   const [showsHistory, showHistory] = createSignal(false);
-  // Whoever is led to a row sees it, also where the page stood in its place.
+  // Whoever is led to a row or a field sees it, also where the page stood in its place.
   createEffect(() => {
-    if (!desk.focused()) return;
+    if (!desk.focused() && !desk.data.met()) return;
     showHistory(false);
     if (untrack(room.width) <= TOO_NARROW) props.onWhole(false);
   });

@@ -1,6 +1,7 @@
 import { For, type JSX, Show } from "solid-js";
 import { EntityCreateRows } from "../forms/entities/create-rows";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
+import { focusRefused } from "../forms/entities/focus-refused";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { saveByEnter } from "./draft-bar";
 import { attachable, type RecordsLeaf } from "./new-records";
@@ -57,6 +58,7 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
           {(draft) => (
             <div
               class="piece-new-record"
+              ref={(form) => focusRefused(form, () => draft().messages())}
               on:keydown={(event: KeyboardEvent) => saveByEnter(event, draft().controller)}
             >
               <EntityCreateRows draft={draft()} />

@@ -5,11 +5,13 @@ import { useDatabase } from "../../data/context";
 import type { CompanySearchResult } from "../../forms/company-search/search";
 import { CompanySelector } from "../../forms/entities/company-selector";
 import { FieldRow } from "../../forms/entities/field-row";
+import { markedIn } from "../../forms/entities/focus-refused";
 import { addressFields, nestData } from "../../forms/entities/form-values";
 import { LinesField } from "../../forms/entities/lines-field";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
+import { firstFocusable } from "../../kit/focusable";
 import type { DataWork, Messages } from "./data-work";
 import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
 import { rateMeaning } from "./rate-meaning";
@@ -28,6 +30,9 @@ interface DataEditorProps {
   /** What is known otherwise of fields that hold nothing. */
   readonly fallback?: Fields;
 }
+
+/** What is said below a field. */
+const SAID = '.tolvo-canon-message[data-tone="critical"]';
 
 const isPlain = ({ type }: SchemaField) => type !== "object" && type !== "array";
 
@@ -80,17 +85,44 @@ export function DataEditor(props: DataEditorProps) {
 
   const problemsOf = ({ fields }: { readonly fields: readonly SchemaField[] }) =>
     fields.flatMap(({ key }) => messagesAt([key], false)).length;
-  // What is wrong is in sight, from the beginning as after a save. Nobody who types elsewhere is led back.
+  // What is wrong is in sight from the beginning.
   createEffect(
-    on([() => sections().length > 0, refused], ([isThere, now], before) => {
-      if (!isThere || (before?.[0] && now.size <= before[1].size)) return;
-      const wrong = sections().find((one) => problemsOf(one) > 0);
-      if (wrong) choose(wrong.key);
-    }),
+    on(
+      () => sections().length > 0,
+      (isThere, wasThere) => {
+        const wrong = isThere && !wasThere && sections().find((one) => problemsOf(one) > 0);
+        if (wrong) choose(wrong.key);
+      },
+    ),
   );
+  let form!: HTMLDivElement;
+  createEffect(() => {
+    const met = props.work.met();
+    if (!met || sections().length === 0) return;
+    props.work.endMet();
+    const isMet = (path: FieldPath) =>
+      [...met.keys()].some((key) => hasPathOverlap(key.split("."), path));
+    const wrong = sections().find((one) => one.fields.some(({ key }) => isMet([key])));
+    if (!wrong) return;
+    choose(wrong.key);
+    // Its tab is drawn by then.
+    queueMicrotask(() => {
+      const fields = [...form.querySelectorAll<HTMLElement>("[data-path]")];
+      const field = fields.find(({ dataset }) => isMet(dataset.path?.split(".") ?? []));
+      if (!field) return;
+      // What is wrong with a list as a whole marks none of its cells.
+      firstFocusable(markedIn(field) ?? field)?.focus();
+      field.querySelector(SAID)?.scrollIntoView({ block: "nearest" });
+    });
+  });
 
   return (
-    <div class="data-editor">
+    <div
+      class="data-editor"
+      ref={(element) => {
+        form = element;
+      }}
+    >
       <Show when={fields.loading}>
         <p class="tolvo-canon-message">Chargement des champs...</p>
       </Show>
@@ -184,7 +216,7 @@ function DataField(props: DataFieldProps) {
         <Show
           when={props.field.type === "array"}
           fallback={
-            <div class="tolvo-canon-fieldrows">
+            <div class="tolvo-canon-fieldrows" data-path={draftPathKey(props.path)}>
               <FieldRow
                 field={formField(props.field)}
                 value={value()}
@@ -196,12 +228,14 @@ function DataField(props: DataFieldProps) {
             </div>
           }
         >
-          <LinesField
-            field={formField(props.field)}
-            rows={listOf(value()).filter(isRecord)}
-            onChange={(rows) => props.change(props.path, readTyped(props.field, rows))}
-            messages={(place) => props.messagesAt([...props.path, ...place])}
-          />
+          <div data-path={draftPathKey(props.path)}>
+            <LinesField
+              field={formField(props.field)}
+              rows={listOf(value()).filter(isRecord)}
+              onChange={(rows) => props.change(props.path, readTyped(props.field, rows))}
+              messages={(place) => props.messagesAt([...props.path, ...place])}
+            />
+          </div>
         </Show>
       }
     >

@@ -54,6 +54,10 @@ export function createDataWork(
   /** Corrections as they were found in the store: they may belong to another window. */
   let found = entered();
   const [refused, setRefused] = createSignal<Messages>(new Map());
+  /** What a press of "Sauvegarder" met, until its fields are on screen. */
+  const [met, setMet] = createSignal<Messages>();
+  /** Where keys were at that press. */
+  let pressedIn: Element | null = null;
   const [error, setError] = createSignal<string>();
   const [isSaved, setSaved] = createSignal(false);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -85,6 +89,9 @@ export function createDataWork(
 
   function refuse(reasons: Messages) {
     setRefused(reasons);
+    // Whoever types elsewhere by now isn't led back.
+    const { activeElement: now } = document;
+    if (now === pressedIn || !now?.matches("input, textarea")) setMet(reasons);
     show();
   }
 
@@ -141,7 +148,10 @@ export function createDataWork(
     isSaved,
     error,
     lost,
-    save: () => void saving.start(() => save()),
+    save() {
+      pressedIn = document.activeElement;
+      void saving.start(() => save());
+    },
     cancel() {
       if (saving.running()) return undefined;
       const dropped = draft();
@@ -159,6 +169,9 @@ export function createDataWork(
   return {
     controller,
     refused,
+    met,
+    /** Its fields are on screen: each press leads there once. */
+    endMet: () => void setMet(undefined),
     /** Brings into sight what was typed in another window. */
     async takeUp() {
       const left = await readAgain();

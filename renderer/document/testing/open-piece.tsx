@@ -78,6 +78,8 @@ interface PieceInput {
   readonly items?: Record<string, string>;
   /** What was read from it. */
   readonly data?: Fields;
+  /** Further fields of its form. */
+  readonly fields?: Fields;
   readonly blockings?: readonly object[];
   /** How much of it counts as a charge. */
   readonly qualification?: object;
@@ -94,6 +96,7 @@ export async function openPiece({
   stage = "qualified",
   isGenerated: generated = false,
   data: read = invoice.source_file.extract_json,
+  fields = {},
   blockings = [],
   qualification,
   linked = {},
@@ -149,7 +152,8 @@ export async function openPiece({
         const { action, params } = recordOf(args);
         const name = [tool, action].filter(Boolean).join(" ");
         if (action) changes.push({ name, params: recordOf(params) });
-        if (tool === "get_annotation_schema") return schema;
+        if (tool === "get_annotation_schema")
+          return { properties: { ...schema.properties, ...fields } };
         return tools[name]?.(recordOf(params)) ?? { status: "OK", rows: [] };
       },
     },

@@ -6,7 +6,6 @@ import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
-import { firstFocusable } from "../../kit/focusable";
 import { showToast } from "../../kit/toast/toast";
 import { FormRefusal } from "../form-refusal";
 import { changeRecord } from "./change-record";
@@ -14,6 +13,7 @@ import { DeleteQuestion } from "./delete-question";
 import { EditorHelpers } from "./editor-helpers";
 import type { EntityConfig } from "./entity-config";
 import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor";
+import { focusRefused } from "./focus-refused";
 import { FormFields } from "./form-fields";
 import { InvoiceTotal } from "./invoice-total";
 import { createSubmission } from "./submission";
@@ -142,19 +142,6 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       </Show>
     </TolvoDialog>
   );
-}
-
-/** Where the control of a row or a cell of a line stands that was refused. */
-const MARKED = `.tolvo-canon-fieldrow:has(.field-row-name[data-tone="critical"]) .tolvo-canon-fieldrow-control,
-  td:has([data-tone="critical"])`;
-
-/** The keyboard goes on in the field that was refused. */
-function focusRefused(form: HTMLFormElement, refused: () => unknown) {
-  createEffect(() => {
-    if (!refused()) return;
-    const marked = form.querySelector(MARKED) ?? undefined;
-    firstFocusable(marked)?.focus();
-  });
 }
 
 const isMultiline = (target: EventTarget) => target instanceof HTMLTextAreaElement;
