@@ -11,7 +11,7 @@ import { LinesField } from "../../forms/entities/lines-field";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
-import { firstFocusable } from "../../kit/focusable";
+import { enterControl, firstFocusable } from "../../kit/focusable";
 import type { DataWork, Messages } from "./data-work";
 import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
 import { rateMeaning } from "./rate-meaning";
@@ -111,7 +111,7 @@ export function DataEditor(props: DataEditorProps) {
       const field = fields.find(({ dataset }) => isMet(dataset.path?.split(".") ?? []));
       if (!field) return;
       // What is wrong with a list as a whole marks none of its cells.
-      firstFocusable(markedIn(field) ?? field)?.focus();
+      enterControl(firstFocusable(markedIn(field) ?? field));
       field.querySelector(SAID)?.scrollIntoView({ block: "nearest" });
     });
   });

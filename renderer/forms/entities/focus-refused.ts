@@ -1,5 +1,5 @@
 import { createEffect, on } from "solid-js";
-import { firstFocusable } from "../../kit/focusable";
+import { enterControl, firstFocusable } from "../../kit/focusable";
 
 /** Where the control of a row or a cell of a line stands that was refused. */
 const MARKED = `.tolvo-canon-fieldrow:has(.field-row-name[data-tone="critical"]) .tolvo-canon-fieldrow-control,
@@ -15,7 +15,7 @@ export function focusRefused(form: Element, refused: () => unknown): void {
       (reasons) => {
         const { activeElement: now } = document;
         const isTypingBeside = now?.matches("input, textarea") && !form.contains(now);
-        if (reasons && !isTypingBeside) firstFocusable(markedIn(form))?.focus();
+        if (reasons && !isTypingBeside) enterControl(firstFocusable(markedIn(form)));
       },
       { defer: true },
     ),
