@@ -250,7 +250,6 @@ const accountNames = (codes: readonly string[]) =>
 
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
-/** The first instalment follows the exercise before the last one, the second both. */
 function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): Remark {
   return (
     !reduced_rate_told &&

@@ -40,9 +40,10 @@ export async function keptInSeries(tx: Reader, id: string, date: Day): Promise<S
   if (!date.startsWith(own.year)) {
     throw new Refusal(`La facture ${invoiceNumber(own)} doit garder une date de ${own.year}.`);
   }
+  const series = await loadSeries(tx, own);
   // One that keeps its day stands as it was written, whatever came into the books since.
-  const kept = await tx.first("SELECT 1 FROM document WHERE id = $1 AND doc_date = $2", [id, date]);
-  if (!kept) refuseDisorder(await loadSeries(tx, own), own, date);
+  const isMoved = series.some((one) => one.id === id && one.day !== date);
+  if (isMoved) refuseDisorder(series, own, date);
   return own;
 }
 

@@ -13,8 +13,8 @@ import {
 import { todayIso } from "../../../platform/accounting/records/days";
 import { plainReason } from "../../data/plain-reason";
 import type { Reading } from "../../data/reading";
+import { FormRefusal } from "../../forms/form-refusal";
 import { createTask } from "../../forms/task";
-import { wayOn } from "../../forms/way-on";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { enterControl, firstFocusable } from "../../kit/focusable";
@@ -280,20 +280,9 @@ export function SettlementForm(props: SettlementFormProps) {
         onInput={({ currentTarget }) => setJustification(currentTarget.value)}
       />
       <Show when={problem()}>
-        <p class="tolvo-canon-message" data-tone="critical" role="alert">
-          {problem()}{" "}
-          <Show when={wayOn(problem())}>
-            {(way) => (
-              <button
-                type="button"
-                class="tolvo-canon-message tolvo-canon-link"
-                onClick={() => way().onClick()}
-              >
-                {way().label}
-              </button>
-            )}
-          </Show>
-        </p>
+        <div>
+          <FormRefusal reason={problem()} />
+        </div>
       </Show>
       <SectionActionBar
         left={

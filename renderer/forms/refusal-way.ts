@@ -2,13 +2,13 @@ import { closedBooks } from "../data/plain-reason";
 import { announce } from "../foundation/window-events";
 import { parseDisplayDate } from "../tables/date-field/days";
 
-interface WayOn {
+interface RefusalWay {
   readonly label: string;
   readonly onClick: () => void;
 }
 
 /** What a refusal asks for, where a click leads there. */
-export function wayOn(reason: string | undefined): WayOn | undefined {
+export function refusalWay(reason: string | undefined): RefusalWay | undefined {
   if (reason === closedBooks) {
     return { label: "Reconnecter", onClick: () => announce("tolvo-reconnect") };
   }
