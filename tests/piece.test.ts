@@ -174,7 +174,12 @@ test("a statement is settled by clicks, and money counts once though the connect
   }
   await expect.poll(() => open.count()).toBe(0);
   expect(await whatIsLeft(id)).toMatchObject({
-    ...{ "Moulins de Kerouzic": 0, "Verrerie du Léguer": 0, "Atelier Tanguy": -400 },
-    ...{ Bakeworks: 0, "Papeterie Roche": 60, "Mairie de Lannion": 0, Banque: -3151 },
+    "Moulins de Kerouzic": 0,
+    "Verrerie du Léguer": 0,
+    "Atelier Tanguy": -400,
+    Bakeworks: 0,
+    "Papeterie Roche": 60,
+    "Mairie de Lannion": 0,
+    Banque: -3151,
   });
 });

@@ -45,7 +45,9 @@ const missing = async ({ books }: Bookkeeping) =>
 /** Brings balances along: debits count up. */
 async function open(desk: Bookkeeping, day: string, balances: Readonly<Record<string, number>>) {
   const lignes = Object.entries(balances).map(([compte, amount]) => ({
-    ...{ compte, debit: Math.max(amount, 0), credit: Math.max(-amount, 0) },
+    compte,
+    debit: Math.max(amount, 0),
+    credit: Math.max(-amount, 0),
   }));
   const date_piece = `${desk.year}-${day}`;
   await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
@@ -101,7 +103,8 @@ test("months that are missing after the opening balances ask for their reversal 
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
   );
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: opening?.id, date_piece: `${desk.year}-01-01` },
+    document_id: opening?.id,
+    date_piece: `${desk.year}-01-01`,
   });
   expect(await toReverse()).toBe(false);
   // What replaces them counts alone, from its own day on.
@@ -111,7 +114,8 @@ test("months that are missing after the opening balances ask for their reversal 
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES' AND stage <> 'reversed'",
   );
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: again?.id, date_piece: `${desk.year}-07-01` },
+    document_id: again?.id,
+    date_piece: `${desk.year}-07-01`,
   });
   await open(desk, "07-01", credit);
   const [carried] = await desk.books.rows(
@@ -125,10 +129,15 @@ test("what was paid of balances that are entered anew stays paid, and brings due
   const desk = await openInJuly("2015-05-04");
   const bring = async (vat: string) => {
     const line = (compte: string, amount: number, libelle = "") => ({
-      ...{ compte, libelle, debit: Math.max(amount, 0), credit: Math.max(-amount, 0) },
+      compte,
+      libelle,
+      debit: Math.max(amount, 0),
+      credit: Math.max(-amount, 0),
     });
     const { id } = await desk.done("od_manual_action", "CREATE", {
-      ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+      type_od: "soldes_depart",
+      libelle: "Soldes de départ",
+      justification: "Balance",
       date_piece: `${desk.year}-07-01`,
       lignes: [
         line("411", 1200, "Lys Nord"),
@@ -155,7 +164,8 @@ test("what was paid of balances that are entered anew stays paid, and brings due
   await desk.approveAll();
   expect(await owed()).toEqual([{ name: "Mairie", open: 600 }]);
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: first, date_piece: `${desk.year}-07-01` },
+    document_id: first,
+    date_piece: `${desk.year}-07-01`,
   });
   await bring("4458");
   await desk.approveAll();
@@ -171,7 +181,11 @@ test("quiet months are in the books as soon as a statement covers them", async (
   await open(desk, "01-01", { 512: 8000, 101: -8000 });
   await declaredElsewhere(desk);
   const line = (type: string, day: string, libelle: string, montant: number) => ({
-    ...{ type, date_operation: `${desk.year}-${day}`, libelle, sens: "CREDIT", montant },
+    type,
+    date_operation: `${desk.year}-${day}`,
+    libelle,
+    sens: "CREDIT",
+    montant,
   });
   await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
@@ -325,7 +339,11 @@ test("balances whose day is put right leave no doubt about what came after them"
 test("the bank's money is what its last statement says, whatever the books hold of it", async () => {
   const desk = await openInJuly("2015-05-04");
   const line = (type: string, day: string, libelle: string, montant: number) => ({
-    ...{ type, date_operation: `${desk.year}-${day}`, libelle, sens: "CREDIT", montant },
+    type,
+    date_operation: `${desk.year}-${day}`,
+    libelle,
+    sens: "CREDIT",
+    montant,
   });
   await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
@@ -356,8 +374,10 @@ test.each([
   const operations = list.map((line) => {
     const [libelle = "", day, amount] = line.split(" ");
     return {
-      ...{ type: libelle === "SOLDE" ? "SOLDE" : "MOUVEMENT", libelle },
-      ...{ date_operation: `${desk.year}-07-${day}`, montant: Math.abs(Number(amount)) },
+      type: libelle === "SOLDE" ? "SOLDE" : "MOUVEMENT",
+      libelle,
+      date_operation: `${desk.year}-07-${day}`,
+      montant: Math.abs(Number(amount)),
       sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
     };
   });
@@ -380,8 +400,10 @@ test("an export adds to the last printed balance what the statement of that day 
       operations: lines.map((line) => {
         const [day, amount, ...label] = line.split(" ");
         return {
-          ...{ type: label[0] === "Solde" ? "SOLDE" : "MOUVEMENT", libelle: label.join(" ") },
-          ...{ date_operation: `${desk.year}-${day}`, montant: Math.abs(Number(amount)) },
+          type: label[0] === "Solde" ? "SOLDE" : "MOUVEMENT",
+          libelle: label.join(" "),
+          date_operation: `${desk.year}-${day}`,
+          montant: Math.abs(Number(amount)),
           sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
         };
       }),
@@ -414,11 +436,17 @@ test("a quarter whose books begin in its middle is declared with the VAT of its 
 test("equipment that came with the balances of a month is written off from then on", async () => {
   const desk = await openInJuly("2015-05-04");
   const machine = {
-    ...{ label: "Tour", account_code: "2154", acquisition_amount: 12_000, useful_life_months: 60 },
+    label: "Tour",
+    account_code: "2154",
+    acquisition_amount: 12_000,
+    useful_life_months: 60,
     acquisition_date: `${lastYear - 1}-01-01`,
   };
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "CREATE", params: machine, context: { reason: "Essai" } },
+    entity: "fixed_asset",
+    action: "CREATE",
+    params: machine,
+    context: { reason: "Essai" },
   });
   const due = async () => {
     const sql = `SELECT sum(depreciation_left(part))::int AS due FROM depreciation_schedule part
@@ -433,7 +461,8 @@ test("equipment that came with the balances of a month is written off from then 
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
   );
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: opening?.id, date_piece: `${lastYear}-10-01` },
+    document_id: opening?.id,
+    date_piece: `${lastYear}-10-01`,
   });
   expect(await due()).toEqual({ due: 2400 });
 });
@@ -455,7 +484,9 @@ test("equipment that came with the balances is recorded from what the plan knows
   const record = async (useful_life_months: number) => {
     const acquisition_date = `${lastYear - 1}-01-01`;
     const { id, to_check } = await desk.books.done("entity_action", {
-      ...{ entity: "fixed_asset", action: "CREATE", context: { reason: "Essai" } },
+      entity: "fixed_asset",
+      action: "CREATE",
+      context: { reason: "Essai" },
       params: { ...asset, acquisition_date, useful_life_months },
     });
     return { id, to_check };
@@ -464,7 +495,10 @@ test("equipment that came with the balances is recorded from what the plan knows
   const { id, to_check } = await record(36);
   expect(to_check).toEqual([expect.stringMatching(/2.400,00.* 4.000,00/)]);
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "DELETE", params: { id }, context: { reason: "Essai" } },
+    entity: "fixed_asset",
+    action: "DELETE",
+    params: { id },
+    context: { reason: "Essai" },
   });
   expect(await record(60)).toMatchObject({ to_check: undefined });
   expect(await asked()).toEqual({
@@ -495,7 +529,11 @@ const place = (month: number, day: number) =>
 async function trade(desk: Bookkeeping, months: readonly number[], held: number): Promise<void> {
   const [first = 1, last = 1] = [months[0], months.at(-1)];
   const line = (type: string, day: string, libelle: string, montant: number) => ({
-    ...{ type, date_operation: `${desk.year}-${day}`, libelle, sens: "CREDIT", montant },
+    type,
+    date_operation: `${desk.year}-${day}`,
+    libelle,
+    sens: "CREDIT",
+    montant,
   });
   const paid = months.reduce((sum, month) => sum + 1200 * month, 0);
   await desk.bring("RELEVE_BANCAIRE", {
@@ -508,14 +546,16 @@ async function trade(desk: Bookkeeping, months: readonly number[], held: number)
   });
   for (const month of months) {
     const doc_id = await desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: `V-${month}`, date_facture: `${desk.year}-${place(month, 10)}` },
+      numero_facture: `V-${month}`,
+      date_facture: `${desk.year}-${place(month, 10)}`,
       accounting_category: "vente_marchandises",
       montants: {
         ttc: 1200 * month,
         has_taxes: true,
         detail_ht: [{ montant_ht: 1000 * month, taux_tva: "20.00" }],
       },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Hôtel Bellevue" } },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Hôtel Bellevue" },
     });
     const [txn] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE label = $1 ORDER BY created_at DESC LIMIT 1",

@@ -32,7 +32,8 @@ beforeAll(async () => {
   claim = String((await done("ik_action", "CREATE", claimed(1200))).id);
   invoice = String((await done("invoice_action", "CREATE", billed(900))).id);
   opening = await detours.desk.bring("OPENING_BALANCES", {
-    ...{ date_piece: `${year}-01-01`, ...owedTo("Grossiste") },
+    date_piece: `${year}-01-01`,
+    ...owedTo("Grossiste"),
   });
   await detours.settle();
   leftBy = await detours.fromHere();
@@ -41,7 +42,9 @@ afterAll(() => detours.close());
 
 const claimed = (km: number) => ({ vehicle_id: clio, km, period: `${detours.desk.year}-04` });
 const billed = (unit_price: number) => ({
-  ...{ buyer_name: "Mairie", issue_date: `${detours.desk.year}-05-10`, numbering_prefix: "L" },
+  buyer_name: "Mairie",
+  issue_date: `${detours.desk.year}-05-10`,
+  numbering_prefix: "L",
   lines: [{ description: "Lampe", unit_price }],
 });
 const owedTo = (tiers_name: string) => ({
@@ -113,7 +116,8 @@ test.each([
     "a car's power",
     (isRight: boolean) =>
       detours.desk.done("ik_action", "UPDATE_VEHICLE", {
-        ...{ vehicle_id: clio, puissance_cv: isRight ? 5 : 7 },
+        vehicle_id: clio,
+        puissance_cv: isRight ? 5 : 7,
       }),
   ],
   [

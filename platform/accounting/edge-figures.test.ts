@@ -9,9 +9,12 @@ afterAll(() => desk.books.close());
 
 const sale = (day: string, ttc: number, more: object) =>
   desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: `V-${day}`, date_facture: `${desk.year}-${day}` },
-    ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Clients de passage" } },
-    ...{ accounting_category: "prestation_services", montants: { ttc, has_taxes: false } },
+    numero_facture: `V-${day}`,
+    date_facture: `${desk.year}-${day}`,
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+    accounting_category: "prestation_services",
+    montants: { ttc, has_taxes: false },
     ...more,
   });
 
@@ -45,12 +48,16 @@ test("services sold in the Union are exports", async () => {
 
 test("tips on a till report are owed to the staff, and no return counts them", async () => {
   const line = (montant_ht: number, accounting_category: string, taux_tva: string) => ({
-    ...{ montant_ht, accounting_category, taux_tva },
+    montant_ht,
+    accounting_category,
+    taux_tva,
   });
   const id = await sale("02-28", 1400, {
     accounting_category: "vente_marchandises",
     montants: {
-      ...{ ttc: 1400, has_taxes: true, montant_non_taxable: 300 },
+      ttc: 1400,
+      has_taxes: true,
+      montant_non_taxable: 300,
       detail_ht: [{ montant_ht: 1000, taux_tva: "10.00" }],
     },
     lignes_economiques: [
@@ -74,9 +81,14 @@ test("tips on a till report are owed to the staff, and no return counts them", a
 /** A payslip with 440 € of contributions on 2 000 €. */
 const payslip = (month: string, net_a_payer: number, more: object = {}) =>
   desk.bring("BULLETIN_PAIE", {
-    ...{ periode: `${desk.year}-${month}-28`, employe: "Léo Roux", salaire_brut: 2000 },
-    ...{ cotisations_salariales: 440, cotisations_patronales: 800, prelevement_source: 0 },
-    ...{ net_a_payer, ...more },
+    periode: `${desk.year}-${month}-28`,
+    employe: "Léo Roux",
+    salaire_brut: 2000,
+    cotisations_salariales: 440,
+    cotisations_patronales: 800,
+    prelevement_source: 0,
+    net_a_payer,
+    ...more,
   });
 const advance = async (month: string, amount: number) => {
   const { txn_id } = await desk.movement(month, -amount);

@@ -76,7 +76,12 @@ test("what the plan offers, taken one after the other, leads a year to its filed
     [`${year}-12-31`],
   );
   expect(Object.fromEntries(filed.map(({ form, times }) => [form, times]))).toMatchObject({
-    ...{ CA3: 12, 2571: 4, 2572: 1, 2065: 1, LIASSE_RSI: 1, DEPOT_COMPTES: 1 },
+    CA3: 12,
+    2571: 4,
+    2572: 1,
+    2065: 1,
+    LIASSE_RSI: 1,
+    DEPOT_COMPTES: 1,
   });
   // Early in a year, formalities that don't change the accounts are due long after the closing.
   const formality = /^(?:Déclarer les revenus du dirigeant|Déposer les comptes annuels au greffe) /;

@@ -6,9 +6,15 @@ import { attentionFor } from "./attention";
 import type { DeclarationRow, Standing } from "./rows";
 
 const ready: PeriodStatus = {
-  ...{ isPartial: false, periodState: "open", periodEndDate: "2026-11-30", message: null },
-  ...{ phase: "ready_to_declare", declarable: true, closable: false },
-  ...{ closureBlockingCodes: [], declarations: [] },
+  isPartial: false,
+  periodState: "open",
+  periodEndDate: "2026-11-30",
+  message: null,
+  phase: "ready_to_declare",
+  declarable: true,
+  closable: false,
+  closureBlockingCodes: [],
+  declarations: [],
 };
 const barred = { declarable: false, phase: "prerequisites_pending" };
 const plan = (hard: number, total_issues: number, watched: WorkflowAction[] = []) =>

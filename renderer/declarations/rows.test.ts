@@ -20,17 +20,21 @@ const obligation = (fields: Partial<FiscalObligationRow>): FiscalObligationRow =
   ...fields,
 });
 const declaration = (fields: Partial<FiscalDeclarationRow>): FiscalDeclarationRow => ({
-  ...{ id: "decl_1", form_code: "CA3", form_label: "", period_id: "november", state: "PREPARED" },
-  ...{
-    visible_forms: null,
-    payable: 0,
-    payable_display: null,
-    carried: null,
-    left_to_pay: null,
-    line_count: 0,
-    entry_count: 0,
-  },
-  ...{ artifact_filename: "CA3.pdf", artifact_url: "/CA3.pdf", submitted_at: null },
+  id: "decl_1",
+  form_code: "CA3",
+  form_label: "",
+  period_id: "november",
+  state: "PREPARED",
+  visible_forms: null,
+  payable: 0,
+  payable_display: null,
+  carried: null,
+  left_to_pay: null,
+  line_count: 0,
+  entry_count: 0,
+  artifact_filename: "CA3.pdf",
+  artifact_url: "/CA3.pdf",
+  submitted_at: null,
   ...fields,
 });
 const planOf = (
@@ -42,7 +46,9 @@ const planOf = (
   actionPlan({
     quick_actions: [
       ofPeriod("november", {
-        ...{ family, blocked_by, subject_key },
+        family,
+        blocked_by,
+        subject_key,
         key: { scope_type: "period", scope_id: null, qualifiers: [{ key: "form", value: form }] },
       }),
     ],

@@ -87,19 +87,26 @@ test("a return that waits for entries says so, and they are approved there", asy
     );
   }
   const approval = ofPeriod("november", {
-    ...{ id: "approve", subject_key: "entries.approve", severity: "blocking" },
+    id: "approve",
+    subject_key: "entries.approve",
+    severity: "blocking",
     summary: "2 écritures attendent votre validation.",
     caused_by: [
       {
-        ...{ code: "accounting_validation_pending", count: 2 },
-        ...{ entity_ids: ["d1", "d2"], entry_ids: ["e1", "e2"] },
+        code: "accounting_validation_pending",
+        count: 2,
+        entity_ids: ["d1", "d2"],
+        entry_ids: ["e1", "e2"],
       } as unknown as WorkflowAction["caused_by"][number],
     ],
   });
   const qualifiers = [{ key: "form", value: "CA3" }] as const;
   const prepare = ofPeriod("november", {
-    ...{ id: "prepare", family: "declaration.prepare", readiness: "blocked" },
-    ...{ key: { scope_type: "period", scope_id: "november", qualifiers }, blocked_by: ["approve"] },
+    id: "prepare",
+    family: "declaration.prepare",
+    readiness: "blocked",
+    key: { scope_type: "period", scope_id: "november", qualifiers },
+    blocked_by: ["approve"],
   });
   const presentation = {
     action_plan: actionPlan({ quick_actions: [approval], blocked: [prepare] }),
@@ -148,7 +155,8 @@ test("a year that is kept elsewhere asks for nothing, however late it is", async
   }
   const due = { form_code: "2065", period_id: "2024", status: "PENDING", due_date: "2025-05-05" };
   const presentation = {
-    ...{ action_plan: {}, inventory: { obligations: [due], declarations: [] } },
+    action_plan: {},
+    inventory: { obligations: [due], declarations: [] },
     period_status: { period_state: "open", phase: "managed_externally" },
   };
   await openDesk("ses_1", {
@@ -183,7 +191,8 @@ test("what a return left to check is said until its figures change", async () =>
   let toCheck = remarks;
   const qualifiers = [{ key: "form", value: "2572" }] as const;
   const step = ofPeriod("2026", {
-    ...{ id: "prepare", family: "declaration.prepare" },
+    id: "prepare",
+    family: "declaration.prepare",
     key: { scope_type: "period", scope_id: "2026", qualifiers },
   });
   const workNow = () => ({

@@ -246,7 +246,11 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   const paid = (id: string, amount: number) => ({
     reconciliation_groups: [
       {
-        ...{ id: "g1", txn_id: null, source_kind: "CASH", transaction: null, metadata: {} },
+        id: "g1",
+        txn_id: null,
+        source_kind: "CASH",
+        transaction: null,
+        metadata: {},
         items: [{ id, role: "PAYMENT", amount, doc_id: "d1", metadata: {} }],
       },
     ],
@@ -283,7 +287,11 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
 test("the payment of a foreign piece is told anew from what was paid, not from what was booked", async () => {
   const item = { id: "i1", role: "PAYMENT", amount: 92, doc_id: "d1", metadata: {} };
   const group = {
-    ...{ id: "g1", txn_id: null, source_kind: "CASH", transaction: null, metadata: {} },
+    id: "g1",
+    txn_id: null,
+    source_kind: "CASH",
+    transaction: null,
+    metadata: {},
     items: [item, { ...item, id: "i2", role: "FX_DIFF", amount: 3, doc_id: null }],
   };
   await openPiece({ linked: { reconciliation_groups: [group] } });
@@ -713,21 +721,37 @@ test("a list of answers stays open while somebody else changes the piece", async
 });
 
 const rule = (key: string, title: string, more: object = {}) => ({
-  ...{ key, title, default_rate: 100, default_memo: true, enabled: true, deduction_mode: "rate" },
+  key,
+  title,
+  default_rate: 100,
+  default_memo: true,
+  enabled: true,
+  deduction_mode: "rate",
   patterns: [],
   ...more,
 });
 const qualification = {
-  ...{ source: "manual", rule_key: "gift", rate: 60, deduction_mode: "rate", vat_share: 100 },
-  ...{ applicable_rules: ["gift"], applied_rules: ["gift"], risk_flags: [] },
+  source: "manual",
+  rule_key: "gift",
+  rate: 60,
+  deduction_mode: "rate",
+  vat_share: 100,
+  applicable_rules: ["gift"],
+  applied_rules: ["gift"],
+  risk_flags: [],
 };
 
 test("a deductibility rule that is chosen brings its own rate, and whether it is remembered", async () => {
   const { changes } = await openPiece({
     blockings: [question("qualification_pending", "qualification")],
     qualification: {
-      ...{ ...qualification, rule_key: null, suggested_rule_key: "phone", default_memo: true },
-      ...{ supplier: "Moulins", category: "dons", suggested_rule_label: "Téléphone" },
+      ...qualification,
+      rule_key: null,
+      suggested_rule_key: "phone",
+      default_memo: true,
+      supplier: "Moulins",
+      category: "dons",
+      suggested_rule_label: "Téléphone",
     },
     tools: {
       "qualification_action LIST_RULES": () => ({
@@ -760,7 +784,10 @@ test("a corrected share says whether the next bills follow it", async () => {
   const patterns = [{ pattern_id: "p", supplier: "Loueur", category: "bail", rate: 100 }];
   const { changes } = await openPiece({
     qualification: {
-      ...{ ...qualification, rule_key: "car", supplier: "Loueur", category: "bail" },
+      ...qualification,
+      rule_key: "car",
+      supplier: "Loueur",
+      category: "bail",
       applicable_rules: ["car", "van"],
     },
     tools: {
@@ -1039,8 +1066,15 @@ test("movements are sorted beside their statement too, where no room is left for
 });
 
 const movement = (id: string, label: string) => ({
-  ...{ id, label, amount: -20, operation_date: "2026-11-04", metadata: {}, group_id: null },
-  ...{ accounting_workflow_status: "unposted", header_id: null, accounting_header_id: null },
+  id,
+  label,
+  amount: -20,
+  operation_date: "2026-11-04",
+  metadata: {},
+  group_id: null,
+  accounting_workflow_status: "unposted",
+  header_id: null,
+  accounting_header_id: null,
 });
 const movements = Array.from({ length: 40 }, (_, day) =>
   movement(`t${day}`, day === 1 ? "CB TAXI" : "CB CAFE"),
@@ -1112,9 +1146,15 @@ test("a step that came only since the tab was drawn opens too", async () => {
 test("a click on an approved payment asks before it takes it back", async () => {
   const header = { id: "e1", source_txn_id: "t1", decision: "APPROVED", journal_code: "BQ" };
   const movement = {
-    ...{ id: "t1", label: "PRLV LOYER", amount: -1380, operation_date: "2026-10-10" },
-    ...{ accounting_workflow_status: "approved", header_id: "e1", accounting_header_id: "e1" },
-    ...{ metadata: {}, group_id: "g1" },
+    id: "t1",
+    label: "PRLV LOYER",
+    amount: -1380,
+    operation_date: "2026-10-10",
+    accounting_workflow_status: "approved",
+    header_id: "e1",
+    accounting_header_id: "e1",
+    metadata: {},
+    group_id: "g1",
   };
   const { changes } = await openPiece({
     nature: "RELEVE_BANCAIRE",
@@ -1132,7 +1172,10 @@ test("a click on an approved payment asks before it takes it back", async () => 
 
 test("a payment on the wrong invoice is taken back from there, once its entry is approved", async () => {
   const group = {
-    ...{ id: "g1", txn_id: "t1", source_kind: "BANK", metadata: {} },
+    id: "g1",
+    txn_id: "t1",
+    source_kind: "BANK",
+    metadata: {},
     transaction: { label: "VIR MOULINS", amount: -120 },
     items: [{ id: "i1", role: "PAYMENT", amount: 120, doc_id: "d1", metadata: {} }],
     booked: { header_id: "e1", count: 1 },
@@ -1335,10 +1378,19 @@ test("a date outside of the open books leads to the periods", async () => {
 
 test("equipment that was sold tells when and for how much instead of a value", async () => {
   const asset = {
-    ...{ id: "a1", label: "Pétrin", acquisition_date: "2026-01-05", acquisition_amount: 2000 },
-    ...{ account_code: "215400", useful_life_months: 60, depreciation_method: "LINEAR" },
-    ...{ residual_value: 0, source_doc_id: "d1", schedule: [] },
-    ...{ status: "DISPOSED", disposal_date: "2026-11-20", disposal_amount: 800 },
+    id: "a1",
+    label: "Pétrin",
+    acquisition_date: "2026-01-05",
+    acquisition_amount: 2000,
+    account_code: "215400",
+    useful_life_months: 60,
+    depreciation_method: "LINEAR",
+    residual_value: 0,
+    source_doc_id: "d1",
+    schedule: [],
+    status: "DISPOSED",
+    disposal_date: "2026-11-20",
+    disposal_amount: 800,
   };
   await openPiece({ linked: { fixed_assets: [asset] } });
   await button(/^Immobilisation/).click();
@@ -1347,9 +1399,17 @@ test("equipment that was sold tells when and for how much instead of a value", a
 
 test("equipment whose bill is approved is put right in its register, without taking the bill back", async () => {
   const asset = {
-    ...{ id: "a1", label: "Pétrin", acquisition_date: "2026-01-05", acquisition_amount: 2000 },
-    ...{ account_code: "215400", useful_life_months: 60, depreciation_method: "LINEAR" },
-    ...{ residual_value: 0, source_doc_id: "d1", schedule: [], status: "ACTIVE" },
+    id: "a1",
+    label: "Pétrin",
+    acquisition_date: "2026-01-05",
+    acquisition_amount: 2000,
+    account_code: "215400",
+    useful_life_months: 60,
+    depreciation_method: "LINEAR",
+    residual_value: 0,
+    source_doc_id: "d1",
+    schedule: [],
+    status: "ACTIVE",
   };
   const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };
   const opened: string[] = [];
@@ -1386,7 +1446,9 @@ test("an invoice that still bears its customer's former name says so where he is
   const written = (nom: string) => ({ receiver: { nom } });
   const linked = { third_party: { id: "p1", name: "Commune de Givors", role: "CLIENT" } };
   const { rewrite } = await openPiece({
-    ...{ nature: "FACTURE_CLIENT", isGenerated: true, linked },
+    nature: "FACTURE_CLIENT",
+    isGenerated: true,
+    linked,
     data: written("Mairie de Givors"),
   });
   await page.getByText("Commune de Givors").click();
@@ -1473,7 +1535,8 @@ test("an answer that was clicked by haste is taken back from its notice", async 
     blockings: [question("duplicate_suspect", "annotation", asked)],
     tools: {
       "document_action RESOLVE_BLOCKING": () => ({
-        ...{ status: "OK", presentation: { _correlation_id: "act_2" } },
+        status: "OK",
+        presentation: { _correlation_id: "act_2" },
       }),
     },
   });

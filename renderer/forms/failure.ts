@@ -5,7 +5,9 @@ import { refusalWay } from "./refusal-way";
 export function tellFailure(description: string, title = "Erreur") {
   const way = refusalWay(description);
   return showToast({
-    ...{ variant: "error", title, description },
+    variant: "error",
+    title,
+    description,
     ...(way && { actions: [way] }),
   });
 }

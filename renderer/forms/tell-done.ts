@@ -14,7 +14,10 @@ listen("tolvo-company-scope-changed", endTold);
 export function tellDone(title: string, description?: string, takeBack?: () => void) {
   endTold();
   told = showToast({
-    ...{ variant: "success", title, description, duration: 12_000 },
+    variant: "success",
+    title,
+    description,
+    duration: 12_000,
     ...(takeBack && { actions: [{ label: "Annuler", onClick: takeBack }] }),
   });
 }

@@ -21,7 +21,9 @@ const entry = (
   ...more,
 });
 const subject = (entityType: string, entityId: string, amount: string) => ({
-  ...{ entityType, entityId, amount },
+  entityType,
+  entityId,
+  amount,
   label: entityId,
 });
 const at = (seconds: number) => ({ actionAt: seconds * 1000 });

@@ -37,7 +37,8 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
 test("answers whose questions ended with the application wait in the prompt, others stay", async () => {
   const place = { dir: base64Encode(directory), id: "ses_1" };
   const asked = (id: string): QuestionRequest => ({
-    ...{ id, sessionID: "ses_1" },
+    id,
+    sessionID: "ses_1",
     questions: [{ question: "Avec qui était ce repas ?", options: [] }],
   });
   const [ended, waiting] = [asked("ended"), asked("waiting")];
@@ -195,8 +196,12 @@ function madeShowing(...presentations: readonly object[]) {
   const answer = messages.find(({ role }) => role === "assistant");
   const time = { start: Date.now(), end: Date.now() + 60_000 };
   const parts = presentations.map((presentation, place) => ({
-    ...{ id: `prt_${place}`, messageID: answer?.id, sessionID: "ses_1" },
-    ...{ type: "tool", tool: "tool", toolCallId: `call_${place}` },
+    id: `prt_${place}`,
+    messageID: answer?.id,
+    sessionID: "ses_1",
+    type: "tool",
+    tool: "tool",
+    toolCallId: `call_${place}`,
     state: { status: "completed", input: {}, output: "", time, metadata: { presentation } },
   }));
   return messages.map((info) => ({ info, parts: info === answer ? parts : [] }));

@@ -14,7 +14,9 @@ const waiting = (period: string, ...pieces: readonly string[]) =>
         entity_ids: pieces,
         entry_ids: pieces.map((piece) => `entry of ${piece}`),
         examples: pieces.map((piece) => ({
-          ...{ text: piece, entity_type: "document", entity_id: piece },
+          text: piece,
+          entity_type: "document",
+          entity_id: piece,
           subject: { kind: "document", label: piece.toUpperCase() },
         })),
       },

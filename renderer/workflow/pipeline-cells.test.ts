@@ -10,7 +10,9 @@ test("periods with work come first, as they fall due, and closed ones last", () 
     state: "actionable" | "done" = "done",
   ) =>
     ({
-      ...{ period_id, status, deadline },
+      period_id,
+      status,
+      deadline,
       stages: { bank: { state, count: 1, blocking: false } },
     }) as unknown as ProjectionLane;
   const lanes = [

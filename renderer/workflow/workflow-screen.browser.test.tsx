@@ -16,8 +16,11 @@ import "../kit/styles/base.css";
 const ask = { kind: "prompt_agent", prompt: "Aidez-moi", period_id: "P1" } as const;
 const bank = ofPeriod("P1", { id: "bank", subject_key: "bank", title: "Importer le relevé" });
 const entries = ofPeriod("P1", {
-  ...{ id: "entries", subject_key: "entries", title: "Valider les écritures" },
-  ...{ summary: "3 écritures attendent.", execution: ask },
+  id: "entries",
+  subject_key: "entries",
+  title: "Valider les écritures",
+  summary: "3 écritures attendent.",
+  execution: ask,
 });
 const piece = (id: string, title: string) =>
   ofPeriod("P1", { id, subject_key: id, family: "document.validate", title, summary: `${title}.` });
@@ -123,7 +126,8 @@ test("what is open stays so, in its place, while the agent works on the plan", a
 test("entries that wait in several periods are approved at once, without opening each", async () => {
   const waiting = (period: string) =>
     ofPeriod(period, {
-      ...{ id: period, subject_key: "entries.approve" },
+      id: period,
+      subject_key: "entries.approve",
       caused_by: [{ code: "accounting_validation_pending", entity_ids: [], entry_ids: [period] }],
     });
   const plan = () => actionPlan({ later: [waiting("P1"), waiting("P2")] });

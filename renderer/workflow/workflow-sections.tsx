@@ -61,7 +61,10 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                     actions={group().actions}
                     desk={props.desk}
                     place={{
-                      ...{ name: "now", ...place(), isNow: true, hideDeadline: true },
+                      name: "now",
+                      ...place(),
+                      isNow: true,
+                      hideDeadline: true,
                       deadline: entry().overdue ? null : entry().deadline,
                     }}
                     acrossPeriods

@@ -58,7 +58,12 @@ test("the activity tells every change in words that an owner knows", () => {
   const calls = answers.map((answer) => {
     const presentation = answer.presentation as ToolPresentation | undefined;
     return {
-      ...{ tool: "", input: {}, output: "", at: 0, status: "completed" as const, presentation },
+      tool: "",
+      input: {},
+      output: "",
+      at: 0,
+      status: "completed" as const,
+      presentation,
       mutations: presentation?._db_mutations ?? [],
     };
   });

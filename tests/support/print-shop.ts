@@ -8,7 +8,8 @@ import {
 import type { Piece } from "../../scripts/company/pieces";
 
 const asPiece = (name: string, paper: Paper): Piece => ({
-  ...{ ...paper, name },
+  ...paper,
+  name,
   paper: paper.nature === "RELEVE_BANCAIRE" ? "csv" : "pdf",
 });
 

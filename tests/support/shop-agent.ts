@@ -53,12 +53,10 @@ const tasksOf = (
     if (done) return "J’ai préparé les écritures d’inventaire.";
     const write = (type_od: string, amount: number, debited: string, credited: string, more = {}) =>
       act("od_manual_action", "CREATE", {
-        ...{
-          type_od,
-          date_piece: `${year}-12-31`,
-          libelle: "Inventaire",
-          justification: "Inventaire",
-        },
+        type_od,
+        date_piece: `${year}-12-31`,
+        libelle: "Inventaire",
+        justification: "Inventaire",
         lignes: [
           { compte: debited, debit: amount },
           { compte: credited, credit: amount },

@@ -9,7 +9,9 @@ const day = `${new Date().toISOString().slice(0, 8)}01`;
 const us = { nom: "Lampes Corvaisier", registration_number: "123456782" };
 const ofFrance = (nom: string) => ({ nom, country_code: "FR" });
 const abroad = {
-  ...{ sender: { nom: "Bakeworks", country_code: "US" }, devise: "USD", booking_rate: 0.92 },
+  sender: { nom: "Bakeworks", country_code: "US" },
+  devise: "USD",
+  booking_rate: 0.92,
   montants: { ttc: 1000, has_taxes: false },
   fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
 };
@@ -29,14 +31,22 @@ export async function bringStatement(folder: string, address: string): Promise<s
   }
   const invoice = (party: string, ttc: number, number: string, more: object = {}) =>
     bring(`${number}.txt`, "FACTURE_FOURNISSEUR", {
-      ...{ numero_facture: number, date_facture: day, accounting_category: "achat_marchandises" },
-      ...{ sender: ofFrance(party), receiver: us, montants: { ttc, has_taxes: false }, ...more },
+      numero_facture: number,
+      date_facture: day,
+      accounting_category: "achat_marchandises",
+      sender: ofFrance(party),
+      receiver: us,
+      montants: { ttc, has_taxes: false },
+      ...more,
     });
   const statement = (name: string, iban: string, movements: readonly [string, number][]) =>
     bring(name, "RELEVE_BANCAIRE", {
       iban,
       operations: movements.map(([libelle, amount]) => ({
-        ...{ type: "MOUVEMENT", date_operation: day, libelle, montant: Math.abs(amount) },
+        type: "MOUVEMENT",
+        date_operation: day,
+        libelle,
+        montant: Math.abs(amount),
         sens: amount < 0 ? "DEBIT" : "CREDIT",
       })),
     });
@@ -48,8 +58,11 @@ export async function bringStatement(folder: string, address: string): Promise<s
     await invoice("Bakeworks", 1000, "BW-1", abroad);
     await invoice("Papeterie Roche", 60, "PR-1");
     await bring("FA-1.txt", "FACTURE_CLIENT", {
-      ...{ numero_facture: "FA-1", date_facture: day, accounting_category: "vente_marchandises" },
-      ...{ sender: us, receiver: ofFrance("Mairie de Lannion") },
+      numero_facture: "FA-1",
+      date_facture: day,
+      accounting_category: "vente_marchandises",
+      sender: us,
+      receiver: ofFrance("Mairie de Lannion"),
       montants: { ttc: 480, has_taxes: true, detail_ht: [{ montant_ht: 400, taux_tva: "20.00" }] },
     });
     await statement("livret.txt", "FR7610107001011234567890129", [["VIR RECU", 1500]]);
@@ -67,7 +80,8 @@ export async function bringStatement(folder: string, address: string): Promise<s
     const sql = `SELECT id AS txn_id FROM bank_transaction WHERE document_id = '${id}' AND amount = -10`;
     const { rows } = await toolsOf(books)("query", { sql });
     const items = (rows as readonly object[]).map((one) => ({
-      ...{ ...one, resolution_action: "POST_TO_471" },
+      ...one,
+      resolution_action: "POST_TO_471",
     }));
     await keeper.act("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", { items });
     return id;

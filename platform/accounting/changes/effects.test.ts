@@ -57,7 +57,9 @@ test("what is asked about a piece without a known day is told, too", async () =>
   await writeFile(path, "undated");
   const { id: document_id } = await desk.done("document_action", "IMPORT", { path });
   const { presentation } = (await desk.done("document_action", "ANNOTATE", {
-    ...{ document_id, nature: "FRAIS", extract_json: { emetteur: "Taxi" } },
+    document_id,
+    nature: "FRAIS",
+    extract_json: { emetteur: "Taxi" },
   })) as Answer & ChangeAnswer;
   const { _workflow_effects: effects } = presentation;
   expect(effects).toMatchObject([

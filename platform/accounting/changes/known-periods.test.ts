@@ -14,7 +14,9 @@ test("a change tells how it found its period, whoever wrote there before", async
     return (presentation as { _workflow_effects: readonly object[] })._workflow_effects[0];
   };
   const told = (before: string, after: string) => ({
-    ...{ period_id: period?.id, stage_before: before, stage_after: after },
+    period_id: period?.id,
+    stage_before: before,
+    stage_after: after,
   });
   // Reopening the year takes this return along, which has a period of its own.
   await books.prepare(

@@ -73,8 +73,11 @@ test("an instalment that is paid after its year counts in that year alone", asyn
   const settlement = settleVat(
     {
       accounts: [{ account: "44571", amount: toCents(-8000) }],
-      ...{ broughtForward: toCents(0), carriedOn: toCents(0), askedBack: toCents(0) },
-      ...{ toPay: toCents(4200), instalments: toCents(3800) },
+      broughtForward: toCents(0),
+      carriedOn: toCents(0),
+      askedBack: toCents(0),
+      toPay: toCents(4200),
+      instalments: toCents(3800),
       paid: [{ account: "44551", amount: toCents(2200) }],
     },
     { date: "2025-12-31", label: "Liquidation" },

@@ -129,7 +129,10 @@ test("VAT without a rate, from another program or by hand, has the one that its 
     }
   });
   expect(await filled("per_takings", "CA3")).toMatchObject({
-    ...{ "08_BASE_HT": 1_333, "08_TAXE": 267, "9B_BASE_HT": 9_000, "9B_TAXE": 900 },
+    "08_BASE_HT": 1_333,
+    "08_TAXE": 267,
+    "9B_BASE_HT": 9_000,
+    "9B_TAXE": 900,
   });
 });
 
@@ -230,10 +233,18 @@ test("an exercise that closes in February: sales abroad, and the instalment paid
     }
   });
   expect(await filled("per_feb", "2033B")).toMatchObject({
-    ...{ 210: 2_000, 209: 2_000, 218: 20_700, 217: 700 },
+    210: 2_000,
+    209: 2_000,
+    218: 20_700,
+    217: 700,
   });
   expect(await filled("per_feb", "2052")).toMatchObject({
-    ...{ FC: 2_000, FB: 2_000, FG: 20_000, FH: 700, FJ: 20_000, FK: 2_700 },
+    FC: 2_000,
+    FB: 2_000,
+    FG: 20_000,
+    FH: 700,
+    FJ: 20_000,
+    FK: 2_700,
   });
   expect(await filled("per_is_feb", "2572")).toMatchObject({ 15: 3_405, 69: 1_900, 11: 1_505 });
 });
@@ -350,12 +361,20 @@ test("losses of former years come off the profit until they are used up", async 
       return Object.fromEntries(cells.map(({ cell_ref, amount }) => [cell_ref, amount]));
     });
   expect(await taxed(3000)).toEqual({
-    ...{ 360: 3000, 370: 4900, 870: 0 },
-    ...{ XL: 3000, XN: 4900, deficits_restants: 0 },
+    360: 3000,
+    370: 4900,
+    870: 0,
+    XL: 3000,
+    XN: 4900,
+    deficits_restants: 0,
   });
   expect(await taxed(10_000)).toEqual({
-    ...{ 360: 7900, 370: 0, 870: 2100 },
-    ...{ XL: 7900, XN: 0, deficits_restants: 2100 },
+    360: 7900,
+    370: 0,
+    870: 2100,
+    XL: 7900,
+    XN: 0,
+    deficits_restants: 2100,
   });
 });
 

@@ -53,7 +53,8 @@ beforeAll(async () => {
     const sold = "512 700, 757 -700, 657 300, 2154 -300";
     await book(tx, { day: "2024-06-30", exercise: "per_2024", lines: sold });
     const file = await tx.insert("source_file", {
-      ...{ type: "OTHER", filename: "Prêt" },
+      type: "OTHER",
+      filename: "Prêt",
       extract_json: schedule,
     });
     await tx.insert("document", { nature: "ENGAGEMENT", source_file_id: file });

@@ -46,8 +46,11 @@ async function openOf(id: string) {
 }
 
 const foreign = {
-  ...{ sender: { nom: "Bolt Inc", country_code: "US" }, accounting_category: "achat_marchandises" },
-  ...{ devise: "USD", booking_rate: 0.92, montants: { ttc: 100, has_taxes: false } },
+  sender: { nom: "Bolt Inc", country_code: "US" },
+  accounting_category: "achat_marchandises",
+  devise: "USD",
+  booking_rate: 0.92,
+  montants: { ttc: 100, has_taxes: false },
   fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
 };
 
@@ -131,8 +134,10 @@ test("the last part of an invoice that is paid twice is recognised by its amount
 test("a receipt that lacks something is named where its payment is explained, until it can be chosen", async () => {
   const payment = { id: (await desk.movement("10", -62.4)).txn_id, amount: -62.4 };
   const fuel = {
-    ...{ date_frais: `${desk.year}-10-11`, emetteur: "Station du Col" },
-    ...{ accounting_category: "carburant_vehicule", settlement_channel: "bank" },
+    date_frais: `${desk.year}-10-11`,
+    emetteur: "Station du Col",
+    accounting_category: "carburant_vehicule",
+    settlement_channel: "bank",
     montants: { ttc: 62.4, has_taxes: true, detail_ht: [{ montant_ht: 52, taux_tva: "20.00" }] },
   };
   const id = await desk.bring("FRAIS", fuel);
@@ -162,7 +167,8 @@ test("who owed money when the books began is offered with his debt, until it is 
   const [, second] = await debts({ id: txn_id, amount: 300 });
   expect(second).toMatchObject({ party: "Brasserie", open: 300, sign: 1 });
   expect(await choose(txn_id, 300, [second?.id ?? ""])).toMatchObject({
-    ...{ answer: { status: "OK" }, rest: 0 },
+    answer: { status: "OK" },
+    rest: 0,
   });
   const [paid] = await desk.books.rows(
     `SELECT name FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
@@ -254,7 +260,8 @@ test.each<[string, number, boolean, number]>([
 
   const refund = await desk.movement("12", back);
   expect(await choose(refund.txn_id, back, [id])).toMatchObject({
-    ...{ answer: { status: "OK" }, rest: 0 },
+    answer: { status: "OK" },
+    rest: 0,
   });
   await desk.approveAll();
   expect(await owedBy(name)).toBe(0);
@@ -366,12 +373,14 @@ test("a payment that is taken back after its invoice waits for another piece", a
   await choose(txn_id, -50, [id]);
   await desk.approveAll();
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: id, date_piece: today },
+    document_id: id,
+    date_piece: today,
   });
   await desk.approveAll();
   const [entry] = await desk.entriesOf(statement);
   await desk.done("accounting_action", "REVERSE_ENTRY", {
-    ...{ header_id: entry?.id, date_piece: today },
+    header_id: entry?.id,
+    date_piece: today,
   });
   await desk.approveAll();
   const groups = "SELECT id FROM reconciliation_group WHERE txn_id = $1";

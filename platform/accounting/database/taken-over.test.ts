@@ -32,7 +32,9 @@ const filed =
   (period: string, form: string, cells: Record<string, number>, state = "SUBMITTED"): Step =>
   (tx) =>
     tx.insert("fiscal_declaration", {
-      ...{ period_id: period, form_code: /^20/.test(form) ? "LIASSE_RSI" : form, state },
+      period_id: period,
+      form_code: /^20/.test(form) ? "LIASSE_RSI" : form,
+      state,
       submitted_at: "2026-05-01",
       payload_json: {
         [form]: Object.fromEntries(
@@ -51,8 +53,12 @@ const instalments =
     );
     for (const [payable, payment_amount] of parts) {
       await tx.insert("fiscal_declaration", {
-        ...{ period_id: "vat_2025", form_code: "3514", state: "SUBMITTED" },
-        ...{ submitted_at: "2025-12-20", payable, payment_amount },
+        period_id: "vat_2025",
+        form_code: "3514",
+        state: "SUBMITTED",
+        submitted_at: "2025-12-20",
+        payable,
+        payment_amount,
       });
     }
   };

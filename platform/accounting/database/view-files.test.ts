@@ -302,12 +302,18 @@ test("an invoice opens in its form as it was written, whatever its customer's re
   books = keeper.books;
   await readPeriods();
   const written = {
-    ...{ buyer_name: "Musée des Forges", buyer_siret: "802144774", buyer_city: "Lyon" },
-    ...{ buyer_address: "8 montée Neuve", buyer_postal_code: "69001", buyer_country_code: "FR" },
+    buyer_name: "Musée des Forges",
+    buyer_siret: "802144774",
+    buyer_city: "Lyon",
+    buyer_address: "8 montée Neuve",
+    buyer_postal_code: "69001",
+    buyer_country_code: "FR",
   };
   const lines = [{ description: "Reliure", unit_price: 300 }];
   await keeper.done("invoice_action", "CREATE", {
-    ...{ ...written, issue_date: `${keeper.year}-03-05`, lines },
+    ...written,
+    issue_date: `${keeper.year}-03-05`,
+    lines,
   });
   await books.prepare(
     `UPDATE third_party SET name = 'Musées réunis', registration_number = '552100554',

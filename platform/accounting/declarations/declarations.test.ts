@@ -49,7 +49,9 @@ beforeAll(async () => {
   await purchase("Verrerie du Nord", "03-02", "achat_marchandises", { montants: taxed(2385) });
   await purchase("Pixelwerk GmbH", "03-05", "abonnement_logiciel", {
     sender: { nom: "Pixelwerk GmbH", country_code: "DE" },
-    ...{ intra_eu: true, reverse_charge: true, montants: { ttc: 100, has_taxes: false } },
+    intra_eu: true,
+    reverse_charge: true,
+    montants: { ttc: 100, has_taxes: false },
   });
   await sale("F-2", "06-10", 120_000);
   await purchase("Assureur", "07-01", "assurance", {
@@ -117,7 +119,8 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
 
   // What is prepared again is the same return, wherever its former paper was named.
   const again = await desk.done("fiscal_action", "UPSERT_INPUTS", {
-    ...{ period_id: period("TVA 03"), form_code: "CA3" },
+    period_id: period("TVA 03"),
+    form_code: "CA3",
     inputs: [{ cell_ref: "5B_TAXE", amount: 500 }],
   });
   const { storage_url } = first;
@@ -177,7 +180,9 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   expect(await left()).toBe(423);
   expect(correction.to_check).toContainEqual(expect.stringMatching(/423.€ .* ne sont pas payés/));
   const payment = await desk.bring("OD", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-04-24`, libelle: "TVA payée" },
+    type_od: "autre",
+    date_piece: `${desk.year}-04-24`,
+    libelle: "TVA payée",
     lignes: [
       { compte: "44551", debit: 423 },
       { compte: "512", credit: 423 },
@@ -212,8 +217,11 @@ test("the year goes on to its tax and its annual return", async () => {
 
   // A credit note that comes late changes what was filed.
   const late = await desk.bring("AVOIR_CLIENT", {
-    ...{ numero_facture: "T-1", date_facture: `${desk.year}-03-20`, sender: us },
-    ...{ receiver: { nom: "Tard" }, accounting_category: "vente_marchandises" },
+    numero_facture: "T-1",
+    date_facture: `${desk.year}-03-20`,
+    sender: us,
+    receiver: { nom: "Tard" },
+    accounting_category: "vente_marchandises",
     montants: taxed(100),
   });
   await desk.approve(late);
@@ -274,7 +282,8 @@ test("the year goes on to its tax and its annual return", async () => {
   expect(await stored(tax.declaration_id)).toMatchObject({ payable: 25_725 });
   // The same answer given for another return.
   await desk.done("fiscal_action", "UPSERT_INPUTS", {
-    ...{ period_id: period("EXERCICE 12"), form_code: "2065" },
+    period_id: period("EXERCICE 12"),
+    form_code: "2065",
     inputs: [{ cell_ref: "taux_reduit", amount: 1 }],
   });
   expect(await stored(tax.declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
@@ -307,7 +316,9 @@ test("accounts to deposit are outdated once the books they were made from change
   const { declaration_id } = await prepare("EXERCICE 12", "DEPOT_COMPTES", true);
   const write = async (debit: string, credit: string) => {
     const entry = await desk.bring("OD", {
-      ...{ type_od: "autre", date_piece: `${desk.year}-05-04`, libelle: "Oubli" },
+      type_od: "autre",
+      date_piece: `${desk.year}-05-04`,
+      libelle: "Oubli",
       lignes: [
         { compte: debit, debit: 70 },
         { compte: credit, credit: 70 },
@@ -328,7 +339,9 @@ test("an account that the annual return has no line for is told", async () => {
     "INSERT INTO ref_account (code, label, is_added) VALUES ('489', 'Répartition', true)",
   );
   const entry = await desk.bring("OD", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-05-05`, libelle: "Répartition" },
+    type_od: "autre",
+    date_piece: `${desk.year}-05-05`,
+    libelle: "Répartition",
     lignes: [
       { compte: "489", debit: 50 },
       { compte: "455", credit: 50 },
@@ -353,8 +366,12 @@ test("an annual return waits for depreciation that isn't in the books yet", asyn
     entity: "fixed_asset",
     action: "CREATE",
     params: {
-      ...{ label: "Four", account_code: "2154", acquisition_date: `${desk.year}-01-01` },
-      ...{ acquisition_amount: 5000, depreciation_method: "LINEAR", useful_life_months: 60 },
+      label: "Four",
+      account_code: "2154",
+      acquisition_date: `${desk.year}-01-01`,
+      acquisition_amount: 5000,
+      depreciation_method: "LINEAR",
+      useful_life_months: 60,
     },
     context: { reason: "Essai" },
   });
@@ -365,8 +382,12 @@ test("an annual return waits for depreciation that isn't in the books yet", asyn
     entity: "fixed_asset",
     action: "CREATE",
     params: {
-      ...{ label: "Pétrin", account_code: "2154", acquisition_date: `${desk.year}-01-01` },
-      ...{ acquisition_amount: 600, useful_life_months: 60, source_doc_id: purchase },
+      label: "Pétrin",
+      account_code: "2154",
+      acquisition_date: `${desk.year}-01-01`,
+      acquisition_amount: 600,
+      useful_life_months: 60,
+      source_doc_id: purchase,
     },
     context: { reason: "Essai" },
   });
@@ -377,7 +398,9 @@ test("an annual return waits for depreciation that isn't in the books yet", asyn
     message: expect.stringMatching(/1.000,00.€ d’amortissements ne sont pas encore comptabilisés/),
   });
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "DELETE", params: { id: created.id } },
+    entity: "fixed_asset",
+    action: "DELETE",
+    params: { id: created.id },
     context: { reason: "Essai" },
   });
 });

@@ -14,7 +14,10 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   const year = Number(end_date.slice(0, 4));
   const write = (day: string, ...lignes: readonly (readonly [string, number])[]) =>
     desk.done("od_manual_action", "CREATE", {
-      ...{ type_od: "autre", date_piece: day, libelle: `Le ${day}`, justification: "Essai" },
+      type_od: "autre",
+      date_piece: day,
+      libelle: `Le ${day}`,
+      justification: "Essai",
       lignes: lignes.map(([compte, amount]) => ({
         compte,
         ...(amount > 0 ? { debit: amount } : { credit: -amount }),
@@ -29,7 +32,9 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
   await write(`${year}-05-30`, ["6226", 9000], ["408", -9000]);
   const bill = (numero_facture: string, nom: string, ht: number) =>
     desk.invoice({
-      ...{ numero_facture, date_facture: `${year - 1}-08-12`, sender: { nom } },
+      numero_facture,
+      date_facture: `${year - 1}-08-12`,
+      sender: { nom },
       accounting_category: "honoraires",
       montants: {
         ttc: ht * 1.2,
@@ -86,7 +91,9 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
 test("fees and rents of former books are declared too, though nobody knows here who got them", async () => {
   const desk = await openBookkeeping();
   await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+    type_od: "soldes_depart",
+    libelle: "Soldes de départ",
+    justification: "Balance",
     date_piece: `${desk.year}-10-01`,
     lignes: [
       { compte: "6226", libelle: "Honoraires Me Delcourt", debit: 1800 },
@@ -97,7 +104,9 @@ test("fees and rents of former books are declared too, though nobody knows here 
     ],
   });
   await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", libelle: "Me Delcourt", justification: "Acte" },
+    type_od: "autre",
+    libelle: "Me Delcourt",
+    justification: "Acte",
     date_piece: `${desk.year}-11-10`,
     lignes: [
       { compte: "6226", debit: 720 },

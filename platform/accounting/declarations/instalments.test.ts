@@ -123,7 +123,9 @@ test("the year after one that others kept is no first year; what was due before 
 
   const opens = async (day: string) => {
     await own.done("od_manual_action", "CREATE", {
-      ...{ type_od: "soldes_depart", libelle: "Soldes de départ", justification: "Balance" },
+      type_od: "soldes_depart",
+      libelle: "Soldes de départ",
+      justification: "Balance",
       date_piece: `${own.year}-${day}`,
       lignes: [
         { compte: "512", debit: 5000 },
@@ -140,7 +142,8 @@ test("the year after one that others kept is no first year; what was due before 
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
   );
   await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: october?.id, date_piece: `${own.year}-10-01` },
+    document_id: october?.id,
+    date_piece: `${own.year}-10-01`,
   });
   expect(await due()).toMatchObject([{ day: "07-21", status: "LATE" }]);
   await opens("12-31");

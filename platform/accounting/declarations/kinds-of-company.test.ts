@@ -34,7 +34,9 @@ const prepare = async (form_code: string, period_id: string) => {
 
 const write = (...lignes: readonly (readonly [account: string, amount: number])[]) =>
   desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-12-10`, libelle: "Essai" },
+    type_od: "autre",
+    date_piece: `${desk.year}-12-10`,
+    libelle: "Essai",
     justification: "Essai",
     lignes: lignes.map(([compte, amount]) => ({
       compte,
@@ -72,8 +74,11 @@ test("under the micro regime equipment that was sold is no turnover", async () =
   await become("Entrepreneur individuel", "IR", "MICRO");
   const sell = async (month: string, accounting_category: string, ttc: number) => {
     const doc_id = await desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: month, date_facture: `${desk.year}-${month}-02`, accounting_category },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: `Client ${month}` } },
+      numero_facture: month,
+      date_facture: `${desk.year}-${month}-02`,
+      accounting_category,
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: `Client ${month}` },
       montants: { ttc, has_taxes: false },
     });
     const { txn_id } = await desk.movement(month, ttc);
@@ -126,7 +131,8 @@ test("gifts, provisions, interest and a loss are asked about where the books sho
   const tax = balance?.id ?? "";
   const tell = (period_id: string, form_code: string, cell_ref: string, amount: number) =>
     desk.done("fiscal_action", "UPSERT_INPUTS", {
-      ...{ period_id, form_code },
+      period_id,
+      form_code,
       inputs: [{ cell_ref, amount }],
     });
 
@@ -173,8 +179,10 @@ test("an author's rights and what a company makes for itself bear the VAT that i
   await become("SARL", "IS", "RSI");
   const buy = (month: string, value: string) =>
     desk.invoice({
-      ...{ numero_facture: value, date_facture: `${desk.year}-${month}-03` },
-      ...{ accounting_category: "redevances", sender: { nom: value } },
+      numero_facture: value,
+      date_facture: `${desk.year}-${month}-03`,
+      accounting_category: "redevances",
+      sender: { nom: value },
       montants: { ttc: 1000, has_taxes: false },
       fiscal_categories: [{ category_type: "type_operation_tva", value }],
     });

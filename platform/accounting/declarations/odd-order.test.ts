@@ -23,7 +23,10 @@ const write = (day: string, ...lignes: readonly (readonly [string, number])[]) =
 
 async function writeOn(day: string, ...lignes: readonly (readonly [string, number])[]) {
   await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: day, libelle: day, justification: day },
+    type_od: "autre",
+    date_piece: day,
+    libelle: day,
+    justification: day,
     lignes: lignes.map(([compte, amount]) => ({
       compte,
       ...(amount > 0 ? { debit: amount } : { credit: -amount }),

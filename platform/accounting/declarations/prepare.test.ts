@@ -17,7 +17,10 @@ test("a yearly return waits for the balances of the year before", async () => {
   const former = await exercise(before);
   const write = async (day: string, ...lignes: readonly (readonly [string, number])[]) => {
     await done("od_manual_action", "CREATE", {
-      ...{ type_od: "autre", date_piece: day, libelle: `Le ${day}`, justification: "Essai" },
+      type_od: "autre",
+      date_piece: day,
+      libelle: `Le ${day}`,
+      justification: "Essai",
       lignes: lignes.map(([compte, amount]) => ({
         compte,
         ...(amount > 0 ? { debit: amount } : { credit: -amount }),
@@ -53,7 +56,9 @@ test("a yearly VAT return leaves out goods from abroad on both sides, and is set
   await books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
   const buy = (month: string, country_code: string, ttc: number) =>
     desk.invoice({
-      ...{ numero_facture: month, date_facture: `${year}-${month}-03`, reverse_charge: true },
+      numero_facture: month,
+      date_facture: `${year}-${month}-03`,
+      reverse_charge: true,
       accounting_category: "achat_marchandises",
       sender: { nom: `Fournisseur ${month}`, country_code },
       montants: { ttc, has_taxes: false },
@@ -61,11 +66,14 @@ test("a yearly VAT return leaves out goods from abroad on both sides, and is set
   await buy("03", "DE", 1500);
   await buy("04", "CN", 900);
   await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "V-1", date_facture: `${year}-05-02` },
-    ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Musée" } },
+    numero_facture: "V-1",
+    date_facture: `${year}-05-02`,
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Musée" },
     accounting_category: "vente_marchandises",
     montants: {
-      ...{ ttc: 12_000, has_taxes: true },
+      ttc: 12_000,
+      has_taxes: true,
       detail_ht: [{ montant_ht: 10_000, taux_tva: "20.00" }],
     },
   });

@@ -34,8 +34,12 @@ test.each([
   ["04", "a builder next door", {}, operation("sous_traitance_btp"), false],
 ])("month %s: a bill without VAT for %s", async (month, _, place, more, isDeclared) => {
   await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: month, date_facture: `${desk.year}-${month}-10`, montants: untaxed },
-    ...{ sender: us, receiver: { nom: `Client ${month}`, ...place }, ...more },
+    numero_facture: month,
+    date_facture: `${desk.year}-${month}-10`,
+    montants: untaxed,
+    sender: us,
+    receiver: { nom: `Client ${month}`, ...place },
+    ...more,
     accounting_category: "prestation_services",
   });
   const told = await remarks("CA3", await periodOf("TVA", month));
@@ -57,8 +61,11 @@ test("the annual return asks what no paper tells, and who holds the capital only
   const entry = { type_od: "autre", date_piece, libelle: "Décembre", justification: "Essai" };
   await desk.done("od_manual_action", "CREATE", { ...entry, lignes });
   await desk.bring("AVOIR_CLIENT", {
-    ...{ numero_facture: "AV-1", date_facture: `${Number(desk.year) + 1}-01-01` },
-    ...{ montants: untaxed, sender: us, receiver: { nom: "Musée" } },
+    numero_facture: "AV-1",
+    date_facture: `${Number(desk.year) + 1}-01-01`,
+    montants: untaxed,
+    sender: us,
+    receiver: { nom: "Musée" },
     accounting_category: "prestation_services",
   });
   const told = await remarks("LIASSE_RSI", year);

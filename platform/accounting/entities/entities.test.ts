@@ -159,7 +159,9 @@ test("instalments follow the terms, and paid ones stay", async () => {
 
 test("listed instalments stay while the terms are filled in one by one", async () => {
   const { id } = await done("commitment", "CREATE", {
-    ...{ type: "LOAN", label: "Prêt", start_date: `${year}-01-05` },
+    type: "LOAN",
+    label: "Prêt",
+    start_date: `${year}-01-05`,
     echeances: [
       { due_date: `${year}-02-05`, amount: 510 },
       { due_date: `${year}-03-05`, amount: 505 },

@@ -98,7 +98,9 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
       const early = [
         await desk.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", whole, actor),
         await desk.call("document_action", "ANNOTATE", {
-          ...{ document_id: id, nature: "FACTURE_FOURNISSEUR", extract_json: {} },
+          document_id: id,
+          nature: "FACTURE_FOURNISSEUR",
+          extract_json: {},
         }),
       ];
       const message = expect.stringContaining("attend d’être validée");
@@ -331,7 +333,10 @@ test("a statement that is taken back as a whole is asked for again, and so is wh
 
 test("a line that was read by mistake leaves its statement once its entry is taken back", async () => {
   const line = (day: string) => ({
-    ...{ type: "MOUVEMENT", libelle: "FRAIS", sens: "DEBIT", montant: 15 },
+    type: "MOUVEMENT",
+    libelle: "FRAIS",
+    sens: "DEBIT",
+    montant: 15,
     date_operation: `${desk.year}-02-${day}`,
   });
   const iban = "FR7630006000011234567890189";
@@ -496,7 +501,9 @@ test("equipment follows its invoice until its depreciation is approved", async (
         detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
       },
       lignes_economiques: nets.map((montant_ht) => ({
-        ...{ description: "Écran", montant_ht, taux_tva: "20.00" },
+        description: "Écran",
+        montant_ht,
+        taux_tva: "20.00",
         accounting_category: "immo_materiel_informatique",
       })),
     };
@@ -512,8 +519,12 @@ test("equipment follows its invoice until its depreciation is approved", async (
     ["C", bought, 850],
   ] as const) {
     const params = {
-      ...{ label, acquisition_date, acquisition_amount },
-      ...{ account_code: "2183", useful_life_months: 36, source_doc_id: bill },
+      label,
+      acquisition_date,
+      acquisition_amount,
+      account_code: "2183",
+      useful_life_months: 36,
+      source_doc_id: bill,
     };
     await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
   }

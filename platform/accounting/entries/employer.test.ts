@@ -25,8 +25,11 @@ test.each([
         ["PRLV URSSAF", 1240],
         ["PRLV DGFIP PAS DSN", 20],
       ].map(([libelle, montant]) => ({
-        ...{ type: "MOUVEMENT", date_operation: `${desk.year}-12-15`, sens: "DEBIT" },
-        ...{ libelle, montant },
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-12-15`,
+        sens: "DEBIT",
+        libelle,
+        montant,
       })),
     });
     const movements = await desk.books.rows<{ id: string; label: string }>(
@@ -86,8 +89,12 @@ test("wages that another program's entries still owe are paid without their pays
 
     const payslipOf = (month: string) =>
       desk.bring("BULLETIN_PAIE", {
-        ...{ periode: `${desk.year}-${month}-30`, employe: "Léa Fournel", net_a_payer: 1620 },
-        ...{ salaire_brut: 2100, cotisations_salariales: 460, cotisations_patronales: 780 },
+        periode: `${desk.year}-${month}-30`,
+        employe: "Léa Fournel",
+        net_a_payer: 1620,
+        salaire_brut: 2100,
+        cotisations_salariales: 460,
+        cotisations_patronales: 780,
         prelevement_source: 20,
       });
     const [known] = await desk.questionsOf(await payslipOf("11"));
@@ -112,8 +119,12 @@ test("a payment to URSSAF that was taken for the manager's own is told anew once
     expect(await booked()).toContain("646 1240");
     await desk.approveAll();
     await desk.bring("BULLETIN_PAIE", {
-      ...{ periode: `${desk.year}-01-31`, employe: "Léa Fournel", net_a_payer: 1620 },
-      ...{ salaire_brut: 2100, cotisations_salariales: 480, cotisations_patronales: 780 },
+      periode: `${desk.year}-01-31`,
+      employe: "Léa Fournel",
+      net_a_payer: 1620,
+      salaire_brut: 2100,
+      cotisations_salariales: 480,
+      cotisations_patronales: 780,
     });
     const [entry] = await desk.entriesOf(statement);
     const date_piece = `${desk.year}-02-20`;

@@ -50,8 +50,11 @@ beforeAll(async () => {
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: payments.map(([of, , amount], index) => ({
-      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-12-${index + 10}`, libelle: of },
-      ...{ sens: amount < 0 ? "DEBIT" : "CREDIT", montant: Math.abs(amount) },
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-12-${index + 10}`,
+      libelle: of,
+      sens: amount < 0 ? "DEBIT" : "CREDIT",
+      montant: Math.abs(amount),
     })),
   });
   for (const [of, party, amount] of payments) {

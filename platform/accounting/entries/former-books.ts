@@ -87,7 +87,9 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
     const vat = waiting.map((one) => ({ ...one, amount: toCents(one.amount) }));
     const total = toCents(sums.total);
     return {
-      ...{ account, party, amount },
+      account,
+      party,
+      amount,
       due: dueLater({ account, amount, total, debtors, waiting: vat }),
       waitsOn: waiting[0]?.account ?? "",
     };

@@ -12,7 +12,10 @@ type Instalment = readonly [day: string, total: number, interest: number, insura
 
 const contract = (objet: string, instalments: readonly Instalment[], year = Number(desk.year)) =>
   desk.bring("ENGAGEMENT", {
-    ...{ type_engagement: "emprunt", organisme: "Banque du Port", objet, taux_interet: 4 },
+    type_engagement: "emprunt",
+    organisme: "Banque du Port",
+    objet,
+    taux_interet: 4,
     date_debut: `${desk.year}-01-05`,
     echeances: instalments.map(([day, montant_total, montant_interets, montant_assurance = 0]) => ({
       date_echeance: `${year}-${day}`,
@@ -31,8 +34,11 @@ async function pay(payments: readonly Payment[]): Promise<string[]> {
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: payments.map(([day, amount], index) => ({
-      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-${day}`, libelle: `PRET ${index}` },
-      ...{ sens: amount < 0 ? "DEBIT" : "CREDIT", montant: Math.abs(amount) },
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${day}`,
+      libelle: `PRET ${index}`,
+      sens: amount < 0 ? "DEBIT" : "CREDIT",
+      montant: Math.abs(amount),
     })),
   });
   const movements = await desk.books.rows<{ id: string }>(

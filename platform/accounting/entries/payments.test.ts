@@ -25,7 +25,9 @@ test("a loan is paid back with interest and insurance, as soon as its contract t
     organisme: "Banque du Port",
     objet: "Prêt four",
     date_debut: `${desk.year}-01-05`,
-    ...{ montant_initial: 24_000, taux_interet: 3.6, montant_periode: 512.34 },
+    montant_initial: 24_000,
+    taux_interet: 3.6,
+    montant_periode: 512.34,
   });
   const [asked] = await desk.questionsOf(contract);
   expect(asked?.details?.context?.errors).toEqual(["echeances: Tableau d’amortissement attendu"]);
@@ -57,7 +59,9 @@ test("a loan is paid back with interest and insurance, as soon as its contract t
     );
   expect(await owed()).toEqual([{ label: "Prêt four", due: 3, paid: 2 }]);
   const params = {
-    ...{ type: "LOAN", label: "Four à verre", start_date: `${desk.year}-01-05` },
+    type: "LOAN",
+    label: "Four à verre",
+    start_date: `${desk.year}-01-05`,
     source_doc_id: contract,
     echeances: [{ due_date: `${desk.year}-05-15`, amount: 512.34 }],
   };
@@ -89,8 +93,12 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
   expect(credit?.lines).toEqual(["6063 -600", "44566 -120", "401 720"]);
   // Once the purchase is an asset after all, its credit note takes that back.
   const asset = {
-    ...{ label: "Écrans", acquisition_date: `${desk.year}-03-12`, acquisition_amount: 900 },
-    ...{ account_code: "2183", useful_life_months: 36, source_doc_id: screens },
+    label: "Écrans",
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount: 900,
+    account_code: "2183",
+    useful_life_months: 36,
+    source_doc_id: screens,
   };
   const created = { entity: "fixed_asset", action: "CREATE", params: asset };
   const { id } = await desk.books.done("entity_action", created);
@@ -107,7 +115,8 @@ test("a credit note takes a charge back where nothing of the supplier was an ass
 test("a credit note that comes with the bill of a machine takes back the machine, however small", async () => {
   const machine = (ht: number, more = {}) =>
     desk.invoice({
-      ...{ accounting_category: "immo_corporelle_materiel", sender: { nom: "Fours Blanc" } },
+      accounting_category: "immo_corporelle_materiel",
+      sender: { nom: "Fours Blanc" },
       montants: {
         ttc: ht * 1.2,
         has_taxes: true,
@@ -189,8 +198,12 @@ test("a small purchase that was approved stays paid when it is recorded as an as
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
   await desk.approve(bill);
   const params = {
-    ...{ label: "Écran", acquisition_date: `${desk.year}-03-12`, acquisition_amount: 100 },
-    ...{ account_code: "2183", useful_life_months: 36, source_doc_id: bill },
+    label: "Écran",
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount: 100,
+    account_code: "2183",
+    useful_life_months: 36,
+    source_doc_id: bill,
   };
   await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -120", "401 120"]);
@@ -200,8 +213,11 @@ test("cash for a service whose month was declared counts when it is told, or on 
   const { year, done, approve, books } = desk;
   const sell = async (numero_facture: string) => {
     const id = await desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture, date_facture: `${year}-07-17`, sender: { nom: "Atelier Lumen" } },
-      ...{ receiver: { nom: "Le petit faubourg" }, accounting_category: "prestation_services" },
+      numero_facture,
+      date_facture: `${year}-07-17`,
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Le petit faubourg" },
+      accounting_category: "prestation_services",
       montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
     });
     await desk.skipPayment(id);
@@ -249,7 +265,8 @@ test("VAT of a service whose bill was found after its return is deducted in the 
       [`${year}-${month}-01`],
     );
     const { declaration_id } = await done("fiscal_action", "PREPARE", {
-      ...{ ...period, form_code: "CA3" },
+      ...period,
+      form_code: "CA3",
     });
     await done("fiscal_action", "SUBMIT", { declaration_id });
     const doc_id = await own.invoice({ date_facture: `${year}-${month}-12` });
@@ -324,9 +341,11 @@ test.each([
 test("what a client had paid too much brings the VAT of a later service due once that is billed", async () => {
   const sell = (month: string, ht: number) =>
     desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: `C-${month}`, date_facture: `${desk.year}-${month}-05` },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Hôtel du Parc" } },
-      ...{ accounting_category: "prestation_services" },
+      numero_facture: `C-${month}`,
+      date_facture: `${desk.year}-${month}-05`,
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Hôtel du Parc" },
+      accounting_category: "prestation_services",
       montants: {
         ttc: ht * 1.2,
         has_taxes: true,

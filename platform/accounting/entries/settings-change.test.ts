@@ -13,7 +13,8 @@ const setRegime = (regime_tva: string, tva_depuis?: string) =>
   desk.books.done("init_fiscal_config", {
     ...monthlyRegime,
     caisse_retraite: "SSI",
-    ...{ regime_tva, tva_depuis },
+    regime_tva,
+    tva_depuis,
     assujetti_tva: regime_tva !== "FRANCHISE",
   });
 
@@ -118,7 +119,9 @@ test("what was approved stays when the first payslip comes, and when the company
   const next = Number(desk.year) + 1;
   await setRegime("MENSUEL");
   const notice = await desk.bring("AVIS_FISCAL", {
-    ...{ type_impot: "Cotisations URSSAF", date_emission: `${next}-01-01`, montant_a_payer: 300 },
+    type_impot: "Cotisations URSSAF",
+    date_emission: `${next}-01-01`,
+    montant_a_payer: 300,
   });
   expect((await desk.entriesOf(notice))[0]?.lines).toEqual(["646 300", "447 -300"]);
   await desk.bring("BULLETIN_PAIE", {
@@ -139,7 +142,9 @@ test("what was approved stays when the first payslip comes, and when the company
   // Booked without VAT, so there is none to deduct when it is paid in the new regime.
   // Never in the future, not even on New Year's Day.
   const january = await statement(`${next}-01-01`, {
-    ...{ "VIR ROY": 1200, "PRLV URSSAF TNS": 900, "PRLV URSSAF 2": 450 },
+    "VIR ROY": 1200,
+    "PRLV URSSAF TNS": 900,
+    "PRLV URSSAF 2": 450,
   });
   await pay(unpaid, january.movements["VIR ROY"], 1200);
   await explain(january.movements["PRLV URSSAF TNS"], "urssaf");

@@ -21,8 +21,11 @@ const untaxed = (ttc: number) => ({
 const on = (day: string) => ({ date_facture: `${desk.year}-${day}` });
 const ticket = (day: string, ttc: number, more: object = {}) =>
   desk.bring("FRAIS", {
-    ...{ date_frais: `${desk.year}-${day}`, emetteur: "Café de la Gare", ...untaxed(ttc) },
-    ...{ accounting_category: "postaux", ...more },
+    date_frais: `${desk.year}-${day}`,
+    emetteur: "Café de la Gare",
+    ...untaxed(ttc),
+    accounting_category: "postaux",
+    ...more,
   });
 
 const codesOf = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
@@ -39,7 +42,9 @@ const remove = (id: string) =>
 
 const explain = (txn_id: string, category: string) =>
   desk.done("reconciliation_action", "MATCH_DIRECT", {
-    ...{ txn_id, category, justification: "Relevé" },
+    txn_id,
+    category,
+    justification: "Relevé",
   });
 
 /** An invoice as it was misread, what was answered, what was put right, and what is asked then. */
@@ -75,8 +80,12 @@ test.each<[string, object, [string, string], object, string]>([
 
 test("what was told of VAT abroad goes with the country and the goods that it was told of", async () => {
   const sale = (nom: string, country_code: string, accounting_category = "vente_marchandises") => ({
-    ...{ numero_facture: nom, ...on("04-10"), sender: us, receiver: { nom, country_code } },
-    ...{ accounting_category, ...untaxed(300) },
+    numero_facture: nom,
+    ...on("04-10"),
+    sender: us,
+    receiver: { nom, country_code },
+    accounting_category,
+    ...untaxed(300),
   });
   const operationOf = async (id: string) => {
     const [told] = await desk.books.rows<{ operation: string | null }>(
@@ -119,7 +128,8 @@ test("who owes the VAT stands among the data, where the answer can be taken back
   const { source_file: shown } = await desk.books.done("database_document", { id });
   expect(shown).toMatchObject({ extract_json: { reverse_charge: true } });
   await desk.books.done("entity_action", {
-    ...{ entity: "source_file", action: "PATCH" },
+    entity: "source_file",
+    action: "PATCH",
     params: {
       id: Object(shown).id,
       patch: { extract_json: { reverse_charge: false } },
@@ -134,8 +144,12 @@ test.each([
   ["an invoice that was misread", 1000, 3000, "deducted", { 401: -3600, 4091: -1000, 607: 4000 }],
 ])("%s: what the invoice takes off follows", async (name, deposit, ht, action, expected) => {
   const piece = (number: string, day: string, amount: number) => ({
-    ...{ numero_facture: number, ...on(day), sender: { nom: name }, receiver: us },
-    ...{ accounting_category: "achat_marchandises", ...taxed(amount) },
+    numero_facture: number,
+    ...on(day),
+    sender: { nom: name },
+    receiver: us,
+    accounting_category: "achat_marchandises",
+    ...taxed(amount),
   });
   const isDeposit = action === "deduct";
   const paid = await desk.bring("ACOMPTE_FOURNISSEUR", piece("A", "05-01", isDeposit ? 10 : 1000));
@@ -153,7 +167,10 @@ test.each([
 test("a piece that was put aside for another one comes back when that says something else", async () => {
   const bill = (day: string, ttc: number, numero_facture: string) =>
     desk.invoice({
-      ...{ numero_facture, ...on(day), sender: { nom: "Grossiste" }, ...untaxed(ttc) },
+      numero_facture,
+      ...on(day),
+      sender: { nom: "Grossiste" },
+      ...untaxed(ttc),
       accounting_category: "postaux",
     });
   const misread = await bill("06-01", 131, "G-2");
@@ -175,8 +192,11 @@ test("a piece that was put aside for another one comes back when that says somet
 test("a piece that comes back keeps what was answered to other questions", async () => {
   const bill = (numero_facture: string) =>
     desk.invoice({
-      ...{ numero_facture, ...on("06-20"), sender: { nom: "Foto", country_code: "DE" } },
-      ...{ accounting_category: "postaux", ...untaxed(numero_facture === "P-1" ? 151 : 152) },
+      numero_facture,
+      ...on("06-20"),
+      sender: { nom: "Foto", country_code: "DE" },
+      accounting_category: "postaux",
+      ...untaxed(numero_facture === "P-1" ? 151 : 152),
     });
   const misread = await bill("P-1");
   const double = await bill("P-2");
@@ -191,8 +211,11 @@ test("a statement that was put aside comes back when the other one tells other d
   const statement = (month: string) => ({
     iban: "FR7610107001011234567890129",
     operations: ["02", "28"].map((day) => ({
-      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-${month}-${day}`, libelle: "Carte" },
-      ...{ sens: "DEBIT", montant: 50 },
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${month}-${day}`,
+      libelle: "Carte",
+      sens: "DEBIT",
+      montant: 50,
     })),
   });
   const misread = await desk.bring("RELEVE_BANCAIRE", statement("07"));
@@ -206,7 +229,10 @@ test("a statement that was put aside comes back when the other one tells other d
 test("two pieces kept side by side are no answer about a third one", async () => {
   const bill = (number: string, ttc: number) =>
     desk.invoice({
-      ...{ numero_facture: number, ...on("07-01"), sender: { nom: "Imprimeur" }, ...untaxed(ttc) },
+      numero_facture: number,
+      ...on("07-01"),
+      sender: { nom: "Imprimeur" },
+      ...untaxed(ttc),
       accounting_category: "postaux",
     });
   await bill("I-1", 141);
@@ -236,8 +262,11 @@ test("a missing receipt that was left aside hides no charge that counts twice", 
   await desk.skipPayment(id);
   await desk.approve(id);
   const operations = [12, 310].map((montant) => ({
-    ...{ type: "MOUVEMENT", date_operation: `${desk.year}-09-20`, libelle: `Carte ${montant}` },
-    ...{ sens: "DEBIT", montant },
+    type: "MOUVEMENT",
+    date_operation: `${desk.year}-09-20`,
+    libelle: `Carte ${montant}`,
+    sens: "DEBIT",
+    montant,
   }));
   const iban = "FR7630006000011234567890189";
   const statement = await desk.bring("RELEVE_BANCAIRE", { iban, operations });
@@ -248,10 +277,12 @@ test("a missing receipt that was left aside hides no charge that counts twice", 
   const waiting = { txn_id: small?.id, resolution_action: "POST_TO_471" };
   await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", waiting);
   await desk.done("document_action", "SKIP_BLOCKING", {
-    ...{ document_id: statement, code: "unreconciled_outflow" },
+    document_id: statement,
+    code: "unreconciled_outflow",
   });
   await desk.done("document_action", "SKIP_BLOCKING", {
-    ...{ document_id: statement, code: "supporting_document_missing" },
+    document_id: statement,
+    code: "supporting_document_missing",
   });
   await explain(large?.id ?? "", "assurance");
   expect(await codesOf(statement)).toContain("charge_counted_twice");
@@ -262,14 +293,21 @@ test("a paper keeps nothing of what it was first read as", async () => {
     iban: "FR7630006000011234567890189",
     operations: [
       {
-        ...{ type: "MOUVEMENT", date_operation: `${desk.year}-10-20`, libelle: "Virement" },
-        ...{ sens: "DEBIT", montant: 45 },
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-10-20`,
+        libelle: "Virement",
+        sens: "DEBIT",
+        montant: 45,
       },
     ],
   };
   const payslip = {
-    ...{ periode: `${desk.year}-10-31`, employe: "Léo Roux", salaire_brut: 2000 },
-    ...{ cotisations_patronales: 800, prelevement_source: 0, net_a_payer: 1500 },
+    periode: `${desk.year}-10-31`,
+    employe: "Léo Roux",
+    salaire_brut: 2000,
+    cotisations_patronales: 800,
+    prelevement_source: 0,
+    net_a_payer: 1500,
   };
   const read = (document_id: string, nature: string, extract_json: object) =>
     desk.done("document_action", "ANNOTATE", { document_id, nature, extract_json }, "LLM");
@@ -296,7 +334,8 @@ test("a receipt that was paid by card after all is paid once", async () => {
   const { txn_id } = await desk.movement("11", -60);
   const lignes = [{ type: "TXN", txn_id, amount: 60 }];
   const { group_id } = await desk.done("reconciliation_action", "RECONCILE_DOC", {
-    ...{ doc_id: id, lignes },
+    doc_id: id,
+    lignes,
   });
   expect(await linesOf(id)).toEqual(["626 60", "401 -60"]);
   const reason = "Erreur";

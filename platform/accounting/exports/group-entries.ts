@@ -36,7 +36,8 @@ export function datedAtOpening(lines: readonly FileLine[], firstDay: Day): FileL
     isOpening(line)
       ? {
           ...line,
-          ...{ journal: "AN", journalLabel: "À-nouveaux" },
+          journal: "AN",
+          journalLabel: "À-nouveaux",
           date: firstDay,
           pieceDate: line.pieceDate ?? line.date,
         }

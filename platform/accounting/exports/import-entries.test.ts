@@ -90,7 +90,8 @@ test("the books of another program go on here", async () => {
 OD|Divers|4|YYYY0301|627|Frais|||X|YYYY0301|Frais|9,00|0,00|||||
 OD|Divers|4|YYYY0301|455100|Compte courant|||X|YYYY0301|Frais|0,00|9,00|||||`;
   expect(await bring("d.txt", later, "DIFF")).toMatchObject({
-    ...{ status: "OK", imported_lines: 2 },
+    status: "OK",
+    imported_lines: 2,
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
   expect(await entries()).toHaveLength(4);
@@ -164,7 +165,8 @@ test("entries that wait here and come with the file are told", async () => {
   const rent = `AC|Achats|90|YYYY0905|613200|Loyer|||Q-9|YYYY0905|Loyer|120,00|0,00|||||
 AC|Achats|90|YYYY0905|401000|Fournisseurs|F009|SCI des Quais|Q-9|YYYY0905|Loyer|0,00|120,00|||||`;
   expect(await bring("i.txt", rent, "DIFF")).toMatchObject({
-    ...{ status: "OK", imported_lines: 2 },
+    status: "OK",
+    imported_lines: 2,
     to_check: [expect.stringContaining("en double")],
   });
 });
@@ -187,7 +189,9 @@ AC|Achats|97|YYYY0605|401000|Fournisseurs|F010|Garage Morel|G-1|YYYY0605|Vidange
 
 test("a bill that was read before the books of another program came is told to be in them", async () => {
   const id = await desk.invoice({
-    ...{ numero_facture: "L-7", date_facture: `${desk.year}-05-03`, sender: { nom: "Halle Nord" } },
+    numero_facture: "L-7",
+    date_facture: `${desk.year}-05-03`,
+    sender: { nom: "Halle Nord" },
     montants: { ttc: 132, has_taxes: true, detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }] },
   });
   const rent = `AC|Achats|91|YYYY0503|613200|Loyer|||L-7|YYYY0503|Loyer|110,00|0,00|||YYYY0503||
@@ -237,7 +241,9 @@ VE|Ventes|6|YYYY1129|445710|TVA|||V-10|YYYY1129|Lampes|0,00|200,00|||||`;
   const metadata = { third_party_id: client?.id };
   const item = { role: "PAYMENT", amount_eur: 1200, document_id: answer.id, metadata };
   await desk.done("reconciliation_action", "CREATE_GROUP", {
-    ...{ txn_id: paid.txn_id, items: [item], justification: "Facture de novembre" },
+    txn_id: paid.txn_id,
+    items: [item],
+    justification: "Facture de novembre",
   });
   expect((await desk.entriesOf(paid.statement))[0]?.lines).toEqual([
     ...["512 1200", "411 -1200", "44571 -200", "4458 200"],
@@ -264,7 +270,8 @@ test("opening balances that a question holds up aren't brought a second time", a
   expect(await desk.entriesOf(opening)).toEqual([]);
   const file = year.replaceAll("YYYY", before);
   expect(await bring("h.txt", file, "FULL")).toMatchObject({
-    ...{ status: "OK", imported_lines: 5 },
+    status: "OK",
+    imported_lines: 5,
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
 });
@@ -275,7 +282,8 @@ AC|Achats|95|YYYY1005|625700000002|Cadeaux|||L-1|YYYY1005|Cadeaux|20,00|0,00||||
 AC|Achats|95|YYYY1005|401000000001|Halles Roux|||L-1|YYYY1005|Repas|0,00|10,00|||||
 AC|Achats|95|YYYY1005|401000000002|Fleurs Blanc|||L-1|YYYY1005|Cadeaux|0,00|20,00|||||`;
   expect(await bring("j.txt", lunch, "DIFF")).toMatchObject({
-    ...{ status: "OK", imported_lines: 4 },
+    status: "OK",
+    imported_lines: 4,
     to_check: [expect.stringContaining("(625700000001, 625700000002)")],
   });
   const owed = `SELECT account_code, name, credit FROM journal_entry_line
@@ -308,7 +316,8 @@ test("opening balances that were taken back come from their file again", async (
   const bringAs = (mode: string) => other.call("fec_action", "IMPORT", { path, mode }, "LLM");
   const takeBack = (document_id: unknown) =>
     other.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-      ...{ document_id, date_piece: `${other.year}-01-31` },
+      document_id,
+      date_piece: `${other.year}-01-31`,
     });
 
   const first = await bringAs("OPENING_ONLY");

@@ -65,7 +65,12 @@ export async function importEntries(
     const storage_url = await placeFor(call, day, nature, filename);
     await addFile(call, storage_url, path);
     return {
-      ...{ filename, storage_url, sha256, type: "FEC", mime_type: "text/plain", size: found.size },
+      filename,
+      storage_url,
+      sha256,
+      type: "FEC",
+      mime_type: "text/plain",
+      size: found.size,
       metadata: { fec_import: true, state: "done", mode, imported_lines: lines.length },
     };
   };

@@ -77,7 +77,10 @@ export async function deductOnPaper(
       buyer: { ...buyer, name, siret, ...address, street: address.line1 },
       lines: [
         ...lignes.map(({ description, quantite, prix_unitaire, tva, accounting_category }) => ({
-          ...{ description, quantity: quantite, unit_price: prix_unitaire, vat_rate: tva },
+          description,
+          quantity: quantite,
+          unit_price: prix_unitaire,
+          vat_rate: tva,
           category: accounting_category,
         })),
         ...taken,

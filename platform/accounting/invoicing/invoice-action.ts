@@ -95,7 +95,9 @@ async function save(call: ChangeCall, given: z.output<typeof order>, id: string 
         email: given.buyer_email ?? null,
       },
       lines: lines.map(({ quantity = 1, accounting_category: category, ...line }) => ({
-        ...{ ...line, quantity, category },
+        ...line,
+        quantity,
+        category,
       })),
     },
     id,

@@ -126,10 +126,13 @@ test("French VAT for a company abroad is told before its invoice is sent", async
 
 test("a builder who works for another one leaves him the VAT, and says so", async () => {
   const builder = {
-    ...{ buyer_name: "Bâti Sud", buyer_siret: "84512367800003", accounting_category: "travaux" },
+    buyer_name: "Bâti Sud",
+    buyer_siret: "84512367800003",
+    accounting_category: "travaux",
   };
   const { id, relative_path, to_check } = await write("CREATE", {
-    ...{ numbering_prefix: "ST", ...builder },
+    numbering_prefix: "ST",
+    ...builder,
     lines: [{ description: "Tableau électrique", unit_price: 2000, vat_rate: 0 }],
   });
   const xml = await attachmentOf(relative_path);
@@ -251,7 +254,8 @@ test("a wrong number that is cleared on a customer's invoice is gone, one known 
 
   const known = { name: "Hôtel du Lac", role: "CLIENT", vat_number: "FR40303265045" };
   await keeper.books.done("entity_action", {
-    ...{ entity: "third_party", action: "CREATE" },
+    entity: "third_party",
+    action: "CREATE",
     params: known,
   });
   const other = { ...unnumbered, buyer_name: known.name };
@@ -387,7 +391,9 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
   const lines = [{ ...lamp, unit_price: 300 }];
   const deposit = await write("CREATE", { ...own, lines, is_deposit: true });
   const fitting = {
-    ...{ description: "Pose", unit_price: 100, accounting_category: "prestation_services" },
+    description: "Pose",
+    unit_price: 100,
+    accounting_category: "prestation_services",
   };
   const answered = async (action: string) => {
     const { id } = await write("CREATE", { ...own, lines: [lamp, fitting] });
@@ -403,7 +409,10 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
     );
     const printed = await readInvoice(await readFile(join(keeper.books.folder, paper?.url ?? "")));
     await keeper.books.done("entity_action", {
-      ...{ entity: "document", action: "DELETE", params: { id }, context: { reason: "Essai" } },
+      entity: "document",
+      action: "DELETE",
+      params: { id },
+      context: { reason: "Essai" },
     });
     return printed?.lines.slice(2);
   };
@@ -414,7 +423,10 @@ test("a deposit that is said to come off an own invoice comes off its paper too,
   const { to_check } = await write("UPDATE", { ...own, id, lines: [lamp] });
   expect(to_check).toContainEqual(expect.stringContaining("Un acompte de"));
   await keeper.books.done("entity_action", {
-    ...{ entity: "document", action: "DELETE", params: { id }, context: { reason: "Essai" } },
+    entity: "document",
+    action: "DELETE",
+    params: { id },
+    context: { reason: "Essai" },
   });
   expect(await answered("sent")).toEqual([]);
   expect(await answered("deduct")).toMatchObject([

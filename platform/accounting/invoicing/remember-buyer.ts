@@ -36,7 +36,10 @@ export async function rememberBuyer(
   const found = await findOrCreate(tx, {
     role: "CLIENT",
     party: {
-      ...{ name, registrationNumber, vatNumber: vat_number ?? undefined, country: country_code },
+      name,
+      registrationNumber,
+      vatNumber: vat_number ?? undefined,
+      country: country_code,
       address: Object.fromEntries(
         Object.entries(address).flatMap(([key, value]) => (value ? [[key, value]] : [])),
       ),

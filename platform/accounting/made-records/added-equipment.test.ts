@@ -18,8 +18,12 @@ const change = (action: string, params: object) =>
   desk.books.done("entity_action", { entity: "fixed_asset", action, params });
 async function add(source_doc_id: string, acquisition_amount: number) {
   const params = {
-    ...{ label: "Four", source_doc_id, account_code: "2154", useful_life_months: 60 },
-    ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount },
+    label: "Four",
+    source_doc_id,
+    account_code: "2154",
+    useful_life_months: 60,
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount,
   };
   return change("CREATE", params);
 }
@@ -67,7 +71,9 @@ test.each([
     await desk.correct(bill, {});
   }
   await desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id: bill, code: "asset_outdated", resolution: { action: "bought" } },
+    document_id: bill,
+    code: "asset_outdated",
+    resolution: { action: "bought" },
   });
   expect((await desk.entriesOf(bill)).map(({ lines }) => lines[0])).toContain("2154 900");
 });
@@ -75,8 +81,11 @@ test.each([
 test("equipment without its bill is told at the end of the year: the books don't hold its price", async () => {
   await buy({});
   await change("CREATE", {
-    ...{ label: "Camionnette", account_code: "2182", useful_life_months: 60 },
-    ...{ acquisition_date: `${desk.year}-06-15`, acquisition_amount: 12_000 },
+    label: "Camionnette",
+    account_code: "2182",
+    useful_life_months: 60,
+    acquisition_date: `${desk.year}-06-15`,
+    acquisition_amount: 12_000,
   });
   const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
   const isTold = /Compte 2182 : le registre .* de 12.000,00/.test(JSON.stringify(answer));

@@ -20,18 +20,26 @@ const recorded = () =>
 
 test("a contract makes due what its list or else its terms say, until the bank has paid it", async () => {
   await read({
-    ...{ type_engagement: "autre", organisme: "Mutuelle des Arts", objet: "Assurance" },
+    type_engagement: "autre",
+    organisme: "Mutuelle des Arts",
+    objet: "Assurance",
     echeances: Array.from({ length: 10 }, (_, month) => ({
       date_echeance: `${desk.year}-${String(month + 2).padStart(2, "0")}-01`,
       montant_total: 95,
     })),
   });
   const lease = await read({
-    ...{ type_engagement: "bail", organisme: "SCI des Quais", objet: "Bail" },
-    ...{ date_debut: `${desk.year}-03-10`, date_fin: `${desk.year}-05-31`, montant_periode: 100 },
+    type_engagement: "bail",
+    organisme: "SCI des Quais",
+    objet: "Bail",
+    date_debut: `${desk.year}-03-10`,
+    date_fin: `${desk.year}-05-31`,
+    montant_periode: 100,
   });
   await read({
-    ...{ type_engagement: "garantie", organisme: "Banque du Port", objet: "Caution" },
+    type_engagement: "garantie",
+    organisme: "Banque du Port",
+    objet: "Caution",
     frequence: undefined,
   });
   const since = (month: string) => `${desk.year}-${month}`;
@@ -49,8 +57,11 @@ test("a contract makes due what its list or else its terms say, until the bank h
       ["04-12", "PRLV SCI DES QUAIS LOYER", 100],
       ["05-12", "VIR SCI DES QUAIS", 120],
     ].map(([day, libelle, montant]) => ({
-      ...{ type: "MOUVEMENT", date_operation: since(`${day}`), sens: "DEBIT" },
-      ...{ libelle, montant },
+      type: "MOUVEMENT",
+      date_operation: since(`${day}`),
+      sens: "DEBIT",
+      libelle,
+      montant,
     })),
   });
   const movements = await desk.books.rows<{ id: string }>(

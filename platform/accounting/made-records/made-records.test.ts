@@ -10,7 +10,9 @@ afterAll(() => desk.books.close());
 
 const entity = (name: string, action: string, params: object) =>
   desk.books.done("entity_action", {
-    ...{ entity: name, action, params },
+    entity: name,
+    action,
+    params,
     context: { reason: "Essai" },
   });
 const remove = (id: string) => entity("document", "DELETE", { id });
@@ -34,8 +36,12 @@ test("equipment follows the kind that its bill tells, and goes when that is none
     accounting_category: "immo_corporelle_materiel",
   });
   const { id } = await entity("fixed_asset", "CREATE", {
-    ...{ label: "Four", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
-    ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+    label: "Four",
+    source_doc_id: bill,
+    account_code: "2154",
+    useful_life_months: 36,
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount: 6000,
   });
   const account = async () =>
     (
@@ -64,8 +70,12 @@ test.each([
     };
     const bill = await desk.invoice({ ...oven, ...priced(6000) });
     const params = {
-      ...{ label: "Four", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
-      ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+      label: "Four",
+      source_doc_id: bill,
+      account_code: "2154",
+      useful_life_months: 36,
+      acquisition_date: `${desk.year}-03-12`,
+      acquisition_amount: 6000,
     };
     let [note, asset] = ["", ""];
     for (const step of order) {
@@ -94,16 +104,24 @@ test.each([
 
 test("equipment left as the invoice says that sold it, and is there when that one sold goods", async () => {
   const { id } = await entity("fixed_asset", "CREATE", {
-    ...{ label: "Presse", account_code: "2154", useful_life_months: 60 },
-    ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
+    label: "Presse",
+    account_code: "2154",
+    useful_life_months: 60,
+    acquisition_date: `${desk.year}-01-01`,
+    acquisition_amount: 6000,
   });
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "V-1", date_facture: `${desk.year}-02-28`, ...priced(2000) },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    numero_facture: "V-1",
+    date_facture: `${desk.year}-02-28`,
+    ...priced(2000),
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Atelier Voisin" },
   });
   await desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id: sale, code: "asset_sold_pending", resolution: { action: id } },
+    document_id: sale,
+    code: "asset_sold_pending",
+    resolution: { action: id },
   });
   const left = () =>
     desk.books.rows(
@@ -121,19 +139,27 @@ test("of two machines on an invoice, only the one that it didn't sell is there a
   const sold = (...nets: readonly number[]) => ({
     ...priced(nets.reduce((sum, net) => sum + net)),
     lignes_economiques: nets.map((montant_ht) => ({
-      ...{ montant_ht, taux_tva: "20.00", accounting_category: "vente_immobilisation" },
+      montant_ht,
+      taux_tva: "20.00",
+      accounting_category: "vente_immobilisation",
     })),
   });
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "V-2", date_facture: `${desk.year}-02-28`, ...sold(5000, 3000) },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    numero_facture: "V-2",
+    date_facture: `${desk.year}-02-28`,
+    ...sold(5000, 3000),
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Atelier Voisin" },
   });
   const machines: unknown[] = [];
   for (const label of ["Fraiseuse", "Four"]) {
     const { id } = await entity("fixed_asset", "CREATE", {
-      ...{ label, account_code: "2154", useful_life_months: 60 },
-      ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 9000 },
+      label,
+      account_code: "2154",
+      useful_life_months: 60,
+      acquisition_date: `${desk.year}-01-01`,
+      acquisition_amount: 9000,
     });
     const answer = { code: "asset_sold_pending", resolution: { action: id } };
     await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: sale, ...answer });
@@ -154,18 +180,26 @@ test("of two machines on an invoice, only the one that it didn't sell is there a
 test("the sale of the wrong machine leaves nothing on it once the right one is told", async () => {
   const machine = (label: string) =>
     entity("fixed_asset", "CREATE", {
-      ...{ label, account_code: "2154", useful_life_months: 60 },
-      ...{ acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
+      label,
+      account_code: "2154",
+      useful_life_months: 60,
+      acquisition_date: `${desk.year}-01-01`,
+      acquisition_amount: 6000,
     });
   const [{ id: wrong }, { id: right }] = [await machine("Four"), await machine("Presse")];
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "V-2", date_facture: `${desk.year}-02-28`, ...priced(2000) },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    numero_facture: "V-2",
+    date_facture: `${desk.year}-02-28`,
+    ...priced(2000),
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Atelier Voisin" },
   });
   const tell = (action: unknown) =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: sale, code: "asset_sold_pending", resolution: { action } },
+      document_id: sale,
+      code: "asset_sold_pending",
+      resolution: { action },
     });
   await tell(wrong);
   await entity("fixed_asset", "PATCH", { id: wrong, patch: { disposal_date: null } });
@@ -283,7 +317,9 @@ test("who came to another's record by a misread number has his own once that is 
 
 test("whom an own entry has named goes with it", async () => {
   const { id } = await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-05-20`, libelle: "Conseil" },
+    type_od: "autre",
+    date_piece: `${desk.year}-05-20`,
+    libelle: "Conseil",
     justification: "Devis",
     lignes: [
       { compte: "6226", debit: 55 },
@@ -307,7 +343,9 @@ test("a supplier who was renamed is known by the name that he prints", async () 
 
 test("a customer's record says what the one invoice says that was written to him", async () => {
   const order = {
-    ...{ buyer_name: "Licht AG", issue_date: `${desk.year}-03-10`, numbering_prefix: "L" },
+    buyer_name: "Licht AG",
+    issue_date: `${desk.year}-03-10`,
+    numbering_prefix: "L",
     lines: [{ description: "Lampe", unit_price: 10 }],
   };
   const german = { buyer_siret: "552 100 554 00013", buyer_vat_number: "DE111111111" };
@@ -323,11 +361,15 @@ test("a customer's record says what the one invoice says that was written to him
 });
 
 const loan = (amount: number, months = ["04", "05", "06"]) => ({
-  ...{ type_engagement: "emprunt", organisme: "Banque du Port", objet: "Prêt" },
+  type_engagement: "emprunt",
+  organisme: "Banque du Port",
+  objet: "Prêt",
   date_debut: `${desk.year}-03-01`,
   echeances: months.map((month) => ({
-    ...{ date_echeance: `${desk.year}-${month}-05`, montant_total: amount },
-    ...{ montant_capital: amount - 10, montant_interets: 10 },
+    date_echeance: `${desk.year}-${month}-05`,
+    montant_total: amount,
+    montant_capital: amount - 10,
+    montant_interets: 10,
   })),
 });
 const due = () =>
@@ -400,12 +442,17 @@ test("who was named by a bill that was reversed is known by the number on his ow
 test("equipment that was sent back as a whole leaves the register once both papers are approved", async () => {
   const press = {
     accounting_category: "immo_corporelle_materiel",
-    ...{ sender: { nom: "Presses Noir" }, ...priced(6000) },
+    sender: { nom: "Presses Noir" },
+    ...priced(6000),
   };
   const bill = await desk.invoice(press);
   const { id } = await entity("fixed_asset", "CREATE", {
-    ...{ label: "Presse", source_doc_id: bill, account_code: "2154", useful_life_months: 36 },
-    ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+    label: "Presse",
+    source_doc_id: bill,
+    account_code: "2154",
+    useful_life_months: 36,
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount: 6000,
   });
   const isThere = async () =>
     (await desk.books.rows("SELECT 1 FROM fixed_asset WHERE id = $1", [id])).length > 0;

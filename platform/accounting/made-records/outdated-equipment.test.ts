@@ -12,10 +12,15 @@ beforeAll(async () => {
     montants: taxed(6000),
   });
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "CREATE" },
+    entity: "fixed_asset",
+    action: "CREATE",
     params: {
-      ...{ label: "Four", source_doc_id: bill, account_code: "2154", useful_life_months: 60 },
-      ...{ acquisition_date: `${desk.year}-03-12`, acquisition_amount: 6000 },
+      label: "Four",
+      source_doc_id: bill,
+      account_code: "2154",
+      useful_life_months: 60,
+      acquisition_date: `${desk.year}-03-12`,
+      acquisition_amount: 6000,
     },
   });
   const [{ id: period_id } = { id: "" }] = await desk.books.rows<{ id: string }>(

@@ -48,7 +48,10 @@ async function accountTold(
   if (iban && isIban(iban)) {
     const fec_account = await accountOfFormerBooks(tx);
     return tx.insert("bank_account", {
-      ...{ label: usualLabel(facts), bank_name: bank, iban, fec_account },
+      label: usualLabel(facts),
+      bank_name: bank,
+      iban,
+      fec_account,
     });
   }
   if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;

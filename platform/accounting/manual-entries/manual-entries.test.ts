@@ -233,7 +233,9 @@ test("stock is counted on the accounts of what was bought", async () => {
 test("balances that a company brings along open its exercise, once, and say whose debts they are", async () => {
   const { call, done, entriesOf, year } = keeper;
   const opening = {
-    ...{ type_od: "soldes_depart", date_piece: `${year}-01-01`, libelle: "Soldes de départ" },
+    type_od: "soldes_depart",
+    date_piece: `${year}-01-01`,
+    libelle: "Soldes de départ",
     justification: "Balance du comptable",
     lignes: [
       { compte: "512", debit: 18_900 },
@@ -293,12 +295,10 @@ test("a result to decide on is suggested with what the law puts in reserve", asy
   await done("period_action", "INITIALIZE_PERIOD", former);
   await keeper.books.prepare("UPDATE company SET legal_form = 'SAS'");
   await done("od_manual_action", "CREATE", {
-    ...{
-      type_od: "autre",
-      date_piece: `${year}-01-01`,
-      libelle: "Repris",
-      justification: "Repris",
-    },
+    type_od: "autre",
+    date_piece: `${year}-01-01`,
+    libelle: "Repris",
+    justification: "Repris",
     lignes: [
       { compte: "512", debit: 30_000 },
       { compte: "101", credit: 20_000 },

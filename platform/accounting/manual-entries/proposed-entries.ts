@@ -153,7 +153,8 @@ export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry
     justification: "Elles appartiennent à cet exercice, ou ses factures les remplacent.",
     lignes: carried.flatMap(({ account, held, from }) => {
       const own = held.map(({ third_party_id, amount }) => ({
-        ...{ account, amount: negate(toCents(amount)) },
+        account,
+        amount: negate(toCents(amount)),
         ...(third_party_id && { third_party_id }),
       }));
       const missing = negate(sumOf(own));

@@ -96,7 +96,9 @@ test("a quarter declares what is understood, and closes once nothing is left to 
 
 test("an entry that settles VAT is told by what is to pay, not by its rounding or all that was collected", async () => {
   await desk.bring("OD", {
-    ...{ type_od: "autre", date_piece: inYear("09-30"), libelle: "TVA du trimestre" },
+    type_od: "autre",
+    date_piece: inYear("09-30"),
+    libelle: "TVA du trimestre",
     lignes: [
       { compte: "44571", debit: 150.4 },
       { compte: "44566", credit: 50 },

@@ -195,11 +195,9 @@ test("closing an exercise carries its balances over; reopened, only the differen
   await books.done("od_manual_action", {
     action: "CREATE",
     params: {
-      ...{
-        type_od: "affectation_resultat",
-        date_piece: latest?.start_date,
-        libelle: "Affectation",
-      },
+      type_od: "affectation_resultat",
+      date_piece: latest?.start_date,
+      libelle: "Affectation",
       justification: "Assemblée",
       lignes: [
         { compte: "119", debit: 120.1 },

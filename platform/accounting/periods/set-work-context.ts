@@ -26,7 +26,10 @@ export const setWorkContext = {
       return {
         ...chosen(caller, { kind: "period", period_id: id, label }),
         // Whoever keeps the choice shows it without asking again.
-        ...{ start_date, end_date, exercise_id: exercise?.id ?? null, period_type: type },
+        start_date,
+        end_date,
+        exercise_id: exercise?.id ?? null,
+        period_type: type,
       };
     },
   }),

@@ -154,8 +154,11 @@ test("a purchase found after its month was closed is deducted in the next one", 
   // Whoever forgot a sale owes its VAT since then.
   const us = { nom: "Atelier Lumen" };
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "F-9", date_facture: inYear("06-20"), sender: us },
-    ...{ receiver: { nom: "Mairie" }, accounting_category: "vente_marchandises" },
+    numero_facture: "F-9",
+    date_facture: inYear("06-20"),
+    sender: us,
+    receiver: { nom: "Mairie" },
+    accounting_category: "vente_marchandises",
     montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
   });
   expect(await desk.stageOf(sale)).toBe("extracted");
@@ -192,11 +195,14 @@ test("a purchase put right after its return was filed is deducted there, as the 
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
   const bill = (montant_ht: number) => ({
-    ...{ numero_facture: "F-1", date_facture: `${own.year}-01-12` },
-    ...{ sender: { nom: "Papeterie Claire" }, receiver: { nom: "Atelier Lumen" } },
+    numero_facture: "F-1",
+    date_facture: `${own.year}-01-12`,
+    sender: { nom: "Papeterie Claire" },
+    receiver: { nom: "Atelier Lumen" },
     accounting_category: "achat_marchandises",
     montants: {
-      ...{ ttc: montant_ht * 1.2, has_taxes: true },
+      ttc: montant_ht * 1.2,
+      has_taxes: true,
       detail_ht: [{ montant_ht, taux_tva: "20.00" }],
     },
   });
@@ -280,7 +286,8 @@ test("a mistake of a closed year is put right where it was taken back, and count
   const date_piece = `${Number(desk.year) + 1}-02-03`;
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id, date_piece });
   const montants = {
-    ...{ ttc: 132, has_taxes: true },
+    ttc: 132,
+    has_taxes: true,
     detail_ht: [{ montant_ht: 110, taux_tva: "20.00" }],
   };
   await desk.correct(document_id, { montants });
@@ -410,7 +417,8 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
     const id = await own.invoice({ date_facture, accounting_category });
     expect((await own.questionsOf(id))[0]?.description).toMatch(vat);
     await own.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: id, code: "period_mismatch" },
+      document_id: id,
+      code: "period_mismatch",
       resolution: { action: "current_exercise" },
     });
     return id;
@@ -436,8 +444,11 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
   ).toEqual([{ amount: 20 }]);
 
   const sale = await own.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "F-9", date_facture: `${recent}-12-20`, sender: { nom: "Atelier Lumen" } },
-    ...{ receiver: { nom: "Mairie" }, accounting_category: "vente_marchandises" },
+    numero_facture: "F-9",
+    date_facture: `${recent}-12-20`,
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Mairie" },
+    accounting_category: "vente_marchandises",
     montants: { ttc: 100, has_taxes: false },
   });
   const [asked] = await own.questionsOf(sale);

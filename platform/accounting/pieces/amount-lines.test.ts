@@ -102,7 +102,8 @@ test.each([
 ] as const)("printed VAT %s", (_, nature, taux_tva, tva, gap) => {
   const montants = { ttc: 100 + tva, tva, detail_ht: [{ montant_ht: 100, taux_tva }] };
   expect(readFacts(nature, { montants: { ...montants, has_taxes: true } })).toMatchObject({
-    ...{ gap: toCents(gap), isOverbilled: gap > 0 },
+    gap: toCents(gap),
+    isOverbilled: gap > 0,
     lines: [{ vat: toCents(tva - gap) }],
   });
 });
@@ -137,7 +138,9 @@ test("own lines keep their categories when they agree with the totals", () => {
 
 test("each rate stays what its lines are when its total is put right", () => {
   const line = (montant_ht: number, taux_tva: string, accounting_category: string) => ({
-    ...{ montant_ht, taux_tva, accounting_category },
+    montant_ht,
+    taux_tva,
+    accounting_category,
   });
   const lignes_economiques = [
     line(480, "10.00", "prestation_services"),

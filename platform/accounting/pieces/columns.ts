@@ -53,7 +53,8 @@ export function metadataOf(facts: Facts): Readonly<Record<string, string | boole
   switch (facts.kind) {
     case "invoice":
       return {
-        ...{ invoice_number: facts.number ?? null, accounting_category: facts.category ?? null },
+        invoice_number: facts.number ?? null,
+        accounting_category: facts.category ?? null,
         ...refund(facts),
       };
     case "entry":

@@ -483,8 +483,12 @@ test.each([
   [
     "BULLETIN_PAIE",
     {
-      ...{ periode: "06-30", employe: "Léo Roux", salaire_brut: 2000, net_a_payer: 1560 },
-      ...{ cotisations_patronales: 700, prelevement_source: 0 },
+      periode: "06-30",
+      employe: "Léo Roux",
+      salaire_brut: 2000,
+      net_a_payer: 1560,
+      cotisations_patronales: 700,
+      prelevement_source: 0,
     },
     "qualified",
     1560,

@@ -39,14 +39,18 @@ test.each([
   const [first, second] = [`0${month}`, `0${month + 1}`];
   const other = { nom: `Chantier ${category}` };
   const piece = (numero_facture: string, day: string, montants: object) => ({
-    ...{ numero_facture, date_facture: `${desk.year}-${day}`, montants },
+    numero_facture,
+    date_facture: `${desk.year}-${day}`,
+    montants,
     ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
     accounting_category: category,
   });
   const pay = async (day: string, amount: number, parts: Record<string, string>) => {
     const { txn_id } = await desk.movement(day, side === "CLIENT" ? amount : -amount);
     const items = Object.entries(parts).map(([role, document_id]) => ({
-      ...{ role, document_id, amount_eur: role === "ADVANCE" ? 1200 : amount },
+      role,
+      document_id,
+      amount_eur: role === "ADVANCE" ? 1200 : amount,
     }));
     const group = { txn_id, justification: "Relevé", items };
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
@@ -81,9 +85,13 @@ test("what a deposit was higher than its final invoice goes back, with its VAT",
   const before = await balances();
   const piece = (nature: string, ht: number, more: object = {}) =>
     desk.bring(nature, {
-      ...{ numero_facture: `${ht}`, date_facture: `${desk.year}-11-02`, montants: taxed(ht) },
-      ...{ sender: us, receiver: { nom: "Chantier réduit" } },
-      ...{ accounting_category: "prestation_services", ...more },
+      numero_facture: `${ht}`,
+      date_facture: `${desk.year}-11-02`,
+      montants: taxed(ht),
+      sender: us,
+      receiver: { nom: "Chantier réduit" },
+      accounting_category: "prestation_services",
+      ...more,
     });
   const pay = async (month: string, amount: number, document_id: string) => {
     const { txn_id } = await desk.movement(month, amount);
@@ -93,7 +101,9 @@ test("what a deposit was higher than its final invoice goes back, with its VAT",
   };
   await pay("11", 1200, await piece("ACOMPTE_CLIENT", 1000));
   const line = (montant_ht: number, accounting_category: string) => ({
-    ...{ montant_ht, accounting_category, taux_tva: "20.00" },
+    montant_ht,
+    accounting_category,
+    taux_tva: "20.00",
   });
   const invoice = await piece("FACTURE_CLIENT", 800, {
     lignes_economiques: [line(800, "prestation_services"), line(-1000, "acompte_fournisseur")],
@@ -117,8 +127,13 @@ test.each([
 ])("a deposit in dollars comes off a bill in dollars (%s)", async (action, ht) => {
   const other = { nom: `Studio ${action}`, country_code: "US" };
   const piece = (numero_facture: string, day: string, amount: number) => ({
-    ...{ numero_facture, date_facture: `${desk.year}-${day}`, devise: "USD", booking_rate: 0.8 },
-    ...{ sender: other, receiver: us, accounting_category: "achat_marchandises" },
+    numero_facture,
+    date_facture: `${desk.year}-${day}`,
+    devise: "USD",
+    booking_rate: 0.8,
+    sender: other,
+    receiver: us,
+    accounting_category: "achat_marchandises",
     reverse_charge: true,
     montants: {
       ttc: amount,
@@ -139,8 +154,12 @@ test.each([
 test("a deposit comes off one invoice, whichever comes first, and off the next one when that is gone", async () => {
   const piece = (nature: string, day: string, ht: number, accounting_category?: string) =>
     desk.bring(nature, {
-      ...{ numero_facture: day, date_facture: `${desk.year}-${day}`, montants: taxed(ht) },
-      ...{ sender: us, receiver: { nom: "Musée" }, accounting_category },
+      numero_facture: day,
+      date_facture: `${desk.year}-${day}`,
+      montants: taxed(ht),
+      sender: us,
+      receiver: { nom: "Musée" },
+      accounting_category,
     });
   const asked = async () =>
     (

@@ -40,7 +40,8 @@ const car = (sender: string, more: object = {}) =>
   desk.invoice({ ...lease, sender: { nom: sender }, ...more });
 const answer = (document_id: string, rule_key: string) =>
   desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id, code: "qualification_pending" },
+    document_id,
+    code: "qualification_pending",
     resolution: { rule_key, rate: 100, memo: true },
   });
 const vatOf = async (id: string) =>
@@ -109,20 +110,25 @@ test.each([
 
 test("a deposit comes off once, whatever kind of expense its bill is told to be", async () => {
   const bill = (numero_facture: string, montant_ht: number) => ({
-    ...{ numero_facture, sender: { nom: "Chantier" }, accounting_category: "achat_marchandises" },
+    numero_facture,
+    sender: { nom: "Chantier" },
+    accounting_category: "achat_marchandises",
     montants: {
       ttc: montant_ht * 1.2,
       has_taxes: true,
       detail_ht: [{ montant_ht, taux_tva: "20.00" }],
     },
-    ...{ date_facture: `${desk.year}-10-10`, receiver: { nom: "Atelier Lumen" } },
+    date_facture: `${desk.year}-10-10`,
+    receiver: { nom: "Atelier Lumen" },
   });
   const deposit = await desk.bring("ACOMPTE_FOURNISSEUR", bill("AC-1", 1000));
   await desk.skipPayment(deposit);
   await desk.approve(deposit);
   const doc_id = await desk.invoice(bill("F-1", 4000));
   await desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id: doc_id, code: "advance_to_deduct", resolution: { action: "deduct" } },
+    document_id: doc_id,
+    code: "advance_to_deduct",
+    resolution: { action: "deduct" },
   });
   const owed = async () =>
     (await desk.entriesOf(doc_id)).flatMap(({ lines }) =>

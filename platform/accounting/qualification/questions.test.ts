@@ -69,7 +69,9 @@ test.each([
   const [nom, country_code, accounting_category] = party;
   const other = { nom, country_code };
   const id = await desk.bring(`FACTURE_${side}`, {
-    ...{ numero_facture: nom, date_facture: `${desk.year}-04-10`, accounting_category },
+    numero_facture: nom,
+    date_facture: `${desk.year}-04-10`,
+    accounting_category,
     ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
     montants: { ttc: 300, has_taxes: false },
   });
@@ -88,10 +90,8 @@ test.each([{}, { tva: 79.83 }])(
   "VAT by a rate of another country is no debt here: %j",
   async (told) => {
     const id = await desk.invoice({
-      ...{
-        accounting_category: "petit_materiel",
-        sender: { nom: "Foto GmbH", country_code: "DE" },
-      },
+      accounting_category: "petit_materiel",
+      sender: { nom: "Foto GmbH", country_code: "DE" },
       montants: { ttc: 500, has_taxes: true, detail_ht: [{ montant_ht: 420.17 }], ...told },
     });
     expect(await asked(id)).toMatch(/celle de son pays/);
@@ -103,7 +103,9 @@ test.each([{}, { tva: 79.83 }])(
 test("whoever leases a vehicle tells once which it is", async () => {
   const rent = (numero_facture: string, nom: string) =>
     desk.invoice({
-      ...{ numero_facture, sender: { nom }, accounting_category: "credit_bail_vehicule" },
+      numero_facture,
+      sender: { nom },
+      accounting_category: "credit_bail_vehicule",
       montants: { ttc: 360, has_taxes: true, detail_ht: [{ montant_ht: 300, taux_tva: "20.00" }] },
     });
   for (const [rule_key, lines] of [
@@ -127,7 +129,9 @@ test.each([
 ])("%s, with VAT to win back: %s, is proposed as %s", async (description, has_taxes, proposed) => {
   const detail_ht = [{ montant_ht: 10_000, taux_tva: has_taxes ? "20.00" : "0.00" }];
   const id = await desk.invoice({
-    ...{ numero_facture: description, description, sender: { nom: "Garage du Port" } },
+    numero_facture: description,
+    description,
+    sender: { nom: "Garage du Port" },
     accounting_category: "immo_corporelle_vehicule",
     montants: { ttc: has_taxes ? 12_000 : 10_000, has_taxes, detail_ht },
   });
@@ -139,8 +143,11 @@ test.each([
 
 test("a till's VAT in one sum is asked for rate by rate", async () => {
   const sale = {
-    ...{ numero_facture: "Z-9", date_facture: `${desk.year}-06-01`, sender: us },
-    ...{ receiver: { nom: "Bistrot" }, accounting_category: "vente_produits_finis" },
+    numero_facture: "Z-9",
+    date_facture: `${desk.year}-06-01`,
+    sender: us,
+    receiver: { nom: "Bistrot" },
+    accounting_category: "vente_produits_finis",
   };
   const montants = { ttc: 1505.5, has_taxes: true, tva: 105.5 };
   const id = await desk.bring("FACTURE_CLIENT", {
@@ -166,10 +173,15 @@ test("a till's VAT in one sum is asked for rate by rate", async () => {
 test("what a till took without VAT is asked about: tips are the staff's, and sales are told once", async () => {
   const report = (day: string, nom: string) =>
     desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: `Z-${day}`, date_facture: `${desk.year}-05-${day}` },
-      ...{ sender: us, receiver: { nom }, accounting_category: "vente_produits_finis" },
+      numero_facture: `Z-${day}`,
+      date_facture: `${desk.year}-05-${day}`,
+      sender: us,
+      receiver: { nom },
+      accounting_category: "vente_produits_finis",
       montants: {
-        ...{ ttc: 1430, has_taxes: true, montant_non_taxable: 30 },
+        ttc: 1430,
+        has_taxes: true,
+        montant_non_taxable: 30,
         detail_ht: [
           { montant_ht: 1000, taux_tva: "10.00" },
           { montant_ht: 250, taux_tva: "20.00" },

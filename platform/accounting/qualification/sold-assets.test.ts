@@ -9,15 +9,22 @@ afterAll(() => desk.books.close());
 
 test("equipment that is recorded after the invoice which sells it is asked for", async () => {
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "F-9", date_facture: `${desk.year}-05-31`, description: "Vente scie" },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
-    ...{ receiver: { nom: "Atelier Voisin" }, montants: { ttc: 90, has_taxes: false } },
+    numero_facture: "F-9",
+    date_facture: `${desk.year}-05-31`,
+    description: "Vente scie",
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Atelier Voisin" },
+    montants: { ttc: 90, has_taxes: false },
   });
   const asked = async () => (await desk.questionsOf(sale))[0]?.code;
   expect(await asked()).toBe("no_match");
   const params = {
-    ...{ label: "Scie", acquisition_date: `${desk.year}-01-01`, acquisition_amount: 900 },
-    ...{ account_code: "2154", useful_life_months: 60 },
+    label: "Scie",
+    acquisition_date: `${desk.year}-01-01`,
+    acquisition_amount: 900,
+    account_code: "2154",
+    useful_life_months: 60,
   };
   const asset = { entity: "fixed_asset", action: "CREATE", params };
   const { id } = await desk.books.done("entity_action", asset);
@@ -42,8 +49,11 @@ test("equipment that is sold leaves the books with what was left of its price", 
     }),
   );
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "F-1", date_facture: `${desk.year}-06-30`, description: "Vente presse" },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    numero_facture: "F-1",
+    date_facture: `${desk.year}-06-30`,
+    description: "Vente presse",
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Atelier Voisin" },
     montants: { ttc: 5400, has_taxes: true, detail_ht: [{ montant_ht: 4500, taux_tva: "20.00" }] },
   });
@@ -80,8 +90,11 @@ test.each([
   const asset = { entity: "fixed_asset", action: "CREATE", params };
   const { id } = await desk.books.done("entity_action", asset);
   const sale = await desk.bring("FACTURE_CLIENT", {
-    ...{ numero_facture: "F-2", date_facture: `${desk.year}-07-31`, description: "Vente tour" },
-    ...{ accounting_category: "vente_immobilisation", sender: { nom: "Atelier Lumen" } },
+    numero_facture: "F-2",
+    date_facture: `${desk.year}-07-31`,
+    description: "Vente tour",
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Atelier Voisin" },
     montants: { ttc: 840, has_taxes: true, detail_ht: [{ montant_ht: 700, taux_tva: "20.00" }] },
   });
@@ -121,8 +134,11 @@ test.each([
 
 test("an exit that waits follows what is corrected on its asset", async () => {
   const press = {
-    ...{ label: "Massicot", acquisition_date: `${desk.year}-01-01`, acquisition_amount: 6000 },
-    ...{ account_code: "2154", useful_life_months: 60 },
+    label: "Massicot",
+    acquisition_date: `${desk.year}-01-01`,
+    acquisition_amount: 6000,
+    account_code: "2154",
+    useful_life_months: 60,
   };
   const asset = (action: string, params: object) =>
     desk.books.done("entity_action", { entity: "fixed_asset", action, params });

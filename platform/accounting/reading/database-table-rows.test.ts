@@ -5,7 +5,9 @@ test("the pages of a sorted view hold each of its rows once", async () => {
   const { books, done, year } = await openBookkeeping();
   try {
     await done("od_manual_action", "CREATE", {
-      ...{ type_od: "autre", date_piece: `${year}-05-15`, libelle: "Répartition" },
+      type_od: "autre",
+      date_piece: `${year}-05-15`,
+      libelle: "Répartition",
       justification: "Essai",
       lignes: Array.from({ length: 100 }, (_, index) => ({
         compte: index % 2 ? "408" : "6061",

@@ -9,20 +9,27 @@ afterAll(() => desk.books.close());
 
 const insurance = (month: string, ttc: number) =>
   desk.invoice({
-    ...{ numero_facture: `A-${month}`, date_facture: `${desk.year}-${month}-12` },
-    ...{ accounting_category: "assurance", montants: { ttc, has_taxes: false } },
+    numero_facture: `A-${month}`,
+    date_facture: `${desk.year}-${month}-12`,
+    accounting_category: "assurance",
+    montants: { ttc, has_taxes: false },
   });
 const notice = (type_impot: string) => (month: string, montant_a_payer: number) =>
   desk.bring("AVIS_FISCAL", {
-    ...{ type_impot, date_emission: `${desk.year}-${month}-12`, montant_a_payer },
+    type_impot,
+    date_emission: `${desk.year}-${month}-12`,
+    montant_a_payer,
   });
 const propertyTax = notice("CFE");
 const fine = notice("Amende");
 const ticket =
   (emetteur: string, accounting_category: string, day: number) => (month: string, ttc: number) =>
     desk.bring("FRAIS", {
-      ...{ date_frais: `${desk.year}-${month}-${day}`, emetteur, accounting_category },
-      ...{ settlement_channel: "bank", montants: { ttc, has_taxes: false } },
+      date_frais: `${desk.year}-${month}-${day}`,
+      emetteur,
+      accounting_category,
+      settlement_channel: "bank",
+      montants: { ttc, has_taxes: false },
     });
 const fineTicket = ticket("Centre des amendes", "amende", 12);
 const receipt = ticket("Station Littoral", "postaux", 20);
@@ -73,7 +80,9 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
     const id = early ?? (await bring(month, amount));
     expect(await codes(id)).toEqual(["payment_counted"]);
     await desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: id, code: "payment_counted", resolution: { action: "paid" } },
+      document_id: id,
+      code: "payment_counted",
+      resolution: { action: "paid" },
     });
     await desk.approveAll();
     expect(await balances([month])).toEqual([
@@ -93,12 +102,16 @@ test("a yearly price that was paid by instalments counts once, also those that c
   for (const month of ["02", "04", "06"]) await tell(month, 55, "assurance");
   await desk.approveAll();
   const id = await desk.invoice({
-    ...{ numero_facture: "A-2", date_facture: `${desk.year}-01-12` },
-    ...{ accounting_category: "assurance", montants: { ttc: 660, has_taxes: false } },
+    numero_facture: "A-2",
+    date_facture: `${desk.year}-01-12`,
+    accounting_category: "assurance",
+    montants: { ttc: 660, has_taxes: false },
   });
   const paid = () =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: id, code: "payment_counted", resolution: { action: "paid" } },
+      document_id: id,
+      code: "payment_counted",
+      resolution: { action: "paid" },
     });
   expect(await codes(id)).toEqual(["payment_counted"]);
   await paid();
@@ -158,7 +171,9 @@ test.each<[string, typeof fine, string, string, string, boolean]>([
     if (isApproved) await desk.approveAll();
     expect(await codes(statement)).toContain("charge_counted_twice");
     await desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: statement, code: "charge_counted_twice", resolution: { action: "paid" } },
+      document_id: statement,
+      code: "charge_counted_twice",
+      resolution: { action: "paid" },
     });
     await desk.approveAll();
     expect(await codes(statement)).toEqual([]);
@@ -182,7 +197,9 @@ test("a payment of something else than the piece beside it isn't asked about aga
     expect((await codes(statement)).includes("charge_counted_twice")).toBe(asked);
     if (!asked) continue;
     await desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: statement, code: "charge_counted_twice", resolution: { action: "keep" } },
+      document_id: statement,
+      code: "charge_counted_twice",
+      resolution: { action: "keep" },
     });
     expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
   }
@@ -194,8 +211,11 @@ test("a bank's own fee is no instalment of another bill that was paid in part", 
   const fee = { txn_id, category: "services_bancaires", justification: "Relevé" };
   await own.done("reconciliation_action", "MATCH_DIRECT", fee);
   const id = await own.invoice({
-    ...{ numero_facture: "PL-10", date_facture: `${own.year}-10-31`, sender: { nom: "Paylane" } },
-    ...{ accounting_category: "services_bancaires", montants: { ttc: 69.6, has_taxes: false } },
+    numero_facture: "PL-10",
+    date_facture: `${own.year}-10-31`,
+    sender: { nom: "Paylane" },
+    accounting_category: "services_bancaires",
+    montants: { ttc: 69.6, has_taxes: false },
   });
   const part = await own.movement("11", -11.97);
   const lignes = [{ type: "TXN", txn_id: part.txn_id, amount: 11.97 }];

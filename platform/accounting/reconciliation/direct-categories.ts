@@ -93,7 +93,8 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
       (company?.employsManager ? employedManagersPay[category] : undefined);
     return {
-      ...{ category, label: own || label },
+      category,
+      label: own || label,
       ...(side && { side }),
       ...(meaning && { meaning }),
     };

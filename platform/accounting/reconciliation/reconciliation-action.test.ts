@@ -120,9 +120,13 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
   const { txn_id } = await desk.movement("06", -100);
   const invoice = await desk.invoice({ numero_facture: "N-1" });
   const credit = await desk.bring("AVOIR_FOURNISSEUR", {
-    ...{ numero_facture: "N-2", date_facture: `${desk.year}-06-02`, is_avoir: true },
-    ...{ accounting_category: "loyer", rent_details: { local_type: "commercial" } },
-    ...{ sender: { nom: "SCI des Quais" }, receiver: { nom: "Atelier Lumen" } },
+    numero_facture: "N-2",
+    date_facture: `${desk.year}-06-02`,
+    is_avoir: true,
+    accounting_category: "loyer",
+    rent_details: { local_type: "commercial" },
+    sender: { nom: "SCI des Quais" },
+    receiver: { nom: "Atelier Lumen" },
     montants: { ttc: 20, has_taxes: false, montant_non_taxable: 20 },
   });
   const payment = { role: "PAYMENT", document_id: invoice, amount_eur: 120 };
@@ -148,9 +152,12 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
 test("a fee was kept from money that came in, whichever sign it is told with", async () => {
   const sale = (numero_facture: string) =>
     desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture, date_facture: `${desk.year}-07-02` },
-      ...{ accounting_category: "prestation_services", montants: { ttc: 100, has_taxes: false } },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Clients de passage" } },
+      numero_facture,
+      date_facture: `${desk.year}-07-02`,
+      accounting_category: "prestation_services",
+      montants: { ttc: 100, has_taxes: false },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
     });
   for (const [month, fee] of [
     ["07", 2],
@@ -212,7 +219,8 @@ test("a movement settles its piece with the amount that it was told with", async
 
 test("a payment by hand waits with what was paid, without the VAT that it makes due", async () => {
   const doc_id = await desk.invoice({
-    ...{ accounting_category: "honoraires", rent_details: undefined },
+    accounting_category: "honoraires",
+    rent_details: undefined,
     montants: { ttc: 252, has_taxes: true, detail_ht: [{ montant_ht: 210, taux_tva: "20.00" }] },
   });
   const lignes = [{ type: "PERSO", amount: 252 }];
@@ -274,7 +282,8 @@ test("of two forms that settle one piece in the same instant, one is told of the
   // A movement that only waits is free, until somebody explains it.
   const { txn_id } = await desk.movement("04", -30);
   await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", {
-    ...{ txn_id, resolution_action: "POST_TO_471" },
+    txn_id,
+    resolution_action: "POST_TO_471",
   });
   const rent = await desk.invoice();
   const moved = { type: "TXN", txn_id, amount: 30 };
@@ -291,7 +300,9 @@ test("a payment is told anew as a whole or not at all", async () => {
   const { txn_id } = await desk.movement("10", -200);
   const [doc_id, other] = [await desk.invoice(), await desk.invoice()];
   const share = (document_id: string, amount_eur: number) => ({
-    ...{ role: "PAYMENT", document_id, amount_eur },
+    role: "PAYMENT",
+    document_id,
+    amount_eur,
   });
   const items = [share(doc_id, 120), share(other, 80)];
   const made = { txn_id, items, justification };
@@ -455,7 +466,9 @@ test("foreign invoices that one movement paid at another rate leave nothing open
   const { statement, txn_id } = await desk.movement("05", -190);
   const invoice = (numero_facture: string) => desk.invoice({ ...goodsInDollars, numero_facture });
   const items = [await invoice("B1"), await invoice("B2")].map((document_id) => ({
-    ...{ role: "PAYMENT", document_id, amount_eur: 95 },
+    role: "PAYMENT",
+    document_id,
+    amount_eur: 95,
   }));
   const entry = { lines: ["512 -190", "401 92", "656 3", "401 92", "656 3"] };
   const created = { txn_id, items, justification };
@@ -471,11 +484,15 @@ test("foreign invoices that one movement paid at another rate leave nothing open
     { role: "FX_DIFF", amount_eur: 3 },
   ];
   await desk.done("reconciliation_action", "UPDATE_ITEMS", {
-    ...{ group_id: begun.group_id, items: [...settled, items[1]], justification },
+    group_id: begun.group_id,
+    items: [...settled, items[1]],
+    justification,
   });
   expect(await desk.entriesOf(statement)).toMatchObject([entry]);
   await desk.done("reconciliation_action", "UPDATE_ITEMS", {
-    ...{ group_id: begun.group_id, items: settled, justification },
+    group_id: begun.group_id,
+    items: settled,
+    justification,
   });
   const rates = () =>
     desk.books.rows(
@@ -652,7 +669,9 @@ test("a statement read the wrong way round, once corrected, no longer pays the p
 test("a movement that needed no piece is explained as a whole also after its amount was corrected", async () => {
   const { statement, txn_id } = await desk.movement("11", -120);
   const part = (amount_eur: number, direct_category: string) => ({
-    ...{ role: "DIRECT", amount_eur, metadata: { direct_category } },
+    role: "DIRECT",
+    amount_eur,
+    metadata: { direct_category },
   });
   const items = [part(100, "urssaf"), part(20, "amende")];
   const told = { txn_id, items, justification: "Relevé" };

@@ -79,8 +79,14 @@ export async function suggestMovements(
     ...credits.map(({ id, label, date, amount, items }) => {
       const gap = subtract(abs(toCents(amount)), abs(open));
       return {
-        ...{ txn_id: id, label, value_date: date, amount_eur: amount, diff: toEuros(gap) },
-        ...{ exact: gap === 0, evidence_ok: true, credit_items: items },
+        txn_id: id,
+        label,
+        value_date: date,
+        amount_eur: amount,
+        diff: toEuros(gap),
+        exact: gap === 0,
+        evidence_ok: true,
+        credit_items: items,
       };
     }),
     ...matches.map(({ movement, gap, exact, told }) => ({

@@ -15,7 +15,8 @@ test("a transfer whose amount is put right on one side is asked about until both
   const read = (sens: string, montant: number) => ({
     operations: [
       {
-        ...{ type: "MOUVEMENT", date_operation: `${desk.year}-01-20` },
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-01-20`,
         libelle: "VIR",
         sens,
         montant,

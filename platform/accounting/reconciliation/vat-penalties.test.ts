@@ -37,7 +37,8 @@ async function payVat(month: string, amount: number, at = { desk, year: String(y
       ?.resolution_schema?.prefill;
   const answer = (penalty: number) =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
-      ...{ document_id: statement, code: "vat_penalty" },
+      document_id: statement,
+      code: "vat_penalty",
       resolution: { [field]: penalty },
     });
   return { field, asked, answer };
@@ -112,7 +113,10 @@ test("whoever pays VAT in time is asked nothing, whatever the sum", async () => 
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7610107001011234567890129",
     operations: days.map((date_operation, index) => ({
-      ...{ type: "MOUVEMENT", date_operation, libelle: "DGFIP", sens: "DEBIT" },
+      type: "MOUVEMENT",
+      date_operation,
+      libelle: "DGFIP",
+      sens: "DEBIT",
       montant: 1000 + index,
     })),
   });
@@ -135,13 +139,16 @@ test("who files by quarter is asked about what no return asked for", async () =>
   await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "TRIMESTRIEL" });
   const sell = (month: string, net: number) =>
     desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: `F-${month}`, date_facture: `${year}-${month}-10` },
+      numero_facture: `F-${month}`,
+      date_facture: `${year}-${month}-10`,
       accounting_category: "vente_marchandises",
       montants: {
-        ...{ ttc: net * 1.2, has_taxes: true },
+        ttc: net * 1.2,
+        has_taxes: true,
         detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
       },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Boutique Clarté" } },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Boutique Clarté" },
     });
   await sell("02", 5000);
   await sell("05", 2000);

@@ -5,12 +5,12 @@ test("a bill of fees that were kept from card takings is paid by them, and count
   const desk = await openBookkeeping();
   const bill = (numero_facture: string, date_facture: string, ttc: number) =>
     desk.invoice({
-      ...{ numero_facture, date_facture, accounting_category: "services_bancaires" },
-      ...{
-        sender: { nom: "Carte Plus", country_code: "IE" },
-        intra_eu: true,
-        reverse_charge: true,
-      },
+      numero_facture,
+      date_facture,
+      accounting_category: "services_bancaires",
+      sender: { nom: "Carte Plus", country_code: "IE" },
+      intra_eu: true,
+      reverse_charge: true,
       montants: { ttc, has_taxes: false },
     });
   const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
@@ -18,12 +18,12 @@ test("a bill of fees that were kept from card takings is paid by them, and count
   expect(await codes(fees)).not.toContain("fees_withheld");
   const takings = async (on: string, amount: number, fee: number) => {
     const sale = await desk.bring("FACTURE_CLIENT", {
-      ...{ numero_facture: `Z-${on}`, date_facture: `${desk.year}-${on}` },
-      ...{
-        accounting_category: "prestation_services",
-        montants: { ttc: amount, has_taxes: false },
-      },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Clients de passage" } },
+      numero_facture: `Z-${on}`,
+      date_facture: `${desk.year}-${on}`,
+      accounting_category: "prestation_services",
+      montants: { ttc: amount, has_taxes: false },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
     });
     const { txn_id } = await desk.movement(on, amount - fee, undefined, `${desk.year}-${on}`);
     const items = [
@@ -43,7 +43,9 @@ test("a bill of fees that were kept from card takings is paid by them, and count
   );
   await desk.approve(first?.id ?? "");
   await desk.done("document_action", "RESOLVE_BLOCKING", {
-    ...{ document_id: fees, code: "fees_withheld", resolution: { action: "paid" } },
+    document_id: fees,
+    code: "fees_withheld",
+    resolution: { action: "paid" },
   });
   await desk.approveAll();
   const held = await desk.books.rows(

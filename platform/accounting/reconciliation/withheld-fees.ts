@@ -61,7 +61,9 @@ export async function payByFees(tx: Transaction, bill: string): Promise<void> {
     if (part === 0) return;
     left = subtract(left, part);
     await tx.update("reconciliation_item", id, {
-      ...{ role: "PAYMENT", doc_id: bill, amount: toEuros(part) },
+      role: "PAYMENT",
+      doc_id: bill,
+      amount: toEuros(part),
     });
     const rest = subtract(toCents(amount), part);
     if (rest === 0) continue;

@@ -101,7 +101,8 @@ test("filed returns and closed years stay, with their neighbours of the same qua
   );
   const period_id = february[0]?.id;
   const { declaration_id } = await desk.done("fiscal_action", "PREPARE", {
-    ...{ period_id, form_code: "CA3" },
+    period_id,
+    form_code: "CA3",
   });
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   await choose({ regime_tva: "TRIMESTRIEL" });
@@ -148,10 +149,15 @@ test("a corrected closing month is taken back with the entries that it moved", a
 
 test("equipment loses its value by the new exercises", async () => {
   await desk.books.done("entity_action", {
-    ...{ entity: "fixed_asset", action: "CREATE", context: { reason: "Essai" } },
+    entity: "fixed_asset",
+    action: "CREATE",
+    context: { reason: "Essai" },
     params: {
-      ...{ label: "Serveur", account_code: "2183", acquisition_date: `${last}-01-01` },
-      ...{ acquisition_amount: 3600, useful_life_months: 36 },
+      label: "Serveur",
+      account_code: "2183",
+      acquisition_date: `${last}-01-01`,
+      acquisition_amount: 3600,
+      useful_life_months: 36,
     },
   });
   const shares = async () =>

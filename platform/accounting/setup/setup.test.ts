@@ -28,7 +28,11 @@ test("the identity: what is left out stays, an emptied field is cleared, the SIR
     await books.rows(`SELECT name, address->>'street' AS street, ${printed} FROM company`),
   ).toEqual([{ name: "Atelier Brest", street: identity.adresse, capital: 10_000, town: "Brest" }]);
   await books.done("init_company", {
-    ...{ siren, adresse: "", dirigeant: "", capital: "", ville_rcs: "" },
+    siren,
+    adresse: "",
+    dirigeant: "",
+    capital: "",
+    ville_rcs: "",
   });
   expect(
     await books.rows(

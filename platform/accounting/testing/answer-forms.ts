@@ -353,7 +353,8 @@ const group = z.object({
       original_currency: orNull(text),
       exchange_rate: orNull(number),
       metadata: z.object({
-        ...{ direct_category: text.optional(), paired_txn_id: id.optional() },
+        direct_category: text.optional(),
+        paired_txn_id: id.optional(),
         third_party_id: id.optional(),
       }),
     } satisfies Form<reconciliation.ReconciliationItem>),

@@ -49,7 +49,9 @@ test("money on its way into the books is in the bank or expected, never neither"
       "INSERT INTO ref_account (code, label, is_added) VALUES ('445510', 'TVA à payer', true)",
     );
     await keeper.done("od_manual_action", "CREATE", {
-      ...{ type_od: "autre", libelle: "TVA", justification: "Essai" },
+      type_od: "autre",
+      libelle: "TVA",
+      justification: "Essai",
       date_piece: `${keeper.year}-05-02`,
       lignes: [
         { compte: "455", debit: 200 },
@@ -60,7 +62,9 @@ test("money on its way into the books is in the bank or expected, never neither"
     expect(await ahead()).toEqual([960, 600]);
 
     await keeper.done("od_manual_action", "CREATE", {
-      ...{ type_od: "autre", libelle: "Paie", justification: "Essai" },
+      type_od: "autre",
+      libelle: "Paie",
+      justification: "Essai",
       date_piece: `${keeper.year}-05-31`,
       lignes: [
         { compte: "6451", debit: 408 },
@@ -83,7 +87,10 @@ test("VAT goes out when its return is due, less the credit of the return before"
     const today = new Date().toISOString().slice(0, 7);
     const entry = (date_piece: string, debited: string, credited: string, amount: number) =>
       keeper.done("od_manual_action", "CREATE", {
-        ...{ type_od: "autre", libelle: "TVA", justification: "Essai", date_piece },
+        type_od: "autre",
+        libelle: "TVA",
+        justification: "Essai",
+        date_piece,
         lignes: [
           { compte: debited, debit: amount },
           { compte: credited, credit: amount },
@@ -114,8 +121,12 @@ test("rent that was invoiced is expected once", async () => {
       entity: "commitment",
       action: "CREATE",
       params: {
-        ...{ type: "LEASE", label: "Bail", third_party_id: landlord?.id, period_amount: 120 },
-        ...{ start_date: `${keeper.year}-02-15`, end_date: `${keeper.year}-04-15` },
+        type: "LEASE",
+        label: "Bail",
+        third_party_id: landlord?.id,
+        period_amount: 120,
+        start_date: `${keeper.year}-02-15`,
+        end_date: `${keeper.year}-04-15`,
         frequency: "MONTHLY",
       },
       context: { reason: "Essai" },

@@ -111,8 +111,11 @@ test("payments of one statement and bills of one supplier are taken back in any 
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: paid.map(({ ttc }) => ({
-      ...{ type: "MOUVEMENT", date_operation: `${desk.year}-03-20`, libelle: `PRLV ${ttc}` },
-      ...{ sens: "DEBIT", montant: ttc },
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-03-20`,
+      libelle: `PRLV ${ttc}`,
+      sens: "DEBIT",
+      montant: ttc,
     })),
   });
   // The invoices that it answered weren't what was read: no undo of theirs takes it back.
@@ -151,8 +154,11 @@ test("payments of one statement and bills of one supplier are taken back in any 
 test("what explains a movement keeps its statement from being unread", async () => {
   const desk = await openBookkeeping();
   const operations = [12, 34].map((montant) => ({
-    ...{ type: "MOUVEMENT", date_operation: `${desk.year}-05-20`, libelle: "URSSAF" },
-    ...{ sens: "DEBIT", montant },
+    type: "MOUVEMENT",
+    date_operation: `${desk.year}-05-20`,
+    libelle: "URSSAF",
+    sens: "DEBIT",
+    montant,
   }));
   // Told twice: until that is settled, no entry follows from the movements of the second one.
   const statement = { iban: "FR7630006000011234567890189", operations };
@@ -196,7 +202,10 @@ test("a file whose import was taken back can be imported again from where it was
 test("the voucher of an entry that was taken back is nothing to import", async () => {
   const desk = await openBookkeeping();
   const written = await desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: `${desk.year}-05-04`, libelle: "Don", justification: "Don" },
+    type_od: "autre",
+    date_piece: `${desk.year}-05-04`,
+    libelle: "Don",
+    justification: "Don",
     lignes: [
       { compte: "512", debit: 10 },
       { compte: "758", credit: 10 },

@@ -51,8 +51,11 @@ test("a year's kilometres come to the official allowance, whatever the order of 
 
   // Written anew as an ordinary entry, a claim would lose its kilometres.
   const asEntry = {
-    ...{ id: march.id, type_od: "ik_bareme", date_piece: `${keeper.year}-03-31` },
-    ...{ libelle: "Mars", justification: "Mars" },
+    id: march.id,
+    type_od: "ik_bareme",
+    date_piece: `${keeper.year}-03-31`,
+    libelle: "Mars",
+    justification: "Mars",
     lignes: [
       { compte: "6251", debit: 1 },
       { compte: "455", credit: 1 },

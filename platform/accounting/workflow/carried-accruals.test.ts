@@ -38,7 +38,9 @@ test("the next year asks for what no entry takes back, until that is done", asyn
   const { year, periodOf, write, asked, approveAll, done } = await openYears();
   const accrue = (libelle: string, debit: string, credit: string, amount: number, more = {}) =>
     write({
-      ...{ type_od: "charge_constatee_avance", date_piece: `${year}-12-31`, libelle },
+      type_od: "charge_constatee_avance",
+      date_piece: `${year}-12-31`,
+      libelle,
       lignes: [
         { compte: debit, debit: amount },
         { compte: credit, credit: amount },
@@ -66,7 +68,9 @@ test("the next year asks for what no entry takes back, until that is done", asyn
 test("of accruals in opening balances the plan knows the third party, and leaves the charge open", async () => {
   const { year, write, asked, entriesOf, done } = await openYears();
   await write({
-    ...{ type_od: "soldes_depart", date_piece: `${year}-01-01`, libelle: "Soldes de départ" },
+    type_od: "soldes_depart",
+    date_piece: `${year}-01-01`,
+    libelle: "Soldes de départ",
     lignes: [
       { compte: "512", debit: 1000 },
       { compte: "408", libelle: "Énergie du Rhône", credit: 90 },

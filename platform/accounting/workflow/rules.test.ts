@@ -279,7 +279,11 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
       company: company && { ...company, legal_form, regime },
       periods: [period("2026"), period("2025", before)],
       balances: Object.entries(held).map(([account, amount]) => ({
-        ...{ exercise_id: "2026", account, amount, moved: false, nameless: 0 },
+        exercise_id: "2026",
+        account,
+        amount,
+        moved: false,
+        nameless: 0,
       })),
     }),
     undefined,
@@ -337,7 +341,11 @@ test.each([
       },
       periods: [period("2026")],
       balances: Object.entries(accounts).map(([account, amount]) => ({
-        ...{ exercise_id: "2026", account, amount, moved: true, nameless: 0 },
+        exercise_id: "2026",
+        account,
+        amount,
+        moved: true,
+        nameless: 0,
       })),
     }),
     undefined,
@@ -360,11 +368,13 @@ test.each([
     const periods = [
       period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
       period("tva-12", {
-        ...{ start_date: "2025-10-01", end_date: "2025-12-31" },
+        start_date: "2025-10-01",
+        end_date: "2025-12-31",
         obligations: [{ ...filed, status: "FILED" }],
       }),
       period("tva-next", {
-        ...{ start_date: "2026-01-01", end_date },
+        start_date: "2026-01-01",
+        end_date,
         exercise_id: end_date < "2026-02" ? "2026" : "2027",
         obligations: [{ ...filed, status: end_date < "2026-02" ? "FILED" : "PENDING" }],
       }),
@@ -475,7 +485,8 @@ test.each<[held: Record<string, number>, expected: string[], more?: object]>([
     exercise_id: "2025",
     account,
     amount,
-    ...{ moved: true, nameless: 0 },
+    moved: true,
+    nameless: 0,
     ...more,
   }));
   const { action_plan } = snapshotOf(
@@ -499,7 +510,11 @@ test.each([
 ])("equipment %s: %j", (_, held, gone, expected) => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const balances = Object.entries(held).map(([account, amount]) => ({
-    ...{ exercise_id: "2025", account, amount, moved: true, nameless: 0 },
+    exercise_id: "2025",
+    account,
+    amount,
+    moved: true,
+    nameless: 0,
   }));
   const assets = [{ account: "2154", amount: 900, bought: "2024-03-01", gone }];
   const { action_plan } = snapshotOf(facts({ periods, balances, assets }), undefined);
@@ -518,7 +533,11 @@ test.each<[string, held: Record<string, number>, proposed: object | undefined]>(
 ])("equipment that nobody recorded %s", (_, held, proposed) => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const balances = Object.entries({ ...held, 706: -9000 }).map(([account, amount]) => ({
-    ...{ exercise_id: "2025", account, amount, moved: true, nameless: 0 },
+    exercise_id: "2025",
+    account,
+    amount,
+    moved: true,
+    nameless: 0,
   }));
   const assets = [{ account: "2154", amount: 900, bought: "2025-11-01", gone: null }];
   const lost = { kind: "equipment", code: "equipment_unbooked", concerns_vat: false } as const;

@@ -48,7 +48,10 @@ type Lines = readonly (readonly [account: string, amount: number])[];
 
 const propose = (day: string, ...lignes: Lines) =>
   desk.done("od_manual_action", "CREATE", {
-    ...{ type_od: "autre", date_piece: day, libelle: day, justification: day },
+    type_od: "autre",
+    date_piece: day,
+    libelle: day,
+    justification: day,
     lignes: lignes.map(([compte, amount]) => ({
       compte,
       ...(amount > 0 ? { debit: amount } : { credit: -amount }),
@@ -113,8 +116,12 @@ test("one annual return is due, and the bank's own balance is compared with the 
   ]);
 
   const balance = (day: string, montant: number, poste?: string) => ({
-    ...{ type: "SOLDE", date_operation: `${year}-${day}`, libelle: "Solde" },
-    ...{ montant, poste, sens: montant < 0 ? "DEBIT" : "CREDIT" },
+    type: "SOLDE",
+    date_operation: `${year}-${day}`,
+    libelle: "Solde",
+    montant,
+    poste,
+    sens: montant < 0 ? "DEBIT" : "CREDIT",
   });
   const iban = "FR7630006000011234567890189";
   await desk.bring("RELEVE_BANCAIRE", {
@@ -134,7 +141,11 @@ test("months without movement, for which the bank sends nothing, aren't asked fo
   const { year } = desk;
   const statement = (month: string, opening: number, amount: number, end = `${month}-28`) => {
     const line = (type: string, day: string, libelle: string, montant: number) => ({
-      ...{ type, date_operation: `${year}-${day}`, libelle, montant, sens: "CREDIT" },
+      type,
+      date_operation: `${year}-${day}`,
+      libelle,
+      montant,
+      sens: "CREDIT",
     });
     return desk.bring("RELEVE_BANCAIRE", {
       iban: "FR7630006000011234567890189",
@@ -192,9 +203,12 @@ test("who has to pay is in the plan until nothing is owed, however the debt ends
     );
   const sold = (nature: string, numero_facture: string, date: string) =>
     desk.bring(nature, {
-      ...{ numero_facture, date_facture: `${desk.year}-${date}` },
-      ...{ accounting_category: "vente_marchandises", is_avoir: nature.startsWith("AVOIR") },
-      ...{ sender: { nom: "Atelier Lumen" }, receiver: { nom: "Hôtel Bellevue" } },
+      numero_facture,
+      date_facture: `${desk.year}-${date}`,
+      accounting_category: "vente_marchandises",
+      is_avoir: nature.startsWith("AVOIR"),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Hôtel Bellevue" },
       montants: {
         ttc: 1200,
         has_taxes: true,
@@ -224,20 +238,25 @@ test("who has to pay is in the plan until nothing is owed, however the debt ends
 
   // Whoever takes back what was paid waits for a refund, not for a payment.
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: rent, date_piece: `${desk.year}-06-30` },
+    document_id: rent,
+    date_piece: `${desk.year}-06-30`,
   });
   expect(await watched()).toEqual(["Suivre ce qui a été payé en trop"]);
 
   const ticket = await desk.bring("FRAIS", {
-    ...{ date_frais: `${desk.year}-05-15`, emetteur: "Gare de Nantes", settlement_channel: "bank" },
-    ...{ accounting_category: "deplacements", montants: { ttc: 30, has_taxes: false } },
+    date_frais: `${desk.year}-05-15`,
+    emetteur: "Gare de Nantes",
+    settlement_channel: "bank",
+    accounting_category: "deplacements",
+    montants: { ttc: 30, has_taxes: false },
   });
   const { txn_id } = await desk.movement("05", -30);
   const lignes = [{ type: "TXN", txn_id, amount: 30 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: ticket, lignes });
   await desk.approveAll();
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
-    ...{ document_id: ticket, date_piece: `${desk.year}-06-30` },
+    document_id: ticket,
+    date_piece: `${desk.year}-06-30`,
   });
   expect(await unpaid()).toContainEqual(expect.stringMatching(/en trop sur Gare.* 30,00/));
 });
@@ -255,8 +274,11 @@ async function askedOfYear() {
 test("nothing is demanded for a year that somebody else kept", async () => {
   const begin = Number(desk.year) + 1;
   await desk.books.done("init_company", {
-    ...{ siren: monthlyRegime.siren, name: "Atelier Lumen", date_creation: "2015-01-01" },
-    ...{ adresse: "3 quai des Verriers", forme_juridique: "SARL" },
+    siren: monthlyRegime.siren,
+    name: "Atelier Lumen",
+    date_creation: "2015-01-01",
+    adresse: "3 quai des Verriers",
+    forme_juridique: "SARL",
   });
   const start = (await plan()).filter((title) => title.includes("soldes de départ"));
   expect(start).toEqual([`Exercice ${begin} | Saisir les soldes de départ`]);
@@ -427,7 +449,8 @@ test("a piece with two payments to choose from is one piece that isn't settled",
 
 test("the VAT to come is told from the first paper of its month on", async () => {
   await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
-    ...{ period_id: await periodOf(`Exercice ${desk.year}`), value: false },
+    period_id: await periodOf(`Exercice ${desk.year}`),
+    value: false,
   });
   const vat = async () => {
     const [figures] = await desk.books.rows<{ tva_payable: number | null }>(COMPANY_FIGURES_SQL);
@@ -449,7 +472,8 @@ test("a return that was still to come when the company was made is due, whoever 
   const { action_plan, plan_projection } = presentation as WorkflowPresentation;
   const [question] = action_plan.soon;
   expect(question).toMatchObject({
-    ...{ title: `${desk.year}\u00a0: tenu ailleurs\u00a0?`, due_date: due },
+    title: `${desk.year}\u00a0: tenu ailleurs\u00a0?`,
+    due_date: due,
     summary: expect.stringContaining(`TVA décembre ${desk.year} est à déclarer le`),
   });
   expect(plan_projection?.next).toContainEqual(

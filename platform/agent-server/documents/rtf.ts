@@ -4,9 +4,27 @@ import iconv from "iconv-lite";
 const silent = new Set(["fonttbl", "colortbl", "stylesheet", "info", "pict", "fldinst"]);
 
 const signs: Readonly<Record<string, string>> = {
-  ...{ par: "\n", line: "\n", row: "\n", sect: "\n", page: "\n", tab: "\t", cell: "\t" },
-  ...{ lquote: "‘", rquote: "’", ldblquote: "“", rdblquote: "”", endash: "–", emdash: "—" },
-  ...{ bullet: "•", "~": "\u00a0", _: "-", "\\": "\\", "{": "{", "}": "}", "\r": "\n", "\n": "\n" },
+  par: "\n",
+  line: "\n",
+  row: "\n",
+  sect: "\n",
+  page: "\n",
+  tab: "\t",
+  cell: "\t",
+  lquote: "‘",
+  rquote: "’",
+  ldblquote: "“",
+  rdblquote: "”",
+  endash: "–",
+  emdash: "—",
+  bullet: "•",
+  "~": "\u00a0",
+  _: "-",
+  "\\": "\\",
+  "{": "{",
+  "}": "}",
+  "\r": "\n",
+  "\n": "\n",
 };
 
 const tokens =

@@ -28,7 +28,9 @@ const removalOf = (id: string) =>
     actor: "USER",
     tool: "entity_action",
     args: {
-      ...{ action: "DELETE", entity: "document", params: { id } },
+      action: "DELETE",
+      entity: "document",
+      params: { id },
       context: { reason: "Relevé d’un compte qui n’est pas celui de la société" },
     },
   }) as const;

@@ -3,7 +3,9 @@ import { isAgreed, printedQuestion } from "./printed-changes";
 
 const iban = { what: "IBAN", before: "FR7630006000011234567890189", after: null };
 const note = {
-  ...{ what: "texte", before: null, is_single: true },
+  what: "texte",
+  before: null,
+  is_single: true,
   after: "Merci\n\nIBAN\u00a0: FR76 3000 6000 0112 3456 7890 189",
 };
 

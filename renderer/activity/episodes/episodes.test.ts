@@ -6,17 +6,26 @@ import { quickLinks } from "./links";
 import { fiscalScopeOf } from "./scope";
 
 const piece = (id: number, more: Partial<MadeCall> = {}): MadeCall => ({
-  ...{ key: `document_action:IMPORT:doc_${id}`, label: "Pièce importée", detail: `Achat ${id}` },
-  ...{ target: `document://doc_${id}`, ...more },
+  key: `document_action:IMPORT:doc_${id}`,
+  label: "Pièce importée",
+  detail: `Achat ${id}`,
+  target: `document://doc_${id}`,
+  ...more,
 });
 const payment = (id: number, more: Partial<MadeCall> = {}): MadeCall => ({
-  ...{ key: `reconciliation_action:MATCH:rg_${id}`, label: "Rapprochement effectué" },
-  ...{ domain: "rapprochement", detail: `PRLV ${id} · -12,00 €`, target: "document://doc_9" },
+  key: `reconciliation_action:MATCH:rg_${id}`,
+  label: "Rapprochement effectué",
+  domain: "rapprochement",
+  detail: `PRLV ${id} · -12,00 €`,
+  target: "document://doc_9",
   ...more,
 });
 const ca3: MadeCall = {
-  ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", label: "Déclaration préparée" },
-  ...{ detail: "CA3", target: "declaration://per_10/CA3" },
+  key: "fiscal_action:PREPARE:decl_1",
+  domain: "declarations",
+  label: "Déclaration préparée",
+  detail: "CA3",
+  target: "declaration://per_10/CA3",
 };
 
 const episodesOf = (...calls: readonly MadeCall[]) =>

@@ -88,7 +88,11 @@ function toEpisode(key: string, members: readonly Read[]) {
   const isUndone = events.every((event) => event.isUndone);
   const tone = isUndone ? "neutral" : toneOf(events, isOpen);
   return {
-    ...{ key, title, scope, tone, events },
+    key,
+    title,
+    scope,
+    tone,
+    events,
     reasons: reasons.length > mostReasons ? [] : reasons,
     day: scope ? undefined : events[0]?.day,
     summary: summaryOf(title, events, tone),

@@ -3,11 +3,19 @@ import type { ReadItem } from "./read-call";
 import { joinParts, plain, readableParts, type Text } from "./text";
 
 const tonesByStatus: Readonly<Record<string, ActivityTone>> = {
-  ...{ blocked: "critical", error: "critical", balance_error: "critical" },
-  ...{ warning: "warning", pending: "warning", needs_input: "warning" },
-  ...{ active: "warning", running: "warning" },
-  ...{ ok: "success", success: "success", done: "success" },
-  ...{ completed: "success", resolved: "success" },
+  blocked: "critical",
+  error: "critical",
+  balance_error: "critical",
+  warning: "warning",
+  pending: "warning",
+  needs_input: "warning",
+  active: "warning",
+  running: "warning",
+  ok: "success",
+  success: "success",
+  done: "success",
+  completed: "success",
+  resolved: "success",
 };
 
 export const toneOfStatus = (status: Text): ActivityTone =>

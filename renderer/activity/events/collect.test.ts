@@ -11,16 +11,17 @@ const entry = { id: "jeh_1", label: "Mobile du Littoral", total_debit: 1236, doc
 const target = "document://doc_1";
 const revised = { state: "NEEDS_REVISION", payable: 1195 };
 const imported: MadeCall = {
-  ...{
-    key: "document_action:IMPORT:doc_1",
-    label: "Pièce importée",
-    detail: "Facture fournisseur",
-  },
-  ...{ target, reason: "Import des pièces déposées" },
+  key: "document_action:IMPORT:doc_1",
+  label: "Pièce importée",
+  detail: "Facture fournisseur",
+  target,
+  reason: "Import des pièces déposées",
   rows: { document: [{ type: "insert", data: { id: "doc_1", stage: "pending" } }] },
 };
 const read: MadeCall = {
-  ...{ key: "document_action:ANNOTATE:doc_1", label: "Pièce annotée", target },
+  key: "document_action:ANNOTATE:doc_1",
+  label: "Pièce annotée",
+  target,
   detail: "Forfait mobile · Mobile du Littoral · 1 236,00 €",
   reason: "Import des pièces déposées",
   rows: {
@@ -33,8 +34,11 @@ const read: MadeCall = {
   ],
 };
 const approved: MadeCall = {
-  ...{ key: "document_action:RESOLVE_BLOCKING:doc_1", label: "Pièce modifiée", target },
-  ...{ detail: "Forfait mobile · Mobile du Littoral · 1 236,00 €", reason: "Accord du gérant" },
+  key: "document_action:RESOLVE_BLOCKING:doc_1",
+  label: "Pièce modifiée",
+  target,
+  detail: "Forfait mobile · Mobile du Littoral · 1 236,00 €",
+  reason: "Accord du gérant",
   rows: {
     journal_entry_header: [{ type: "update", data: { ...entry, decision: "APPROVED" } }],
   },
@@ -44,8 +48,12 @@ const approved: MadeCall = {
 test("all that was done to a piece is one event, which tells how it is now", () => {
   expect(eventsOf(imported, read, approved)).toEqual([
     {
-      ...{ key: "documents:doc_1", typology: "documents", target },
-      ...{ tone: "success", isUndone: false, day: "" },
+      key: "documents:doc_1",
+      typology: "documents",
+      target,
+      tone: "success",
+      isUndone: false,
+      day: "",
       title: "Forfait mobile",
       done: "Pièce importée, annotée, modifiée",
       detail: "Mobile du Littoral · 1 236,00 €",
@@ -58,7 +66,8 @@ test("all that was done to a piece is one event, which tells how it is now", () 
       ],
       effects: [expect.objectContaining({ kind: "added", code: "no_match" })],
       changes: ["act_0", "act_1", "act_2"].map((correlationId) => ({
-        ...{ correlationId, periodId: "per_1" },
+        correlationId,
+        periodId: "per_1",
       })),
     },
   ]);
@@ -66,7 +75,9 @@ test("all that was done to a piece is one event, which tells how it is now", () 
 
 test("an entry that was written by hand stays one event when it is approved", () => {
   const written: MadeCall = {
-    ...{ ...imported, domain: "comptabilite", target: `${target}#comptabilisation` },
+    ...imported,
+    domain: "comptabilite",
+    target: `${target}#comptabilisation`,
     key: "od_manual_action:CREATE:jeh_1",
   };
   const [event, ...others] = eventsOf(written, approved);
@@ -92,8 +103,11 @@ test("what was taken back isn't told of a piece that stands", () => {
 
 test("a return that was taken back and prepared anew is told once", () => {
   const prepared = (id: number): MadeCall => ({
-    ...{ key: `fiscal_action:PREPARE:decl_${id}`, domain: "declarations" },
-    ...{ label: "Déclaration préparée", detail: "CA3", target: "declaration://per_10/CA3" },
+    key: `fiscal_action:PREPARE:decl_${id}`,
+    domain: "declarations",
+    label: "Déclaration préparée",
+    detail: "CA3",
+    target: "declaration://per_10/CA3",
   });
   const calls = madeCalls(prepared(1), prepared(2));
   const keysWithout = (...undone: readonly string[]) =>
@@ -105,8 +119,10 @@ test("a return that was taken back and prepared anew is told once", () => {
 test("a payment leads to its statement, and to the piece that it pays", () => {
   const statement = { id: "doc_9", label: "Banque du Port" };
   const [, payment] = eventsOf(read, {
-    ...{ key: "reconciliation_action:MATCH:rg_1", domain: "rapprochement" },
-    ...{ label: "Rapprochement effectué", detail: "PRLV MOBILE · -1 236,00 €" },
+    key: "reconciliation_action:MATCH:rg_1",
+    domain: "rapprochement",
+    label: "Rapprochement effectué",
+    detail: "PRLV MOBILE · -1 236,00 €",
     target: "document://doc_9",
     rows: {
       document: [
@@ -121,7 +137,10 @@ test("a payment leads to its statement, and to the piece that it pays", () => {
     resolved: [["doc_1", "no_match"]],
   });
   expect(payment).toMatchObject({
-    ...{ title: "PRLV MOBILE", detail: "−1 236,00 €", target: "document://doc_9", effects: [] },
+    title: "PRLV MOBILE",
+    detail: "−1 236,00 €",
+    target: "document://doc_9",
+    effects: [],
     facts: [
       {
         target,
@@ -135,7 +154,9 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a return is named with its period and tells what is due",
     {
-      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "CA3" },
+      key: "fiscal_action:PREPARE:decl_1",
+      domain: "declarations",
+      detail: "CA3",
       target: "declaration://per_10/CA3",
       rows: { fiscal_declaration: [{ type: "insert", data: { id: "decl_1", payable: 1195 } }] },
     },
@@ -147,11 +168,14 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a whole return goes by its name, which no form bears",
     {
-      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "LIASSE_RSI" },
+      key: "fiscal_action:PREPARE:decl_1",
+      domain: "declarations",
+      detail: "LIASSE_RSI",
       rows: {
         fiscal_declaration: [
           {
-            ...{ type: "update", before: { state: "SUBMITTED" } },
+            type: "update",
+            before: { state: "SUBMITTED" },
             data: { id: "decl_2", form_code: "DAS2", period_id: "per_1", ...revised },
           },
         ],
@@ -165,7 +189,9 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a filed correction tells its own amount, not that of the return that it replaces",
     {
-      ...{ key: "fiscal_action:SUBMIT:decl_2", domain: "declarations", detail: "CA3" },
+      key: "fiscal_action:SUBMIT:decl_2",
+      domain: "declarations",
+      detail: "CA3",
       rows: {
         fiscal_declaration: [
           { type: "update", data: { id: "decl_2", form_code: "CA3", payable: 900 } },
@@ -178,13 +204,17 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a VAT credit that the next return takes over is told",
     {
-      ...{ key: "fiscal_action:PREPARE:decl_1", domain: "declarations", detail: "CA3" },
+      key: "fiscal_action:PREPARE:decl_1",
+      domain: "declarations",
+      detail: "CA3",
       rows: {
         fiscal_declaration: [
           {
             type: "insert",
             data: {
-              ...{ id: "decl_1", form_code: "CA3", payable: 0 },
+              id: "decl_1",
+              form_code: "CA3",
+              payable: 0,
               payload_json: { CA3: { "27_TAXE": { amount: 1200 } } },
             },
           },
@@ -196,11 +226,13 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a filed return that a piece makes wrong is told beside it",
     {
-      ...{ detail: "Loyer", target },
+      detail: "Loyer",
+      target,
       rows: {
         fiscal_declaration: [
           {
-            ...{ type: "update", before: { state: "SUBMITTED" } },
+            type: "update",
+            before: { state: "SUBMITTED" },
             data: { id: "decl_1", form_code: "CA3", period_id: "per_1", ...revised },
           },
         ],
@@ -221,7 +253,8 @@ test.each<[string, Partial<MadeCall>, object]>([
   [
     "a piece that nobody has read goes by its file",
     {
-      ...{ detail: "Facture fournisseur", target },
+      detail: "Facture fournisseur",
+      target,
       rows: { source_file: [{ type: "insert", data: { id: "sf_1", filename: "scan 12.pdf" } }] },
     },
     { title: "scan 12.pdf", detail: undefined },
@@ -238,13 +271,20 @@ test.each<[string, Partial<MadeCall>, object]>([
 
 test("files that were written open, and questions are told with their answers", () => {
   const write = (tool: string, answer: object) => ({
-    ...{ tool: `tools_${tool}`, input: {}, at: 0, mutations: [], status: "completed" as const },
-    ...{ output: JSON.stringify(answer), presentation: { label: "Rapport généré" } },
+    tool: `tools_${tool}`,
+    input: {},
+    at: 0,
+    mutations: [],
+    status: "completed" as const,
+    output: JSON.stringify(answer),
+    presentation: { label: "Rapport généré" },
   });
   const report = write("report_generate", { relative_path: "reports/Situation.mdx" });
   const asked = ["Usage professionnel ?", "Client connu ?"];
   const question = {
-    ...{ ...report, tool: "question", presentation: undefined },
+    ...report,
+    tool: "question",
+    presentation: undefined,
     input: { questions: asked.map((question) => ({ question })) },
     output: `${asked[0]}\nOui\n\n${asked[1]}\nNon`,
   };
@@ -264,8 +304,14 @@ test("rows that were too many to list are counted", () => {
 });
 
 const answered = (more: Partial<ReadCall>, presentation: object = {}): ReadCall => ({
-  ...{ tool: "", input: {}, at: 0, status: "completed", presentation: undefined, mutations: [] },
-  ...{ output: JSON.stringify({ presentation }), ...more },
+  tool: "",
+  input: {},
+  at: 0,
+  status: "completed",
+  presentation: undefined,
+  mutations: [],
+  output: JSON.stringify({ presentation }),
+  ...more,
 });
 const group = (domain: string, ...items: readonly object[]) => ({
   _tolvo_activity: [{ domain, label: domain, items }],
@@ -281,8 +327,13 @@ test.each<[string, ReadCall, readonly object[]]>([
     ),
     [
       {
-        ...{ title: "Facture fournisseur", detail: "15/01/2024 · 45,00 €", changes: [], target },
-        ...{ done: "Pièce importée", tone: "success", reasons: ["Accord du client"] },
+        title: "Facture fournisseur",
+        detail: "15/01/2024 · 45,00 €",
+        changes: [],
+        target,
+        done: "Pièce importée",
+        tone: "success",
+        reasons: ["Accord du client"],
       },
     ],
   ],
@@ -299,7 +350,9 @@ test.each<[string, ReadCall, readonly object[]]>([
     ),
     [
       {
-        ...{ title: "Loyer mars", detail: undefined, tone: "warning" },
+        title: "Loyer mars",
+        detail: undefined,
+        tone: "warning",
         facts: [{ text: "Effet : Vérification relancée · 2 itérations" }],
       },
     ],
@@ -309,7 +362,10 @@ test.each<[string, ReadCall, readonly object[]]>([
     answered({
       mutations: [
         {
-          ...{ table: "document", inserts: 0, updates: 0, deletes: 1 },
+          table: "document",
+          inserts: 0,
+          updates: 0,
+          deletes: 1,
           changes: [
             { type: "delete", data: { id: "doc_6", label: "Loyer", amount: 800 } },
             null as never,

@@ -59,7 +59,8 @@ export function collectEvents(
     return records.has(piece) || !cause ? piece : keyOf(cause);
   });
   const events = [...records].map(([key, same]) => ({
-    ...{ key, effects: effects.get(key) ?? [] },
+    key,
+    effects: effects.get(key) ?? [],
     ...eventOf(same, periodLabel, undone),
   }));
   // A return that was taken back and prepared anew is told once.
@@ -92,7 +93,14 @@ function worksOf(call: ReadCall, order: number): Work[] {
     const place = typology === "documents" && piece;
     const known = id || place || (key && correlationId) || [done, ...parts].join(" ");
     return {
-      ...{ order, day, change, target, typology, reason, parts, done },
+      order,
+      day,
+      change,
+      target,
+      typology,
+      reason,
+      parts,
+      done,
       // Numbers count in their own table alone.
       recordId: /^\d+$/.test(known) ? `${tool}:${known}` : known,
       madePiece: fateOf(mutations, piece).isCreated ? piece : undefined,
@@ -139,7 +147,13 @@ function eventOf(
     typology === "declarations" && amountDue(mutations, recordId),
   ])?.replace(/(^| )-(?=\d)/g, "$1\u2212");
   return {
-    ...{ typology, target, done, isUndone, title, detail, day: works.at(-1)?.day ?? "" },
+    typology,
+    target,
+    done,
+    isUndone,
+    title,
+    detail,
+    day: works.at(-1)?.day ?? "",
     tone: works.at(-1)?.tone ?? "neutral",
     reasons: [...new Set(reasons)],
     facts: [

@@ -63,8 +63,13 @@ function itemOf(
   if (!label) return [];
   return [
     {
-      ...{ domain, label, isAction, key: filled(item.key), detail: filled(item.detail) },
-      ...{ status: filled(item.status)?.toLowerCase(), target: filled(item.target) },
+      domain,
+      label,
+      isAction,
+      key: filled(item.key),
+      detail: filled(item.detail),
+      status: filled(item.status)?.toLowerCase(),
+      target: filled(item.target),
       reason: filled(recordOf(item.mandate).reason) ?? reason,
     },
   ];

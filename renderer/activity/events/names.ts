@@ -5,8 +5,12 @@ import { isName, plain, readableParts, type Text } from "./text";
 import { typologies, typologyOf, typologyRank } from "./typologies";
 
 const pieceWork: Readonly<Record<string, Text>> = {
-  ...{ insert: "Pièce ajoutée", update: "Pièce modifiée", delete: "Pièce supprimée" },
-  ...{ critical: "Pièce à vérifier", warning: "Pièce à traiter", ingestion: "Pièce importée" },
+  insert: "Pièce ajoutée",
+  update: "Pièce modifiée",
+  delete: "Pièce supprimée",
+  critical: "Pièce à vérifier",
+  warning: "Pièce à traiter",
+  ingestion: "Pièce importée",
 };
 
 /** What became of a piece, where its item only names it. */

@@ -18,28 +18,37 @@ const documentOf = (id: unknown, section = "") => (id ? `document://${id}${secti
 
 const kinds: Readonly<Record<string, Kind>> = {
   document: {
-    ...{ domain: "documents", noun: "Pièce", isFeminine: true },
+    domain: "documents",
+    noun: "Pièce",
+    isFeminine: true,
     parts: (row) => [text(row.label) ?? nature(row.nature), day(row.doc_date), money(row.amount)],
     target: ({ id }) => documentOf(id),
   },
   source_file: {
-    ...{ domain: "documents", noun: "Fichier source" },
+    domain: "documents",
+    noun: "Fichier source",
     parts: (row) => [bookedImport(row) ?? text(row.filename)],
     target: ({ document_id }) => documentOf(document_id),
   },
   third_party: { domain: "tiers", noun: "Tiers", parts: ({ name }) => [text(name)] },
   bank_transaction: {
-    ...{ domain: "banque", noun: "Transaction bancaire", isFeminine: true },
+    domain: "banque",
+    noun: "Transaction bancaire",
+    isFeminine: true,
     parts: (row) => [text(row.label), day(row.value_date), money(row.amount)],
   },
   bank_account: { domain: "banque", noun: "Compte bancaire", parts: ({ label }) => [text(label)] },
   journal_entry_header: {
-    ...{ domain: "comptabilite", noun: "Écriture", isFeminine: true },
+    domain: "comptabilite",
+    noun: "Écriture",
+    isFeminine: true,
     parts: (row) => [text(row.label), day(row.entry_date), money(row.amount ?? row.total_debit)],
     target: ({ document_id }) => documentOf(document_id, "#comptabilisation"),
   },
   fiscal_declaration: {
-    ...{ domain: "declarations", noun: "Déclaration", isFeminine: true },
+    domain: "declarations",
+    noun: "Déclaration",
+    isFeminine: true,
     parts: ({ form_code }) => [text(form_code)],
     target: ({ period_id, form_code }) =>
       period_id && form_code ? `declaration://${period_id}/${form_code}` : undefined,
@@ -57,13 +66,12 @@ export const itemsOfRows = (mutations: readonly TableMutations[]): ReadItem[] =>
       `${kind.noun} ${verbs[type]}${kind.isFeminine ? "e" : ""}`;
     if (changes.length > 0) {
       return changes.map(({ type, data }) => ({
-        ...{
-          domain: kind.domain,
-          isAction: true,
-          key: `${table}:${type}:${data.id ?? ""}`,
-          label: done(type),
-        },
-        ...{ detail: joinParts(kind.parts(data)), target: kind.target?.(data) },
+        domain: kind.domain,
+        isAction: true,
+        key: `${table}:${type}:${data.id ?? ""}`,
+        label: done(type),
+        detail: joinParts(kind.parts(data)),
+        target: kind.target?.(data),
         status: type === "delete" ? "warning" : "ok",
       }));
     }
@@ -75,7 +83,9 @@ export const itemsOfRows = (mutations: readonly TableMutations[]): ReadItem[] =>
     return many.flatMap(([count, type]) =>
       count > 0
         ? {
-            ...{ domain: kind.domain, isAction: true, status: "ok" },
+            domain: kind.domain,
+            isAction: true,
+            status: "ok",
             label: counted(count, done(type).toLowerCase()),
           }
         : [],

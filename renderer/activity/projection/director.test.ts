@@ -27,7 +27,8 @@ function open(isObserved = true) {
 const view = (viewId: string): ProjectionEvent => ({ kind: "view", viewId });
 const returns: ProjectionEvent = { kind: "declarations", periodId: "p1", formCode: "CA3" };
 const work = (status: "running" | "completed"): ProjectionEvent => ({
-  ...{ kind: "activity", activity: { id: "1", label: "rapprochement", status } },
+  kind: "activity",
+  activity: { id: "1", label: "rapprochement", status },
 });
 
 test("each event stays for a moment; of one kind the last one that waits is shown", () => {

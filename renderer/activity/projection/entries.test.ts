@@ -11,8 +11,10 @@ const shown = (presentation: object, status: "running" | "completed" = "complete
   projectionEntries({ key: "k", at: 1, status, presentation });
 
 const payment: MadeCall = {
-  ...{ key: "reconciliation_action:MATCH:rg_1", domain: "rapprochement" },
-  ...{ label: "Rapprochement effectué", detail: "PRLV MOBILE · -36,00 €" },
+  key: "reconciliation_action:MATCH:rg_1",
+  domain: "rapprochement",
+  label: "Rapprochement effectué",
+  detail: "PRLV MOBILE · -36,00 €",
   target: "document://doc_9",
 };
 

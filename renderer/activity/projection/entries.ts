@@ -114,9 +114,15 @@ function changeEntries(key: string, at: number, presentation: ToolPresentation):
   return [
     ...actions,
     {
-      ...{ ...common, id: `${key}:checklist`, family: "checklist", label: checked },
+      ...common,
+      id: `${key}:checklist`,
+      family: "checklist",
+      label: checked,
       resolvedKey: first && {
-        ...{ periodId, entityType: first.entity_type, entityId: first.entity_id, code: first.code },
+        periodId,
+        entityType: first.entity_type,
+        entityId: first.entity_id,
+        code: first.code,
       },
       movesPeriod:
         resolved.length + (effects?.added_blockings.length ?? 0) > 0 ||

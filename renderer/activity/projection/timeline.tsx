@@ -20,8 +20,12 @@ interface TimelineProps {
 
 const times = new Intl.DateTimeFormat("fr-FR", { timeStyle: "medium" });
 const stamps = new Intl.DateTimeFormat("fr-FR", {
-  ...{ day: "2-digit", month: "2-digit", year: "numeric" },
-  ...{ hour: "2-digit", minute: "2-digit", second: "2-digit" },
+  day: "2-digit",
+  month: "2-digit",
+  year: "numeric",
+  hour: "2-digit",
+  minute: "2-digit",
+  second: "2-digit",
 });
 const timeOf = ({ at }: ProjectionEntry) => (at ? times.format(at) : "");
 

@@ -21,9 +21,14 @@ const points = (pairs: MadeCall["added"] = []) =>
   pairs.map(([entity_id, code]) => ({ entity_type: "document" as const, entity_id, code }));
 
 const unchanged = {
-  ...{ phase_before: null, phase_after: null, declaration_states_changed: [] },
-  ...{ declarable_changed: false, closable_changed: false, submitted: false },
-  ...{ final_entry_generated: false, period_finalized: false },
+  phase_before: null,
+  phase_after: null,
+  declaration_states_changed: [],
+  declarable_changed: false,
+  closable_changed: false,
+  submitted: false,
+  final_entry_generated: false,
+  period_finalized: false,
 };
 
 /** Calls of the agent as the accounting tools answer them; the first one is "act_0". */
@@ -32,18 +37,28 @@ export const madeCalls = (...calls: readonly MadeCall[]): ReadCall[] =>
     const { key, label, detail, target, reason, status = "ok", at = 0 } = call;
     const mandate = reason ? { mandate: { reason, basisKind: "ui_click" } } : {};
     const item = {
-      ...{ key, label, status, ...mandate },
+      key,
+      label,
+      status,
+      ...mandate,
       ...(detail && { detail }),
       ...(target && { target }),
     };
     return {
-      ...{ tool: "", input: {}, output: "", at, status: "completed" as const },
+      tool: "",
+      input: {},
+      output: "",
+      at,
+      status: "completed" as const,
       presentation: {
         _correlation_id: `act_${index}`,
         _tolvo_activity: [{ domain, label: domain, items: [item] }],
         _workflow_effects: [
           {
-            ...{ period_id: "per_1", messages: [], stage_before: null, stage_after: null },
+            period_id: "per_1",
+            messages: [],
+            stage_before: null,
+            stage_after: null,
             resolved_blockings: points(resolved),
             added_blockings: points(added),
             transitions: unchanged,
@@ -51,7 +66,11 @@ export const madeCalls = (...calls: readonly MadeCall[]): ReadCall[] =>
         ],
       },
       mutations: Object.entries(rows).map(([table, changes]) => ({
-        ...{ table, changes, inserts: changes.length, updates: 0, deletes: 0 },
+        table,
+        changes,
+        inserts: changes.length,
+        updates: 0,
+        deletes: 0,
       })),
     };
   });

@@ -16,7 +16,10 @@ interface ViewActivityProps {
 }
 
 const moments = new Intl.DateTimeFormat("fr-FR", {
-  ...{ day: "2-digit", month: "2-digit", hour: "2-digit", minute: "2-digit" },
+  day: "2-digit",
+  month: "2-digit",
+  hour: "2-digit",
+  minute: "2-digit",
 });
 
 /** A view or piece that the agent looked at, as it looked at it last or as the user picked. */

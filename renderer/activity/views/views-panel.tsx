@@ -46,7 +46,8 @@ export function ViewsPanel(props: ViewsPanelProps) {
       children:
         view.steps.length > 1
           ? stepsOf(view).map(({ value, label }) => ({
-              ...{ value: view.id + SEPARATOR + value, label },
+              value: view.id + SEPARATOR + value,
+              label,
             }))
           : undefined,
     }));

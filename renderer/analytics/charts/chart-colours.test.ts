@@ -2,9 +2,15 @@ import { expect, test } from "vitest";
 import { type ChartColours, paletteColour, seriesColours, withAlpha } from "./chart-colours";
 
 const colours: ChartColours = {
-  ...{ accent: "#2563eb", bg: "#fff", fg: "#000", hairline: "rgb(0 0 0 / 7.5%)" },
-  ...{ textMuted: "muted", toneNeutral: "neutral" },
-  ...{ toneSuccess: "success", toneWarning: "warning", toneCritical: "critical" },
+  accent: "#2563eb",
+  bg: "#fff",
+  fg: "#000",
+  hairline: "rgb(0 0 0 / 7.5%)",
+  textMuted: "muted",
+  toneNeutral: "neutral",
+  toneSuccess: "success",
+  toneWarning: "warning",
+  toneCritical: "critical",
 };
 
 test("series take the colours of their names, others those of their place", () => {

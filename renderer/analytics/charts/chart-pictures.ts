@@ -40,7 +40,10 @@ function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
     layout: { padding: { top: 4, right: 8 } },
     plugins: {
       title: {
-        ...{ display: Boolean(title), text: title, align: "start", color: fg },
+        display: Boolean(title),
+        text: title,
+        align: "start",
+        color: fg,
         font: { size: 14, weight: 500 },
         // Room for the upper half of the axis's highest figure.
         padding: { top: 0, bottom: 16 },
@@ -48,16 +51,28 @@ function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
       legend: {
         position: "bottom",
         labels: {
-          ...{ color: textMuted, boxWidth: 8, boxHeight: 8, padding: 12 },
-          ...{ useBorderRadius: true, borderRadius: 2 },
+          color: textMuted,
+          boxWidth: 8,
+          boxHeight: 8,
+          padding: 12,
+          useBorderRadius: true,
+          borderRadius: 2,
           // Lines are drawn last, and are named where they were written all the same.
           sort: (one, other) => (one.datasetIndex ?? 0) - (other.datasetIndex ?? 0),
         },
       },
       tooltip: {
-        ...{ backgroundColor: bg, borderColor: hairline, borderWidth: 1, cornerRadius: 8 },
-        ...{ titleColor: fg, bodyColor: textMuted, padding: 10, caretSize: 0 },
-        ...{ boxWidth: 8, boxHeight: 8, boxPadding: 6 },
+        backgroundColor: bg,
+        borderColor: hairline,
+        borderWidth: 1,
+        cornerRadius: 8,
+        titleColor: fg,
+        bodyColor: textMuted,
+        padding: 10,
+        caretSize: 0,
+        boxWidth: 8,
+        boxHeight: 8,
+        boxPadding: 6,
         titleFont: { weight: 500 },
         ...(hint.yAlign && { yAlign: hint.yAlign }),
         caretPadding: hint.yAlign === "center" ? 28 : 12,
@@ -73,13 +88,20 @@ function axes({ accent, fg }: ChartColours, stacked = false): Options {
   const grid = { color: withAlpha(accent, 0.14), drawTicks: false };
   const border = { display: false, dash: [1, 8] };
   const x = {
-    ...{ stacked, border, grid: { ...grid, drawOnChartArea: false } },
+    stacked,
+    border,
+    grid: { ...grid, drawOnChartArea: false },
     ticks: { color: fg, padding: 8, maxRotation: 0, autoSkipPadding: 14 },
   };
   const y = {
-    ...{ stacked, border, grid, beginAtZero: true },
+    stacked,
+    border,
+    grid,
+    beginAtZero: true,
     ticks: {
-      ...{ color: fg, padding: 8, maxTicksLimit: 4 },
+      color: fg,
+      padding: 8,
+      maxTicksLimit: 4,
       callback: (value: unknown) => formatMetricValue(value),
     },
   };
@@ -88,8 +110,13 @@ function axes({ accent, fg }: ChartColours, stacked = false): Options {
 
 const barLook = { borderRadius: 4, borderSkipped: false, maxBarThickness: 22 } as const;
 const lineLook = ({ bg, fg }: ChartColours) => ({
-  ...{ borderColor: fg, borderWidth: 1.5, tension: 0.3 },
-  ...{ pointBackgroundColor: bg, pointBorderColor: fg, pointRadius: 2.5, pointHoverRadius: 4 },
+  borderColor: fg,
+  borderWidth: 1.5,
+  tension: 0.3,
+  pointBackgroundColor: bg,
+  pointBorderColor: fg,
+  pointRadius: 2.5,
+  pointHoverRadius: 4,
 });
 
 /** Series keep what their author wrote besides; the library passes over what it doesn't know. */
@@ -124,7 +151,9 @@ export function barPicture(
     series.chartType === "line"
       ? { ...series, ...lineLook(colours), type: "line", backgroundColor: colours.bg, order: 0 }
       : {
-          ...{ ...series, ...barLook, order: 1 },
+          ...series,
+          ...barLook,
+          order: 1,
           backgroundColor: barColours(series, own[index] ?? colours.accent, colours),
         },
   );
@@ -139,7 +168,9 @@ export function cascadePicture(drawing: Drawing): ChartPicture {
   const { figures, colours } = drawing;
   const [{ label, data } = { label: "Variation", data: [] }] = figures.series;
   const steps = {
-    ...{ ...barLook, label, data: cascade(data) },
+    ...barLook,
+    label,
+    data: cascade(data),
     backgroundColor: data.map((value) => (value < 0 ? colours.toneCritical : colours.toneSuccess)),
   };
   return picture("bar", drawing, [steps], {
@@ -160,7 +191,10 @@ export function linePicture(
   const fill = written.fill === "true";
   const backgroundColor = fill ? withAlpha(colours.fg, 0.08) : colours.bg;
   const datasets = figures.series.map((series) => ({
-    ...{ ...series, ...lineLook(colours), fill, backgroundColor },
+    ...series,
+    ...lineLook(colours),
+    fill,
+    backgroundColor,
   }));
   return picture("line", drawing, datasets, {
     ...look(drawing, { yAlign: "top" }),
@@ -172,7 +206,10 @@ export function piePicture(drawing: Drawing): ChartPicture {
   const { figures, colours } = drawing;
   const data = figures.series.flatMap((series) => series.data);
   const slices = {
-    ...{ data, borderColor: colours.bg, hoverBorderColor: colours.bg, borderWidth: 1 },
+    data,
+    borderColor: colours.bg,
+    hoverBorderColor: colours.bg,
+    borderWidth: 1,
     backgroundColor: data.map((_, index) => paletteColour(colours, index)),
   };
   const options = look(drawing, { label: ({ raw }) => spoken(undefined, raw) });

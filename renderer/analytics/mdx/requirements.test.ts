@@ -49,8 +49,11 @@ test.each([
 
 test("the latest periods that a report takes are offered, but none that is still to come", () => {
   const year = (end: string) => ({
-    ...{ periodId: end, periodType: "EXERCICE", stage: "open" as const },
-    ...{ startDate: `${end}-01-01`, endDate: `${end}-12-31` },
+    periodId: end,
+    periodType: "EXERCICE",
+    stage: "open" as const,
+    startDate: `${end}-01-01`,
+    endDate: `${end}-12-31`,
   });
   const all = [...periods, ...["2022", "2026", "2024", "2027", "2023"].map(year)];
   const offered = fittingPeriods(needs(["EXERCICE"]), all, "2026-12-26");

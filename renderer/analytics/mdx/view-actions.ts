@@ -92,7 +92,9 @@ export function createViewActions(desk: ViewDesk) {
         }),
       );
       showToast({
-        ...{ variant: "success", title: "PDF exporté", description: path },
+        variant: "success",
+        title: "PDF exporté",
+        description: path,
         actions: [{ label: "Ouvrir le dossier", onClick: () => void openFolder(path) }],
       });
       place.openTab?.(files.tab(path));

@@ -54,7 +54,8 @@ export function createCrud(
     const read = recordReader(id);
     const values = recordOfRow(row, config.fields);
     return open({
-      ...{ id, values },
+      id,
+      values,
       read: () => read().then((now) => now && recordOfRow(now, config.fields)),
     });
   };

@@ -46,5 +46,7 @@ export async function loadRecordForm(
   }
   const values = await read();
   const record = values && { id, values, read };
-  return record && (() => <EntityCrudDialog {...{ config, record, onSuccess }} />);
+  return (
+    record && (() => <EntityCrudDialog config={config} record={record} onSuccess={onSuccess} />)
+  );
 }

@@ -101,7 +101,11 @@ export function QualificationSection(props: QualificationSectionProps) {
       options.unshift({ value, label });
     }
     return {
-      ...{ key: "rule", label: "Règle", type: "select" as const, required: true, options },
+      key: "rule",
+      label: "Règle",
+      type: "select" as const,
+      required: true,
+      options,
       placeholder: "Choisir une règle",
     };
   };

@@ -29,7 +29,10 @@ export function replacementInvoice({
     lines: listOf(lignes)
       .map(recordOf)
       .map(({ description, quantite, prix_unitaire, tva, accounting_category }) => ({
-        ...{ description, quantity: quantite, unit_price: prix_unitaire, vat_rate: tva },
+        description,
+        quantity: quantite,
+        unit_price: prix_unitaire,
+        vat_rate: tva,
         accounting_category,
       })),
   };

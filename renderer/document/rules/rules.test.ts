@@ -102,7 +102,9 @@ test("what was put aside is paid by nothing, and brings no equipment", () => {
 
 test("a piece whose payment is approved says what comes before it is deleted", () => {
   const [deletion] = getAvailableActions(facts({ isPaymentLocked: true }), {
-    ...{ total: 1, active: 0, approved: 0 },
+    total: 1,
+    active: 0,
+    approved: 0,
   }).filter(({ id }) => id === "delete_document");
   expect(deletion?.after).toMatchObject({ leaf: "reconciliation-overview" });
 });
@@ -187,7 +189,8 @@ test("an invoice that was taken back leads to the one that says it replaces it",
   const extract_json = { numero_facture: "FA-2026-0221", facture };
   const document = { nature: "FACTURE_CLIENT" } as never;
   expect(replacementInvoice({ document, source_file: { extract_json } as never })).toMatchObject({
-    ...{ buyer_name: "Mairie", buyer_city: "Nantes" },
+    buyer_name: "Mairie",
+    buyer_city: "Nantes",
     notes: "Annule et remplace la facture FA-2026-0221\nLivré le 22",
     lines: [{ description: "Lampe", quantity: 3, unit_price: 149.9, vat_rate: 20 }],
   });

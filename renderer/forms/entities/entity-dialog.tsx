@@ -51,7 +51,9 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       const { id: doc_id, remarks: description } = result;
       const open = () => announce("tolvo-open-document", { doc_id: doc_id ?? "" });
       showToast({
-        ...{ variant: "success", title: told(config.label, done), description },
+        variant: "success",
+        title: told(config.label, done),
+        description,
         // What a tool of its own writes is a piece.
         ...(config.action && doc_id && { actions: [{ label: "Ouvrir", onClick: open }] }),
       });

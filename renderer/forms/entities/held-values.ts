@@ -32,7 +32,11 @@ const withValue = (record: Fields, isMeant: (key: string) => boolean = () => tru
   );
 
 export const beginWith = (fields: readonly EntityFieldConfig[], begun: Fields): Held => ({
-  ...{ usual: {}, begun, companions: [], copied: {}, typed: {} },
+  usual: {},
+  begun,
+  companions: [],
+  copied: {},
+  typed: {},
   begunWith: Object.fromEntries(
     fields.flatMap(({ key, partOf }) => (partOf ? [[key, partOf]] : [])),
   ),

@@ -187,8 +187,16 @@ function createDialogStack() {
       return { node, dispose, setClosing };
     }, owner);
     const known = {
-      ...{ id, userDismissible, owner, caller, onClose, opener, covered, early },
-      ...{ isEntered, onEmptied },
+      id,
+      userDismissible,
+      owner,
+      caller,
+      onClose,
+      opener,
+      covered,
+      early,
+      isEntered,
+      onEmptied,
     };
     update([...entries, { ...known, ...root, removal: undefined }]);
   }

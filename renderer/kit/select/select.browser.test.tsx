@@ -72,7 +72,9 @@ test("Enter takes nothing that differs from what was typed", async () => {
     <>
       <Select options={others} placeholder="Un" onSelect={onSelect} />
       <Select
-        {...{ search: true, multiple: true, options: months }}
+        search
+        multiple
+        options={months}
         currentMultiple={chosen}
         onSelectMultiple={onSelectMultiple}
       />

@@ -82,7 +82,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR SCI DES QUAIS RESTITUTION CAUTION", "immo_depot_caution", 1300],
 ])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
   const categories = Object.entries(labels).map(([category, label]) => ({
-    ...{ category, label },
+    category,
+    label,
     ...(category === "versement_cca" && { side: "IN" as const }),
     ...(category === "remboursement_cca" && { side: "OUT" as const }),
   }));

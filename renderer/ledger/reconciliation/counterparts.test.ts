@@ -12,9 +12,20 @@ const movement = {
   operation_date: "2026-03-10",
 };
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
-  ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
-  ...{ file: null, category: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
-  ...{ paid: 0, items: [], ...more },
+  id,
+  nature: "FACTURE_FOURNISSEUR",
+  date: "2026-03-01",
+  party: null,
+  number: null,
+  file: null,
+  category: null,
+  open: 120,
+  is_foreign: false,
+  is_overpaid: false,
+  sign: -1,
+  paid: 0,
+  items: [],
+  ...more,
 });
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([
@@ -87,8 +98,14 @@ test("an expense whose piece is lost is found by what was bought, and explains a
 
 test("a transfer has its other side on another account, a holiday later at most", () => {
   const other = (id: string, more: Partial<OpenMovement>): OpenMovement => ({
-    ...{ id, date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
-    ...{ waits: false, ...more },
+    id,
+    date: "2026-03-12",
+    label: "VIR",
+    amount: 120,
+    place: "b",
+    bank: "Livret",
+    waits: false,
+    ...more,
   });
   const movements = [
     other("m", { amount: -120, place: "a", date: "2026-03-10" }),
@@ -103,7 +120,10 @@ test("a transfer has its other side on another account, a holiday later at most"
 
 test("what was stored goes back as it was", () => {
   const item = (role: string, amount: number, doc_id: string | null, metadata = {}) => ({
-    ...{ role, amount, doc_id, metadata },
+    role,
+    amount,
+    doc_id,
+    metadata,
   });
   const items = [
     item("ADVANCE", 90, "a"),

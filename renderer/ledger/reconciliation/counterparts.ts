@@ -124,7 +124,10 @@ export function transferChoices(
         distance(one.date, own?.date) <= days,
     )
     .map(({ id: value, date, label, bank, place }) => ({
-      ...{ value, label, figure: -amount, isUndone: place === own?.place },
+      value,
+      label,
+      figure: -amount,
+      isUndone: place === own?.place,
       detail: joined(date && formatDate(date), bank),
       amount: Math.abs(amount),
     }));
@@ -234,7 +237,10 @@ export function counterpartKinds(
       choices: [
         ...(!group && movement.amount < 0 ? [lostPiece(movement.amount)] : []),
         ...categories.map(({ category, label, meaning }) => ({
-          ...{ value: category, label, meaning, found: joined(otherWords[category], meaning) },
+          value: category,
+          label,
+          meaning,
+          found: joined(otherWords[category], meaning),
         })),
       ],
       placeholder: known.categories ? "Choisir une catégorie" : waiting,

@@ -33,7 +33,8 @@ export async function explain(
   const { movement, group, pieces, lines } = explanation;
   if (lines.some(({ choice }) => choice === LOST_PIECE)) {
     return callAction("reconciliation_action", "MARK_TXN_LOST", {
-      ...{ txn_id: movement.id, reason: justification },
+      txn_id: movement.id,
+      reason: justification,
     });
   }
   const known_items = itemsSeen(explanation);
@@ -43,10 +44,15 @@ export async function explain(
     const group_id = group.id;
     return only
       ? callAction("reconciliation_action", "UPDATE_ITEMS", {
-          ...{ group_id, items, known_items, justification },
+          group_id,
+          items,
+          known_items,
+          justification,
         })
       : callAction("reconciliation_action", "CANCEL_GROUP", {
-          ...{ group_id, known_items, reason: justification },
+          group_id,
+          known_items,
+          reason: justification,
         });
   }
   const txn_id = movement.id;
@@ -66,6 +72,9 @@ export async function explain(
     });
   }
   return callAction("reconciliation_action", "CREATE_GROUP", {
-    ...{ txn_id, items, known_items, justification },
+    txn_id,
+    items,
+    known_items,
+    justification,
   });
 }

@@ -120,7 +120,8 @@ export function MovementDialog(props: {
           readings={[payable, open, categories]}
           remark={(lines) => (
             <MovementRemarks
-              {...{ movement, lines }}
+              movement={movement}
+              lines={lines}
               kinds={kinds()}
               pieces={pieces()}
               group={group()}

@@ -66,7 +66,9 @@ export function PaymentsForm(props: {
   const piece = createMemo(() => ({
     date: props.detail.document.doc_date,
     ...payableWithout(props.replaced, {
-      ...{ id, groups: groups(), left: seen()?.left ?? 0 },
+      id,
+      groups: groups(),
+      left: seen()?.left ?? 0,
       amount: props.detail.document.amount ?? 0,
       sign: side.value()?.[0]?.sign ?? 0,
     }),
@@ -125,7 +127,11 @@ export function PaymentsForm(props: {
       isCredit && CREDIT.toLowerCase(),
     ];
     return {
-      ...{ value: id, label, figure: amount, amount: shareOf(amount), givesBack },
+      value: id,
+      label,
+      figure: amount,
+      amount: shareOf(amount),
+      givesBack,
       detail: joined(date && formatDate(date), ...told),
     };
   };
@@ -137,7 +143,11 @@ export function PaymentsForm(props: {
     const news = (candidates.value() ?? [])
       .filter(({ txn_id: id }) => !known.some((one) => one.id === id))
       .map(({ txn_id: id, value_date: date, label, amount_eur: amount, credit_items }) => ({
-        ...{ id, date, label, amount, isCredit: credit_items !== undefined },
+        id,
+        date,
+        label,
+        amount,
+        isCredit: credit_items !== undefined,
       }));
     const free = paymentsOf(
       piece(),
@@ -237,11 +247,14 @@ export function PaymentsForm(props: {
     const answer = await settle(async ({ callAction }) =>
       group_id && lines.length === 0
         ? callAction("reconciliation_action", "CANCEL_GROUP", {
-            ...{ group_id, known_items },
+            group_id,
+            known_items,
             reason: typed || "Rapprochement supprimé depuis la pièce",
           })
         : callAction("reconciliation_action", "RECONCILE_DOC", {
-            ...{ doc_id: id, lignes: lines.map(paymentOf), known_items },
+            doc_id: id,
+            lignes: lines.map(paymentOf),
+            known_items,
             ...(group_id && { replaced_group_id: group_id }),
             ...(typed && { justification: typed }),
           }),

@@ -24,7 +24,9 @@ const piece = {
 const fee = { value: "FEE", label: "Frais", isAdjustment: true };
 const kinds = [piece, fee];
 const line = (kind: string, amount: string, choice = ""): SettlementLine => ({
-  ...{ kind, choice, amount },
+  kind,
+  choice,
+  amount,
 });
 
 test.each([
@@ -117,7 +119,9 @@ test("a credit note leaves more of its bill to the payment that it was taken off
 test("a credit note makes room for the bill that the form had shortened, as long as it is there", () => {
   const credit = { value: "d", label: "Avoir", amount: 144, isAgainst: true };
   const bills = [2208, 283.8, 598.2].map((figure, place) => ({
-    ...{ value: `${place}`, label: "Facture", figure },
+    value: `${place}`,
+    label: "Facture",
+    figure,
   }));
   const choices = [{ ...piece, choices: [...bills, credit] }];
   const paid = ["2208,00", "283,80", "454,20"].map((amount, place) =>

@@ -11,13 +11,29 @@ const movement = {
   operation_date: "2026-03-10",
 };
 const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
-  ...{ id, nature: "FACTURE_FOURNISSEUR", date: "2026-03-01", party: null, number: null },
-  ...{ file: null, category: null, open: 120, is_foreign: false, is_overpaid: false, sign: -1 },
-  ...{ paid: 0, items: [], ...more },
+  id,
+  nature: "FACTURE_FOURNISSEUR",
+  date: "2026-03-01",
+  party: null,
+  number: null,
+  file: null,
+  category: null,
+  open: 120,
+  is_foreign: false,
+  is_overpaid: false,
+  sign: -1,
+  paid: 0,
+  items: [],
+  ...more,
 });
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {
-  ...{ id: "o", date: "2026-03-12", label: "VIR", amount: 120, place: "b", bank: "Livret" },
+  id: "o",
+  date: "2026-03-12",
+  label: "VIR",
+  amount: 120,
+  place: "b",
+  bank: "Livret",
   waits: false,
 };
 const own = { ...other, id: "m", date: "2026-03-10", amount: -120, place: "a" };

@@ -15,8 +15,14 @@ import {
 } from "./operations";
 
 const paid = {
-  ...{ type: "MOUVEMENT", date_operation: "2026-11-02", date_valeur: "2026-11-04", libelle: "CB" },
-  ...{ montant: "62.4", sens: "DEBIT", devise: "USD", label: "CB" },
+  type: "MOUVEMENT",
+  date_operation: "2026-11-02",
+  date_valeur: "2026-11-04",
+  libelle: "CB",
+  montant: "62.4",
+  sens: "DEBIT",
+  devise: "USD",
+  label: "CB",
 };
 const odd = { libelle: "Solde initial", montant: "illisible" };
 
@@ -74,8 +80,12 @@ test("a new line has to be whole, and is left out while it is blank", () => {
   const whole = { ...line, date: "2026-11-03", label: "CB", amount: "-3" };
   expect(isOperationRight(whole)).toBe(true);
   expect(writtenOperation(whole)).toEqual({
-    ...{ type: "MOUVEMENT", poste: "PRINCIPAL", date_operation: "2026-11-03", libelle: "CB" },
-    ...{ montant: 3, sens: "DEBIT" },
+    type: "MOUVEMENT",
+    poste: "PRINCIPAL",
+    date_operation: "2026-11-03",
+    libelle: "CB",
+    montant: 3,
+    sens: "DEBIT",
   });
 });
 
@@ -115,7 +125,9 @@ test("a new line is in the currency of its neighbours", () => {
   const typed = { date: "2026-11-03", label: "VIR", amount: "10" };
   for (const line of [newOperation("PRINCIPAL", rows), rows.at(-1) ?? newOperation("")]) {
     expect(writtenOperation({ ...line, ...typed })).toMatchObject({
-      ...{ currency: "USD", taux_change: 0.9, montant: 10 },
+      currency: "USD",
+      taux_change: 0.9,
+      montant: 10,
     });
   }
 });

@@ -107,8 +107,14 @@ export function newOperation(
   const { currency = "", rate = "" } =
     told.findLast((row) => row.poste === poste) ?? told.at(-1) ?? {};
   return {
-    ...{ isLocked: false, isBalance: false, date: "", label: "", amount: "", poste },
-    ...{ currency, rate },
+    isLocked: false,
+    isBalance: false,
+    date: "",
+    label: "",
+    amount: "",
+    poste,
+    currency,
+    rate,
   };
 }
 
@@ -116,7 +122,13 @@ function editedOperation(stored: StatementOperation, isLocked = false): EditedOp
   const { type, date, label, amount, sens, poste, currency } = operationRow(stored, 0);
   const signed = amount !== null && sens === "DEBIT" ? -amount : amount;
   return {
-    ...{ stored, isLocked, isBalance: type === "SOLDE", date, label, poste, currency },
+    stored,
+    isLocked,
+    isBalance: type === "SOLDE",
+    date,
+    label,
+    poste,
+    currency,
     amount: amountToReconciliationInput(signed),
     // To be typed over: all of it.
     rate: currency ? String(numberOrNull(stored.taux_change) ?? "").replace(".", ",") : "",

@@ -51,7 +51,13 @@ export function AccountingTable(props: {
       const { unfinished_doc_id: unfinished } = movement;
       const lines = sortLinesForDisplay(entry?.lines ?? []);
       return {
-        ...{ id, date, label, amount, lines, clearing_doc, unfinished },
+        id,
+        date,
+        label,
+        amount,
+        lines,
+        clearing_doc,
+        unfinished,
         journal: entry?.header.journal_code,
         ...statementAccountingRow(movement, entry, linked),
       };

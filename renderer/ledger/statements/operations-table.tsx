@@ -47,7 +47,10 @@ export function OperationsTable(props: {
   const rows = createKeptRows(() =>
     operationRows(file()?.extract_json?.operations).map(({ amount, sens, ...row }) => ({
       __row: row.operationIndex + 1,
-      ...{ date: row.date, label: row.label, type: row.type, poste: row.poste },
+      date: row.date,
+      label: row.label,
+      type: row.type,
+      poste: row.poste,
       amount: amount !== null && sens === "DEBIT" ? -amount : amount,
       currency: row.currency,
     })),

@@ -29,7 +29,8 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
         (await tellChange(database, ({ callAction }) =>
           callAction("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", {
             items: outflows().map(({ id }) => ({
-              ...{ txn_id: id, resolution_action: "POST_TO_471" as const },
+              txn_id: id,
+              resolution_action: "POST_TO_471" as const,
               ...told,
             })),
           }),
@@ -39,7 +40,8 @@ export function PassPhaseDialog(props: { readonly movements: readonly BankTransa
         (await tellChange(database, ({ callAction }) =>
           callAction("bank_action", "RESOLVE_UNRECONCILED_INFLOWS", {
             items: inflows().map(({ id }) => ({
-              ...{ txn_id: id, resolution_action: "MARK_PENDING" as const },
+              txn_id: id,
+              resolution_action: "MARK_PENDING" as const,
               ...told,
             })),
           }),

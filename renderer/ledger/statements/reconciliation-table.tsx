@@ -55,8 +55,19 @@ export function ReconciliationTable(props: {
       const counterpart = group && tone !== "critical" ? counterpartOf(group) : undefined;
       const told = counterpart?.label ?? (isLeft ? "Attente bancaire" : "");
       return {
-        ...{ date, label, amount, reference, state, tone, told, counterpart },
-        ...{ movement, isLocked, waiting, isLeft, group: waiting ? undefined : group },
+        date,
+        label,
+        amount,
+        reference,
+        state,
+        tone,
+        told,
+        counterpart,
+        movement,
+        isLocked,
+        waiting,
+        isLeft,
+        group: waiting ? undefined : group,
       };
     });
   });

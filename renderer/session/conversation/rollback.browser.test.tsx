@@ -109,7 +109,9 @@ async function openCommented() {
   if (!use) throw new Error("no screen");
   const { prompt, comments, fork } = use;
   return {
-    ...{ question, fork, rollback: state.rollback },
+    question,
+    fork,
+    rollback: state.rollback,
     inPrompt: () => prompt.context.items().map(({ path, comment }) => [path, comment]),
     inFile: () => comments.list("banque.csv").map(({ selection, comment }) => [selection, comment]),
   };

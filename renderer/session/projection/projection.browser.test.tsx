@@ -19,9 +19,17 @@ test("where it is switched on, the agent's work is shown again step by step", as
   const { messages } = madeConversation(2, 0, "ses_1");
   const answer = messages.find(({ role }) => role === "assistant");
   const call = (id: string, presentation: object) => ({
-    ...{ id, messageID: answer?.id, sessionID: "ses_1", type: "tool", tool: id, toolCallId: id },
+    id,
+    messageID: answer?.id,
+    sessionID: "ses_1",
+    type: "tool",
+    tool: id,
+    toolCallId: id,
     state: {
-      ...{ status: "completed", input: {}, output: "", time: { start: 1, end: 2 } },
+      status: "completed",
+      input: {},
+      output: "",
+      time: { start: 1, end: 2 },
       metadata: { presentation },
     },
   });

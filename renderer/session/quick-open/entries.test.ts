@@ -4,7 +4,10 @@ import { filterItems } from "../../kit/list/filter";
 import { limitByGroup, listRules, matches, type OpenEntry, uniqueEntries } from "./entries";
 
 const entry = (id: string, group = "Pièces"): OpenEntry => ({
-  ...{ kind: "piece", id, title: `Relevé ${id}`, group },
+  kind: "piece",
+  id,
+  title: `Relevé ${id}`,
+  group,
 });
 
 test("a file that is a piece too is listed once, and no group hides the others", () => {
@@ -52,13 +55,11 @@ test.each([
   "a view is found by what owners call it, after those that are called so: %s",
   (query, titles) => {
     const view = (title: string, description: string) => ({
-      ...{
-        kind: "analytics" as const,
-        id: `views/${title}.mdx`,
-        title,
-        group: "Vues",
-        description,
-      },
+      kind: "analytics" as const,
+      id: `views/${title}.mdx`,
+      title,
+      group: "Vues",
+      description,
     });
     const views = [
       view("Balance âgée", "Factures des clients par échéance"),

@@ -87,8 +87,13 @@ test("a view shows the books, or what the agent read of them, step by step", asy
     call(
       id,
       {
-        ...{ component: "mdx", name: "documents", label: "Pièces", path: "views/documents.mdx" },
-        ...{ show: true, params: { nature }, filters: { nature } },
+        component: "mdx",
+        name: "documents",
+        label: "Pièces",
+        path: "views/documents.mdx",
+        show: true,
+        params: { nature },
+        filters: { nature },
       },
       { columns: ["nombre"], rows: [{ nombre }], total: 1 },
     );

@@ -29,21 +29,24 @@ test("what the agent did is taken back from its last action on, until the books 
     detail: string,
     id = "doc_1",
   ) => ({
-    ...{ id: _correlation_id, messageID: answer?.id, sessionID: "ses_1", type: "tool" },
-    ...{ tool: "document_action", toolCallId: _correlation_id },
+    id: _correlation_id,
+    messageID: answer?.id,
+    sessionID: "ses_1",
+    type: "tool",
+    tool: "document_action",
+    toolCallId: _correlation_id,
     state: {
-      ...{
-        status: "completed",
-        input: {},
-        output: "",
-        time: { start: 1, end: id === "doc_2" ? tomorrow : noon },
-      },
+      status: "completed",
+      input: {},
+      output: "",
+      time: { start: 1, end: id === "doc_2" ? tomorrow : noon },
       metadata: {
         presentation: {
           _correlation_id,
           _tolvo_activity: [
             {
-              ...{ domain: "documents", label: "Documents" },
+              domain: "documents",
+              label: "Documents",
               items: [
                 {
                   key: `document_action:${action}:${id}`,

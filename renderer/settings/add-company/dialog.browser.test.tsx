@@ -115,15 +115,14 @@ test("periods that come late leave the focus on the button that ends the wizard,
   const [reading, change] = [waits(), waits()];
   const kept: unknown[] = [];
   const rows = [2025, 2026].map((year) => ({
-    ...{
-      id: `p${year}`,
-      type: "EXERCICE",
-      stage: "open",
-      managed_externally: false,
-      is_undecided: false,
-    },
+    id: `p${year}`,
+    type: "EXERCICE",
+    stage: "open",
+    managed_externally: false,
+    is_undecided: false,
     label: `Exercice ${year}`,
-    ...{ start_date: `${year}-01-01`, end_date: `${year}-12-31` },
+    start_date: `${year}-01-01`,
+    end_date: `${year}-12-31`,
   }));
   const others = window.fetch;
   vi.spyOn(window, "fetch").mockImplementation(async (address, init) => {
@@ -143,7 +142,11 @@ test("periods that come late leave the focus on the button that ends the wizard,
     platform: {
       getLastSessionSiren: async () => null,
       createCompany: async (siren, name) => ({
-        ...{ siren, name, workdir: "/books", pieces_folder: null, created_at: "" },
+        siren,
+        name,
+        workdir: "/books",
+        pieces_folder: null,
+        created_at: "",
       }),
       startPostgresServer: async () => "postgresql://",
       setMcpDatabase: async () => {},

@@ -110,8 +110,12 @@ test("vehicles are added, changed and deleted in the company that has them", asy
     .poll(() => [...(books[bakery]?.values() ?? [])])
     .toEqual([
       {
-        ...{ id: "new 0", label: "Zoé", vehicle_type: "auto", puissance_cv: 12 },
-        ...{ is_electric: true, is_active: true },
+        id: "new 0",
+        label: "Zoé",
+        vehicle_type: "auto",
+        puissance_cv: 12,
+        is_electric: true,
+        is_active: true,
       },
     ]);
   await button("Détail").click();

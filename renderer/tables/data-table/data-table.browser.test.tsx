@@ -308,8 +308,12 @@ test("the wheel over a table that has nothing to scroll moves what is around it"
 
 test("a table that is too wide shows its amount before its texts have all the room they want", async () => {
   const open = Array.from({ length: 4 }, (_, id) => ({
-    ...{ id, client: "Mairie de Saint-Aubin-du-Cormier", state: "En retard", amount: 1540.33 },
-    ...{ due: "2026-01-31", note: "Relancer par téléphone avant la fin du mois" },
+    id,
+    client: "Mairie de Saint-Aubin-du-Cormier",
+    state: "En retard",
+    amount: 1540.33,
+    due: "2026-01-31",
+    note: "Relancer par téléphone avant la fin du mois",
   }));
   const wide: DataTableColumn<(typeof open)[number]>[] = [
     { key: "client", label: "Client", grow: true },

@@ -8,7 +8,11 @@ const cents = (amount: number) => amount as Cents;
 test("VAT that the other program has declared isn't declared again with the payment", () => {
   const due = [{ account: "44571", amount: cents(-200_00) }];
   const bill: FormerLine = {
-    ...{ account: "411", party: "tp_nord", amount: cents(1200_00), due, waitsOn: "4458" },
+    account: "411",
+    party: "tp_nord",
+    amount: cents(1200_00),
+    due,
+    waitsOn: "4458",
   };
   const held = { owed: cents(200_00), deductible: noCents };
   expect(withoutDeclared([bill], held)).toEqual([bill]);

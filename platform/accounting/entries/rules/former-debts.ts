@@ -151,7 +151,8 @@ export function dueLater({ account, amount, total, debtors, waiting }: Owed): Li
   return own.map((vat) =>
     isSale(account)
       ? {
-          ...{ account: accounts.vatCollected, amount: vat.amount },
+          account: accounts.vatCollected,
+          amount: vat.amount,
           ...(vat.rate && {
             vatBase: { rate: vat.rate, net: share(vat.amount, -10_000 / vat.rate) },
           }),

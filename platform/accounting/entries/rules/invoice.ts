@@ -65,7 +65,9 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
     return {
       ...taken,
       vat: taken.vat.map((part) => ({
-        ...{ ...part, waits: part.waits && waits(code), isAdvance: advances.has(code) },
+        ...part,
+        waits: part.waits && waits(code),
+        isAdvance: advances.has(code),
       })),
     };
   });

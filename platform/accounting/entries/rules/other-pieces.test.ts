@@ -48,7 +48,8 @@ test.each([
 
 const january = "2026-01-01";
 const company = {
-  ...{ soleTrader: false, selfEmployed: false },
+  soleTrader: false,
+  selfEmployed: false,
   since: january,
   ownPayments: new Set<string>(),
 };

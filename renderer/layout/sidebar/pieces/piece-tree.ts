@@ -52,7 +52,10 @@ function readPiece(row: unknown): PieceRow[] {
       // Large books would take a moment, and few readings are followed by a search.
       get searchText() {
         searchText ??= pieceSearchText(`${title} ${path}`, displayPath, {
-          ...{ third_party, label, number, day: date },
+          third_party,
+          label,
+          number,
+          day: date,
           amount: amount ? Number(amount) : null,
         });
         return searchText;

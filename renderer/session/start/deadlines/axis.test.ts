@@ -3,8 +3,13 @@ import { createAxis, foldedBarIndicators } from "./axis";
 import type { BarTone, GanttBar } from "./bars";
 
 const bar = (prepDate: string, dueDate: string, tone: BarTone = "warning"): GanttBar => ({
-  ...{ group: "TVA", label: dueDate, periodStart: "", periodEnd: "" },
-  ...{ prepDate, dueDate, tone },
+  group: "TVA",
+  label: dueDate,
+  periodStart: "",
+  periodEnd: "",
+  prepDate,
+  dueDate,
+  tone,
 });
 
 test("the axis has whole months, and as many as can be seen at once when there is little", () => {

@@ -17,7 +17,8 @@ test("no backup replaces the books before its user agrees, nor without a copy be
   );
   const platform = {
     ...pagePlatform,
-    ...{ openFilePickerDialog, importBackup },
+    openFilePickerDialog,
+    importBackup,
     getBackupsFolder: async () => "/backups",
     readBackup: async () => ({ siren, name: null, date: "2026-03-14T09:30:00" }),
   };

@@ -20,14 +20,21 @@ test("what the books leave open is as usual, no fund is none, and no VAT means t
     regime_tva: "FRANCHISE",
     tva_depuis: null,
     closing_month: 6,
-    ...{ regime_tva_avant: "MENSUEL", regime_tva_depuis: null },
-    ...{ closing_month_avant: null, closing_depuis: null },
+    regime_tva_avant: "MENSUEL",
+    regime_tva_depuis: null,
+    closing_month_avant: null,
+    closing_depuis: null,
     zone_geo: "france_continentale",
   });
   expect(config).toEqual({
-    ...{ ...usualFiscalConfig, caisseRetraite: "", closingMonth: 6 },
-    ...{ regimeTva: "FRANCHISE", vatSince: "" },
-    ...{ formerRegime: "MENSUEL", regimeSince: "", closingSince: "" },
+    ...usualFiscalConfig,
+    caisseRetraite: "",
+    closingMonth: 6,
+    regimeTva: "FRANCHISE",
+    vatSince: "",
+    formerRegime: "MENSUEL",
+    regimeSince: "",
+    closingSince: "",
   });
   expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });
 });
