@@ -58,7 +58,7 @@ export type PostgresHealthEvent =
 
 export const backupFrequencies = ["daily", "weekly", "monthly"] as const;
 
-type BackupFrequency = (typeof backupFrequencies)[number];
+export type BackupFrequency = (typeof backupFrequencies)[number];
 
 export interface AutoBackupSettings {
   readonly enabled: boolean;

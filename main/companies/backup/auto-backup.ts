@@ -1,6 +1,10 @@
 import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { type AutoBackupSettings, backupFrequencies } from "../../../bridge/companies";
+import {
+  type AutoBackupSettings,
+  type BackupFrequency,
+  backupFrequencies,
+} from "../../../bridge/companies";
 import { freePlace } from "../../../platform/accounting/core/working-folder";
 import { keepNames, renameWhenFree } from "../../../platform/files";
 
@@ -8,7 +12,11 @@ import { keepNames, renameWhenFree } from "../../../platform/files";
 export const unfinishedEnding = ".partial";
 
 const day = 86_400_000;
-const periods = { daily: day, weekly: 7 * day, monthly: 30 * day };
+const periods: Readonly<Record<BackupFrequency, number>> = {
+  daily: day,
+  weekly: 7 * day,
+  monthly: 30 * day,
+};
 
 interface StoredSettings extends AutoBackupSettings {
   /** Which books the automatic backups hold. */

@@ -30,6 +30,7 @@ import {
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
+import type { PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import {
@@ -172,25 +173,34 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
 
 type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
-/** Why a piece may tell what the books hold already, the likeliest first. */
-const doubts: readonly Doubt[] = [
-  async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
-  async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece)),
-  async (tx, piece) => listQuestion(await findListedBills(tx, piece)),
-  async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece)),
-  async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece)),
-  async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
-];
+/** Why a piece may tell what the books hold already, by the question that asks so, the likeliest first. */
+const doubts = new Map<PieceBlockingCode, Doubt>([
+  [
+    "duplicate_suspect",
+    async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
+  ],
+  ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
+  ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
+  ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
+  ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
+  [
+    "payment_counted",
+    async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
+  ],
+]);
 
 async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
-  for (const doubt of doubts) {
+  for (const doubt of doubts.values()) {
     const open = unanswered(await doubt(tx, piece), piece);
     if (open.length > 0) return open;
   }
   return [];
 }
 
-/** A piece was put aside for another one, which was misread, or is gone; or as that of another company. */
+/**
+ * A piece was put aside for another one, which was misread, or is gone; or as that of another company. For any
+ * other question it stays aside while what was asked is so.
+ */
 async function isWantedAgain(
   tx: Transaction,
   piece: Piece,
@@ -203,13 +213,12 @@ async function isWantedAgain(
     return isOwn || !answers[asideFor];
   }
   if (asideFor === "bank_statement_duplicate") {
-    return !(await isStillTwin(tx, piece.answers[asideFor]?.about ?? []));
+    return !(await isStillTwin(tx, answers[asideFor]?.about ?? []));
   }
-  for (const doubt of doubts) {
-    const same = (await doubt(tx, piece)).filter(({ code }) => code === asideFor);
-    if (same.length > 0) return unanswered(same, piece).length > 0;
-  }
-  return true;
+  const doubt = doubts.get(asideFor);
+  if (!doubt) return !answers[asideFor];
+  const asked = await doubt(tx, piece);
+  return asked.length === 0 || unanswered(asked, piece).length > 0;
 }
 
 /** What was answered to other questions still counts. */

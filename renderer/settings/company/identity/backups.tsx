@@ -1,5 +1,10 @@
 import { createResource, createSignal, onMount, Show } from "solid-js";
-import type { AutoBackupChoice, AutoBackupSettings } from "../../../../bridge/companies";
+import {
+  type AutoBackupChoice,
+  type AutoBackupSettings,
+  type BackupFrequency,
+  backupFrequencies,
+} from "../../../../bridge/companies";
 import { todayIso } from "../../../../platform/accounting/records/days";
 import { createTask } from "../../../forms/task";
 import { usePlatform } from "../../../foundation/platform/context";
@@ -12,11 +17,12 @@ import { SettingsSection, SettingsValue } from "../../blocks/blocks";
 import { backupAge } from "./books";
 import { RestoreQuestion } from "./restore-question";
 
-const BACKUP_FREQUENCIES = [
-  { value: "daily", label: "Quotidien" },
-  { value: "weekly", label: "Hebdomadaire" },
-  { value: "monthly", label: "Mensuel" },
-] as const;
+const frequencyLabels: Readonly<Record<BackupFrequency, string>> = {
+  daily: "Quotidien",
+  weekly: "Hebdomadaire",
+  monthly: "Mensuel",
+};
+const frequencies = backupFrequencies.map((value) => ({ value, label: frequencyLabels[value] }));
 
 /** Long enough to read what happens. */
 const BEFORE_RELOAD = 500;
@@ -138,7 +144,7 @@ function AutomaticBackup(props: { siren: string }) {
         <SettingsSelectRow
           title="Fréquence"
           description="Rythme de sauvegarde automatique"
-          options={BACKUP_FREQUENCIES}
+          options={frequencies}
           current={frequency()}
           onSelect={(next) => void change({ enabled: true, frequency: next })}
         />
