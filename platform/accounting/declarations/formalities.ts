@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { declarableFees } from "../periods/formalities";
-import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
+import { type CompanyFacts, companyOn, loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
 import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents, total } from "../records/money";
@@ -49,7 +49,7 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
         ],
       ];
     case "REVENU_DIRIGEANT": {
-      const company = await loadCompany(tx);
+      const company = companyOn(await loadCompany(tx), filing.end_date);
       if (!company?.paysIncomeTax) {
         return [[title, ...(await directorsIncome(tx, filing.end_date.slice(0, 4)))]];
       }
@@ -74,7 +74,11 @@ async function ownersProfit(
   periodId: string,
   form: "2058A" | "2033B",
 ): Promise<Section[]> {
-  const rents = await tx.first("SELECT 1 FROM fiscal_settings WHERE categorie_activite = 'SCI'");
+  const rents = await tx.first(
+    `SELECT 1 FROM period, settings_on(end_date)
+     WHERE period.id = $1 AND categorie_activite = 'SCI'`,
+    [periodId],
+  );
   const [profit, loss] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
   const cells = await loadCells(tx, periodId, [form]);
   const rows = [
@@ -189,11 +193,9 @@ async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
 
 type Regime = FiscalSettingsRecord["regime_fiscal"];
 
-/** An exercise may follow another regime than the settings tell today. */
 async function regimeOf(tx: Reader, periodId: string): Promise<Regime> {
   const exercise = await tx.first<{ regime: Regime }>(
-    `SELECT coalesce(period.metadata->>'regime_fiscal', settings.regime_fiscal) AS regime
-     FROM period LEFT JOIN fiscal_settings settings ON true WHERE period.id = $1`,
+    `SELECT regime_fiscal AS regime FROM period, settings_on(end_date) WHERE period.id = $1`,
     [periodId],
   );
   return exercise?.regime ?? null;

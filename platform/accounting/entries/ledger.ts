@@ -1,15 +1,15 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { closedPeriod, isFiled, isInClosedExercise, refuseClosed } from "../periods/locks";
-import type { CompanyFacts } from "../pieces/company-facts";
+import { type CompanyFacts, companyOn } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { isOfFormerBooks } from "../records/pieces";
-import { loadChart } from "./load-chart";
-import { loadEmployer } from "./load-employer";
+import { loadChart, meaningsFor } from "./load-chart";
+import { employerOf, loadStaff } from "./load-employer";
 import { bearsVat, type Entry } from "./rules/entry";
 import type { Books } from "./rules/piece";
 
@@ -39,23 +39,33 @@ export async function loadBooks(
     ),
     ({ piece }) => piece,
   );
-  const employer = await loadEmployer(tx, company);
+  const staff = await loadStaff(tx, company);
+  const chart = await loadChart(tx);
   const exercises = await tx.all<{ start: Day }>(
     `SELECT start_date AS start FROM period WHERE type = 'EXERCICE'`,
   );
   const founding = await tx.first<{ day: Day | null }>("SELECT founding_day() AS day");
   const first = founding?.day;
-  return {
-    dayOf: (day) => (first && day < first ? first : day),
+  const lasting = {
+    dayOf: (day: Day) => (first && day < first ? first : day),
     firstDays: new Set(exercises.map(({ start }) => start)),
-    chart: await loadChart(tx, company, employer),
-    company,
-    employer,
-    nameOf: (id) => names.get(id ?? ""),
-    idOf: (name) => ids.get(plainName(name ?? "")) ?? null,
-    assetsOf: (id) =>
+    nameOf: (id: string | null) => names.get(id ?? ""),
+    idOf: (name: string | undefined) => ids.get(plainName(name ?? "")) ?? null,
+    assetsOf: (id: string) =>
       (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
   };
+  const on = (day: Day | undefined): Books => {
+    const then = companyOn(company, day);
+    const employer = employerOf(staff, then);
+    return {
+      ...lasting,
+      on,
+      company: then,
+      employer,
+      chart: chart.meaning(meaningsFor(employer, then)),
+    };
+  };
+  return on(undefined);
 }
 
 /** The exercise of an entry; refuses days without one and closed periods. */

@@ -4,26 +4,13 @@ import type { CompanyFacts } from "../pieces/company-facts";
 import { type CategoryAccounts, Chart } from "./rules/chart";
 import type { Employer } from "./rules/employer";
 
-export async function loadChart(
-  tx: Reader,
-  company?: CompanyFacts,
-  employer?: Employer,
-): Promise<Chart> {
+export async function loadChart(tx: Reader): Promise<Chart> {
   const categories = await tx.all<CategoryAccounts>(
     `SELECT code, account_code, counter_account_code FROM ref_fiscal_category
      WHERE category_type = 'accounting_category'`,
   );
-  const own = meaningsFor(employer, company);
   const codes = await tx.all<{ code: string }>("SELECT code FROM ref_account");
-  return new Chart(
-    categories.map((category) => {
-      const account = own.get(category.code);
-      return account
-        ? { ...category, account_code: account, counter_account_code: account }
-        : category;
-    }),
-    new Set(codes.map(({ code }) => code)),
-  );
+  return new Chart(categories, new Set(codes.map(({ code }) => code)));
 }
 
 const ownersMoney = [
@@ -35,12 +22,12 @@ const ownersMoney = [
 ];
 
 /** Accounts of categories that mean something else in this company, by category. */
-function meaningsFor(
-  employer: Employer | undefined,
+export function meaningsFor(
+  employer: Employer,
   company: CompanyFacts | undefined,
 ): ReadonlyMap<string, string> {
   const meanings = new Map<string, string>();
-  if (employer?.selfEmployed && !employer.since) {
+  if (employer.selfEmployed && !employer.since) {
     meanings.set("urssaf", accounts.managerContributions);
     // Insured for himself, he is paid for himself: the company only holds what came in.
     meanings.set("indemnites_journalieres", ownerAccount(company));
@@ -53,7 +40,7 @@ function meaningsFor(
     const own = company.paysIncomeTax ? [...ownersMoney, "remuneration_gerant"] : ownersMoney;
     for (const category of own) meanings.set(category, ownerAccount(company));
     // What health insurance pays him is income as his profit is; for staff the company only passes it on.
-    if (employer && !employer.since) {
+    if (!employer.since) {
       const account = company.paysIncomeTax ? accounts.otherIncome : ownerAccount(company);
       meanings.set("indemnites_journalieres", account);
     }

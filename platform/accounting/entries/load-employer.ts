@@ -4,7 +4,6 @@ import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { inWork, type TiesOf } from "../core/ties";
 import type { CompanyFacts } from "../pieces/company-facts";
-import { formsWithEmployedManager } from "../records/company";
 import { type Day, startOfMonth } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -22,22 +21,17 @@ const formerWages = `
     AND (account_code LIKE '4421%' OR EXISTS (SELECT FROM journal_entry_line wages
       WHERE wages.header_id = header.id AND wages.debit > 0 AND wages.account_code ~ '^(421|641)'))`;
 
-export async function loadEmployer(
-  tx: Reader,
-  company: CompanyFacts | undefined,
-): Promise<Employer> {
-  const found = await tx.first<{ first_wages: Day | null; self_employed: boolean }>(
-    `SELECT (SELECT min(day) FROM (
-           SELECT doc_date AS day FROM document
-           WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')
-           UNION ALL ${formerWages}) AS paid) AS first_wages,
-       EXISTS (SELECT FROM fiscal_settings WHERE caisse_retraite IS NOT NULL)
-         AND NOT EXISTS (SELECT FROM company WHERE legal_form = ANY ($1)) AS self_employed`,
-    [formsWithEmployedManager],
+type Staff = Pick<Employer, "since" | "ownPayments">;
+
+export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): Promise<Staff> {
+  const found = await tx.first<{ first_wages: Day | null }>(
+    `SELECT min(day) AS first_wages FROM (
+       SELECT doc_date AS day FROM document
+       WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')
+       UNION ALL ${formerWages}) AS paid`,
   );
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
-  const soleTrader = company?.soleTrader ?? false;
-  const selfEmployed = soleTrader || (found?.self_employed ?? false);
+  const selfEmployed = company && [company, ...company.former].some(isSelfEmployed);
   // Payments to URSSAF are told apart (431, 646) only where staff and a self-employed manager both owe some.
   const own =
     since && selfEmployed
@@ -51,8 +45,18 @@ export async function loadEmployer(
         )
       : [];
   const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
-  return { soleTrader, since, selfEmployed, ownPayments: new Set(ownPayments) };
+  return { since, ownPayments: new Set(ownPayments) };
 }
+
+type Insured = Pick<CompanyFacts, "soleTrader" | "insuresManager">;
+
+const isSelfEmployed = ({ soleTrader, insuresManager }: Insured) => soleTrader || insuresManager;
+
+export const employerOf = (staff: Staff, company: Insured | undefined): Employer => ({
+  ...staff,
+  soleTrader: company?.soleTrader ?? false,
+  selfEmployed: company !== undefined && isSelfEmployed(company),
+});
 
 const tellsWages = (nature: unknown) =>
   nature === "BULLETIN_PAIE" || nature === "OPENING_BALANCES" || isOfFormerBooks(nature);

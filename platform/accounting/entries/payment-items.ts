@@ -115,6 +115,10 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      return told(category, { date: date ?? "", amount, text: label ?? "" }, books.employer);
+      return told(
+        category,
+        { date: date ?? "", amount, text: label ?? "" },
+        books.on(date ?? undefined).employer,
+      );
   }
 }

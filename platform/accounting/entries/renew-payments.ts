@@ -166,7 +166,7 @@ function movementEntry(movement: Settlement, work: Work): Entry | undefined {
     label: movement.label || "Mouvement bancaire",
     reference: movement.reference || natureLabel("RELEVE_BANCAIRE"),
     voucherDate: date,
-    lines: bookPayment(payment, work.books.chart),
+    lines: bookPayment(payment, work.books.on(date).chart),
   };
 }
 
@@ -259,9 +259,10 @@ export async function renewOutsideBank(
   const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
   const cash = source_kind === "CASH";
   const booked = work.booked(piece);
+  const { chart, company } = work.books.on(settlement.paid_on ?? piece.facts.date);
   const lines = bookPayment(
-    { amount, account: cash ? accounts.cash : ownerAccount(work.books.company), items },
-    work.books.chart,
+    { amount, account: cash ? accounts.cash : ownerAccount(company), items },
+    chart,
   );
   const date = await dayOfPayment(tx, settlement, piece, bearsVat(lines));
   const entry: Entry = {

@@ -105,7 +105,7 @@ export async function loadWork(
     booked: (piece) => {
       const then = approved.get(piece.id);
       const charged = then ? chargedThen(piece, then, assets) : piece;
-      return bookPiece(charged, asThen(books, then));
+      return bookPiece(charged, asThen(books.on(piece.facts.date), then));
     },
   };
 }
@@ -135,7 +135,7 @@ function isOfInvoice({ journal_code }: StoredEntry): boolean {
 function asThen(books: Books, approved: StoredEntry | undefined): Books {
   if (!approved || !books.company) return books;
   const chargesVat = approved.lines.some(({ account_code }) => account_code.startsWith("445"));
-  return { ...books, company: { ...books.company, chargesVat, vatSince: undefined } };
+  return { ...books, company: { ...books.company, chargesVat } };
 }
 
 /** What was approved as a charge is paid as one, also when an asset was recorded from it since. */

@@ -6,70 +6,66 @@ import type { Day } from "../records/days";
 import { plainName, sirenIn } from "../records/names";
 import type { Party } from "./facts";
 
-/** What the rules must know of the company itself. */
-export interface CompanyFacts {
-  readonly siren: string;
-  readonly name: string;
-  readonly formerNames: readonly string[];
-  readonly manager: string | undefined;
+/** What follows from settings that change in the course of a company's life. */
+interface Regime {
   readonly chargesVat: boolean;
-  /** Before that day it was the other way round; none for companies that never changed. */
-  readonly vatSince: Day | undefined;
   readonly soleTrader: boolean;
   /** Its manager has payslips, as staff do. */
   readonly employsManager: boolean;
+  /** Its manager pays contributions of his own. */
+  readonly insuresManager: boolean;
   /** Its profit is taxed as the income of whoever owns it. */
   readonly paysIncomeTax: boolean;
   /** In percent. */
   readonly standardVat: number;
 }
 
+/** What the rules must know of the company itself. Whatever has a day is judged by `companyOn` that day. */
+export interface CompanyFacts extends Regime {
+  readonly siren: string;
+  readonly name: string;
+  readonly formerNames: readonly string[];
+  /** Former ones too: bills go on naming them for a while. */
+  readonly managers: readonly string[];
+  /** What was so until a day, the first one first. */
+  readonly former: readonly (Regime & { readonly until: Day })[];
+}
+
 export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined> {
-  const row = await tx.first<{
-    siren: string;
-    name: string;
-    former_names: string[];
-    manager: string | null;
-    charges_vat: boolean;
-    vat_since: Day | null;
-    overseas: boolean;
-    sole_trader: boolean;
-    employs_manager: boolean;
-    pays_income_tax: boolean;
-  }>(
-    `SELECT siren, name, coalesce(assujetti_tva, true) AS charges_vat,
-       tva_depuis AS vat_since,
-       coalesce(zone_geo = 'dom', false) AS overseas,
-       is_sole_trader() AS sole_trader,
-       coalesce(legal_form = ANY ($1), false) AS employs_manager,
-       coalesce(regime_imposition = 'IR', false) AS pays_income_tax,
-       company.metadata->'company'->'representatives'->0->>'full_name' AS manager,
+  const company = await tx.first<Pick<CompanyFacts, "siren" | "name" | "formerNames" | "managers">>(
+    `SELECT siren, name,
        ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
-         WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS former_names
-     FROM company LEFT JOIN fiscal_settings settings ON true`,
+         WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS "formerNames",
+       ARRAY(SELECT DISTINCT manager FROM settings_turns() AS until, settings_on(until - 1)
+         WHERE manager IS NOT NULL) AS managers
+     FROM company`,
+  );
+  const regimes = await tx.all<Regime & { readonly until: Day }>(
+    `SELECT until, assujetti_tva AS "chargesVat",
+       coalesce(legal_form = 'Entrepreneur individuel', false) AS "soleTrader",
+       coalesce(legal_form = ANY ($1), false) AS "employsManager",
+       caisse_retraite IS NOT NULL AND (legal_form = ANY ($1)) IS NOT TRUE AS "insuresManager",
+       coalesce(regime_imposition = 'IR', false) AS "paysIncomeTax",
+       CASE WHEN zone_geo = 'dom' THEN 8.5 ELSE 20 END AS "standardVat"
+     FROM settings_turns() AS until, settings_on(until - 1) ORDER BY until`,
     [formsWithEmployedManager],
   );
-  if (!row) return undefined;
-  return {
-    siren: row.siren,
-    name: row.name,
-    formerNames: row.former_names,
-    manager: row.manager ?? undefined,
-    chargesVat: row.charges_vat,
-    vatSince: row.vat_since ?? undefined,
-    soleTrader: row.sole_trader,
-    employsManager: row.employs_manager,
-    paysIncomeTax: row.pays_income_tax,
-    standardVat: row.overseas ? 8.5 : 20,
-  };
+  const present = regimes.at(-1);
+  return company && present && { ...company, ...present, former: regimes.slice(0, -1) };
+}
+
+/** The company as it was on a day; without one as it is. */
+export function companyOn<Known extends CompanyFacts | undefined>(
+  company: Known,
+  day: Day | undefined,
+): Known {
+  const then = day && company?.former.find(({ until }) => day < until);
+  return then ? { ...company, ...then, former: [] } : company;
 }
 
 /** Whether VAT stands on what the company sold on a day, and comes back from what it bought. */
-export function chargedVatOn(company: CompanyFacts | undefined, day: Day | undefined): boolean {
-  if (!company) return true;
-  const isBefore = Boolean(company.vatSince && day && day < company.vatSince);
-  return company.chargesVat !== isBefore;
-}
+export const chargedVatOn = (company: CompanyFacts | undefined, day: Day | undefined) =>
+  companyOn(company, day)?.chargesVat ?? true;
 
 export function isCompany(party: Party, { siren, name }: Pick<CompanyFacts, "siren" | "name">) {
   const number = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
@@ -86,12 +82,13 @@ export function isOwnSide(party: Party, company: CompanyFacts): boolean {
 }
 
 /** Names come as "Prénom Nom" or "NOM Prénom", with or without a title. */
-export function isManager(party: Party, { manager }: CompanyFacts): boolean {
-  if (!manager) return false;
+export function isManager(party: Party, { managers }: CompanyFacts): boolean {
   const words = new Set(plainName(party.name).split(" "));
-  return plainName(manager)
-    .split(" ")
-    .every((word) => words.has(word));
+  return managers.some((manager) =>
+    plainName(manager)
+      .split(" ")
+      .every((word) => words.has(word)),
+  );
 }
 
 /** Vehicles stand among the company's data too, and no piece is judged by them. */

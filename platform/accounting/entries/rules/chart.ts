@@ -19,6 +19,18 @@ export class Chart {
     this.categories = new Map(categories.map((category) => [category.code, category]));
   }
 
+  /** The same chart for a company in which some categories mean other accounts. */
+  meaning(own: ReadonlyMap<string, string>): Chart {
+    if (own.size === 0) return this;
+    const categories = [...this.categories.values()].map((category) => {
+      const account = own.get(category.code);
+      return account
+        ? { ...category, account_code: account, counter_account_code: account }
+        : category;
+    });
+    return new Chart(categories, this.codes);
+  }
+
   /** A category that lies on one side only keeps its account for what comes back. */
   accountOf(category: string | undefined, way: "out" | "in"): string {
     const found = this.categories.get(category ?? "");

@@ -20,6 +20,8 @@ import { bookTaxNotice } from "./tax-notice";
 
 /** What the rules know beside the pieces. */
 export interface Books {
+  /** As they are for what happened on a day, by the company's settings of then. */
+  on(day: Day | undefined): Books;
   readonly chart: Chart;
   readonly company: CompanyFacts | undefined;
   readonly employer: Employer;
