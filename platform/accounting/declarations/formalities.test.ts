@@ -80,10 +80,7 @@ test("fees count with their VAT, dividends when they are paid, and people by cal
     regime_imposition: "IR",
     regime_fiscal: "MICRO",
   });
-  expect(await written("REVENU_DIRIGEANT")).toEqual([
-    "Encaissées, TVA comprise 20 000,00 €",
-    "Facturées, hors taxes 20 000,00 €",
-  ]);
+  expect(await written("REVENU_DIRIGEANT")).toEqual(["Prestations de services 20 000,00 €"]);
   await database.close();
   await books.close();
 });

@@ -1,11 +1,12 @@
 import type { Reader } from "../core/database";
 import { declarableFees } from "../periods/formalities";
-import { type CompanyFacts, companyOn, loadCompany } from "../pieces/company-facts";
+import { loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
 import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents, total } from "../records/money";
-import { amountIn, loadCells } from "./cells";
+import { loadCells } from "./cells";
 import type { Filing } from "./filing";
+import { ownersProfit, takings } from "./owners-income";
 import { printForm } from "./printed-form";
 
 interface Recipient {
@@ -58,7 +59,7 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
         [
           title,
           ...(regime === "MICRO"
-            ? await takings(tx, filing.period_id, company)
+            ? await takings(tx, filing.period_id)
             : await ownersProfit(tx, filing.period_id, regime === "RN" ? "2058A" : "2033B")),
         ],
       ];
@@ -66,91 +67,6 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
     default:
       return annualAccounts(tx, filing, title);
   }
-}
-
-/** Where the company pays no tax itself, its whole profit is its owners' income, whatever they took out. */
-async function ownersProfit(
-  tx: Reader,
-  periodId: string,
-  form: "2058A" | "2033B",
-): Promise<Section[]> {
-  const rents = await tx.first(
-    `SELECT 1 FROM period, settings_on(end_date)
-     WHERE period.id = $1 AND categorie_activite = 'SCI'`,
-    [periodId],
-  );
-  const [profit, loss] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
-  const cells = await loadCells(tx, periodId, [form]);
-  const rows = [
-    { label: "Bénéfice", box: profit },
-    { label: "Déficit", box: loss },
-  ].flatMap(({ label, box = "" }) => {
-    const amount = amountIn(cells, box);
-    return amount === 0 ? [] : [{ cells: [`${label} (${form}, case ${box})`, euros(amount)] }];
-  });
-  return [
-    text(
-      rents
-        ? "Résultat de l’exercice d’après les comptes. Les loyers sont imposés au nom des associés, chacun pour sa part\u00a0: il la reporte du formulaire 2072 de la société sur sa déclaration de revenus fonciers (2044)."
-        : "Résultat fiscal de l’exercice, imposé au nom de l’exploitant ou des associés, chacun pour sa part. Il se reporte sur la déclaration de revenus complémentaire (2042 C PRO), quelles que soient les sommes prélevées.",
-    ),
-    {
-      kind: "table",
-      columns: [
-        { label: "Résultat", align: "left" },
-        { label: "Montant", align: "right" },
-      ],
-      rows,
-    },
-  ];
-}
-
-/** The smallest businesses are taxed on what came in, whatever they spent. */
-async function takings(
-  tx: Reader,
-  periodId: string,
-  { chargesVat }: CompanyFacts,
-): Promise<Section[]> {
-  const sums = await tx.first<{ received: number; billed: number }>(
-    `SELECT coalesce(-sum(movement) FILTER (WHERE account_code LIKE '70%'), 0) AS billed,
-       coalesce(round(sum(movement * (1 - equipment)) FILTER (
-         WHERE account_code ~ '^5[13]' AND EXISTS (
-           SELECT 1 FROM journal_entry_line sold
-           WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(41|70)')), 2), 0) AS received
-     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id,
-     -- The part of what was billed that equipment was sold for: its gain is taxed apart.
-     LATERAL (
-       SELECT coalesce(sum(credit - debit) FILTER (WHERE sold.account_code LIKE '757%')
-         / nullif(sum(credit - debit), 0), 0) AS equipment
-       FROM journal_entry_header billed JOIN journal_entry_line sold ON sold.header_id = billed.id
-       WHERE sold.account_code LIKE '7%' AND billed.decision = 'APPROVED'
-         AND billed.source_doc_id IN (
-           SELECT header.source_doc_id WHERE header.source_txn_id IS NULL
-           UNION ALL
-           SELECT doc_id FROM reconciliation_group settled
-           JOIN reconciliation_item ON group_id = settled.id
-           WHERE txn_id = header.source_txn_id)) AS sales
-     WHERE journal_code <> 'AN'`,
-    [periodId],
-  );
-  return [
-    text(
-      `Au régime micro, les recettes encaissées dans l’année se déclarent sans déduire de charges\u00a0: l’administration applique elle-même un abattement. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO)${chargesVat ? ", sans leur TVA" : ""}.`,
-    ),
-    {
-      kind: "table",
-      columns: [
-        { label: "Recettes", align: "left" },
-        { label: "Montant", align: "right" },
-      ],
-      rows: [
-        {
-          cells: [`Encaissées${chargesVat ? ", TVA comprise" : ""}`, euros(sums?.received ?? 0)],
-        },
-        { cells: ["Facturées, hors taxes", euros(sums?.billed ?? 0)] },
-      ],
-    },
-  ];
 }
 
 /** People declare by calendar years, whenever their company closes. */

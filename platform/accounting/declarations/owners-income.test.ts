@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import { Database } from "../core/database";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+import { findFiling } from "./filing";
+import { formalitySections } from "./formalities";
+
+test("who is taxed on his receipts counts what was paid, without VAT, in the year of its payment", async () => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  const next = String(Number(year) + 1);
+  const settle = (settings: object) =>
+    books.done("init_fiscal_config", { ...monthlyRegime, regime_imposition: "IR", ...settings });
+  await settle({ categorie_activite: "BNC" });
+
+  const bill = (name: string, category: string, net: number, isSale: boolean) => {
+    const [us, other] = [{ nom: "Atelier Lumen" }, { nom: name }];
+    return desk.bring(isSale ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR", {
+      numero_facture: name,
+      date_facture: `${year}-03-12`,
+      accounting_category: category,
+      ...(category === "loyer" && { rent_details: { local_type: "commercial" } }),
+      ...(isSale ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+      montants: {
+        ttc: net * 1.2,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
+      },
+    });
+  };
+  const pay = async (doc_id: string, amount: number, on: string) => {
+    const { txn_id } = await desk.movement(on.slice(5, 7), amount, undefined, on);
+    const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  };
+  await pay(await bill("Conseil 1", "prestation_services", 1000, true), 1200, `${year}-04-10`);
+  await pay(await bill("Conseil 2", "prestation_services", 1000, true), 1200, `${next}-01-11`);
+  await pay(await bill("Livres 1", "vente_marchandises", 500, true), 600, `${year}-05-10`);
+  await pay(await bill("Livres 2", "vente_marchandises", 300, true), 360, `${next}-02-11`);
+  await pay(await bill("Loyer", "loyer", 300, false), -360, `${year}-06-10`);
+  await pay(await bill("Papier", "petit_materiel", 50, false), -60, `${next}-03-11`);
+  await desk.done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${year}-12-31`,
+    libelle: "Amortissement",
+    justification: "Essai",
+    lignes: [
+      { compte: "6811", debit: 78 },
+      { compte: "2813", credit: 78 },
+    ],
+  });
+  await desk.approveAll();
+
+  const database = new Database(books.address);
+  const printed = (of: string) =>
+    database.read(async (tx) => {
+      const [{ id = "" } = {}] = await books.rows<{ id: string }>(
+        "SELECT id FROM period WHERE type = 'EXERCICE' AND extract(year FROM end_date) = $1",
+        [of],
+      );
+      const sections = await formalitySections(tx, await findFiling(tx, id, "REVENU_DIRIGEANT"));
+      return sections
+        .flat()
+        .flatMap((one) => (one.kind === "table" ? one.rows : []))
+        .map(({ cells }) => cells.join(" ").replace(/\s/g, " "));
+    });
+  // Billed 2 800, of which 1 300 came later; 428 of costs, of which 50 were paid later.
+  expect(await printed(year)).toEqual([
+    "Résultat d’après les comptes (2033B, case 370) 2 372,00 €",
+    "Recettes pas encore encaissées −1 300,00 €",
+    "Dépenses pas encore payées 50,00 €",
+    "Recettes encaissées, moins les dépenses payées 1 122,00 €",
+  ]);
+  expect((await printed(next)).at(-1)).toMatch(/payées 1 250,00/);
+
+  await settle({ categorie_activite: "SCI" });
+  expect((await printed(year)).at(-1)).toBe(
+    "Loyers encaissés, moins les charges payées 1 200,00 €",
+  );
+
+  await settle({ categorie_activite: "BNC", regime_fiscal: "MICRO" });
+  expect(await printed(year)).toEqual([
+    "Ventes de marchandises 500,00 €",
+    "Prestations de services 1 000,00 €",
+  ]);
+  expect(await printed(next)).toEqual([
+    "Ventes de marchandises 300,00 €",
+    "Prestations de services 1 000,00 €",
+  ]);
+  await database.close();
+  await books.close();
+});

@@ -1,0 +1,157 @@
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import type { Section } from "../printing/document";
+import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
+import { amountIn, loadCells } from "./cells";
+
+const text = (text: string): Section => ({ kind: "paragraph", text });
+
+type Row = readonly [label: string, amount: Cents];
+
+const amounts = (title: string, rows: readonly Row[], sum?: Row): Section => ({
+  kind: "table",
+  columns: [
+    { label: title, align: "left" },
+    { label: "Montant", align: "right" },
+  ],
+  rows: [
+    ...rows
+      .filter(([, amount]) => amount !== 0)
+      .map(([label, amount]) => ({ cells: [label, formatAmount(amount)] })),
+    ...(sum ? [{ style: "total", cells: [sum[0], formatAmount(sum[1])] } as const] : []),
+  ],
+});
+
+/** Where the company pays no tax itself, its whole profit is its owners' income, whatever they took out. */
+export async function ownersProfit(
+  tx: Reader,
+  periodId: string,
+  form: "2058A" | "2033B",
+): Promise<Section[]> {
+  const settings = await tx.first<{ activity: string }>(
+    `SELECT categorie_activite AS activity FROM period, settings_on(end_date) WHERE period.id = $1`,
+    [periodId],
+  );
+  const activity = settings?.activity;
+  const [profit = "", loss = ""] = form === "2058A" ? ["XN", "XO"] : ["370", "372"];
+  const cells = await loadCells(tx, periodId, [form]);
+  const [won, lost] = [toCents(amountIn(cells, profit)), toCents(-amountIn(cells, loss))];
+  const result = add(won, lost);
+  const isLoss = result < 0;
+  const place = `(${form}, case ${isLoss ? loss : profit})`;
+  if (activity !== "SCI" && activity !== "BNC") {
+    return [
+      text(
+        "Résultat fiscal de l’exercice, imposé au nom de l’exploitant ou des associés, chacun pour sa part. Il se reporte sur la déclaration de revenus complémentaire (2042 C PRO), quelles que soient les sommes prélevées.",
+      ),
+      amounts("Résultat", [[`${isLoss ? "Déficit" : "Bénéfice"} ${place}`, abs(result)]]),
+    ];
+  }
+  const { sales, costs, depreciation } = await untilPaid(tx, periodId);
+  const rows: readonly Row[] = [
+    [`Résultat d’après les comptes ${place}`, result],
+    ...(activity === "SCI"
+      ? ([["Amortissements, que les loyers ne déduisent pas", depreciation]] as const)
+      : []),
+    [sales < 0 ? "Recettes pas encore encaissées" : "Recettes d’avant, encaissées depuis", sales],
+    [costs < 0 ? "Dépenses d’avant, payées depuis" : "Dépenses pas encore payées", costs],
+  ];
+  const income = add(...rows.map(([, amount]) => amount));
+  return activity === "SCI"
+    ? [
+        text(
+          "Les loyers sont imposés au nom des associés, chacun pour sa part, une fois encaissés et sans déduire d’amortissement. Cette part se reporte du formulaire 2072 de la société sur la déclaration de revenus fonciers (2044).",
+        ),
+        amounts("Revenu", rows, ["Loyers encaissés, moins les charges payées", income]),
+      ]
+    : [
+        text(
+          "Une activité libérale est imposée sur ce qu’elle a encaissé, moins ce qu’elle a payé, quelles que soient les sommes prélevées. Ce montant se reporte de la déclaration 2035 sur la déclaration de revenus complémentaire (2042 C PRO).",
+        ),
+        amounts("Revenu", rows, ["Recettes encaissées, moins les dépenses payées", income]),
+      ];
+}
+
+/** The smallest businesses are taxed on what came in without its VAT, whatever they spent. */
+export async function takings(tx: Reader, periodId: string): Promise<Section[]> {
+  const { sold, sales, goods, services } = await untilPaid(tx, periodId);
+  const received = add(sold, sales);
+  // What no piece tells apart is mostly work, but for a shop.
+  const ofGoods = services === 0 && goods !== 0 ? received : goods;
+  return [
+    text(
+      "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO).",
+    ),
+    amounts("Recettes encaissées", [
+      ["Ventes de marchandises", ofGoods],
+      ["Prestations de services", subtract(received, ofGoods)],
+    ]),
+  ];
+}
+
+/**
+ * What makes of a result, which counts what was billed, one that counts what was paid: 3 000 less for an invoice
+ * that waits, 3 000 more in the year of its payment. VAT is left out on both sides.
+ */
+async function untilPaid(tx: Reader, periodId: string) {
+  const sums = await tx.first<Record<Sum, number>>(
+    `WITH line AS (
+       SELECT line.*, entry_date, bool_or(account_code ~ '^(41|487|70)') OVER (PARTITION BY header_id) AS of_sale
+       FROM form_lines($1, true) line JOIN journal_entry_header header ON header.id = header_id
+     ),
+     -- Parts of bills that wait for their money, those of former years below zero once they were paid.
+     waiting AS (
+       SELECT account_code, of_sale, part * (CASE WHEN entry_date >= start_date THEN 1 ELSE 0 END
+         - coalesce(paid, 0) / nullif(document.amount, 0)) AS amount
+       FROM period JOIN journal_entry_header header ON entry_date <= end_date
+         AND journal_code IN ('AC', 'VE') AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
+       JOIN document ON document.id = source_doc_id
+       CROSS JOIN LATERAL (
+         SELECT account_code, debit - credit AS part,
+           bool_or(account_code LIKE '41%') OVER () AS of_sale,
+           bool_or(account_code ~ '^4(01|1)') OVER () AS is_counted
+         FROM journal_entry_line WHERE header_id = header.id) AS billed
+       CROSS JOIN LATERAL (
+         SELECT sum(payment.amount) AS paid FROM v_doc_payment payment
+         JOIN reconciliation_group settled ON settled.id = group_id
+         LEFT JOIN bank_transaction txn ON txn.id = txn_id
+         WHERE doc_id = document.id AND coalesce(operation_date, value_date, entry_date)
+           BETWEEN start_date AND end_date) AS payments
+       WHERE period.id = $1 AND is_counted AND account_code ~ '^(445[267]|70|757)'
+         AND (entry_date >= start_date OR paid <> 0)
+     ),
+     owed AS (
+       SELECT of_sale, balance AS amount FROM line, period
+       WHERE period.id = $1 AND NOT (opening <> 0 AND entry_date = start_date)
+         -- All that comes between a bill and its money, but for equipment, which is written off.
+         AND account_code ~ '^(1688|3|40[1389]|41|42|43|4421|4458|44[78]|468|48[67])'
+       UNION ALL
+       -- VAT on goods is due with their delivery, and the price of sold equipment counts apart.
+       SELECT of_sale, amount FROM waiting WHERE account_code !~ '^70'
+     )
+     SELECT
+       (SELECT -sum(amount) FROM owed WHERE of_sale) AS sales,
+       (SELECT -sum(amount) FROM owed WHERE NOT of_sale) AS costs,
+       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70[1237]') AS goods_waiting,
+       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70[^1237]') AS services_waiting,
+       -- What a customer never paid was no income.
+       -sum(movement) FILTER (WHERE account_code ~ '^(70|654)') AS sold,
+       -sum(movement) FILTER (WHERE account_code ~ '^70[1237]') AS goods,
+       -sum(movement) FILTER (WHERE account_code ~ '^70[^1237]') AS services,
+       sum(movement) FILTER (WHERE account_code ~ '^68[17]1') AS depreciation
+     FROM line`,
+    [periodId],
+  );
+  const sum = (name: Sum) => toCents(sums?.[name] ?? 0);
+  return {
+    sold: sum("sold"),
+    sales: sum("sales"),
+    costs: sum("costs"),
+    goods: add(sum("goods"), sum("goods_waiting")),
+    services: add(sum("services"), sum("services_waiting")),
+    depreciation: sum("depreciation"),
+  };
+}
+
+type Sum =
+  `${"goods" | "services"}${"" | "_waiting"}` | "sold" | "sales" | "costs" | "depreciation";
