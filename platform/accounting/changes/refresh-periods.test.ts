@@ -36,3 +36,15 @@ test("a piece from the future asks nothing any more once its day has come", asyn
   expect(await stageOf(piece)).toBe("qualified");
   await books.close();
 });
+
+test("returns that a clock ahead made late are so no more once it is right", async () => {
+  const { books } = await openBookkeeping();
+  const coming = "SELECT DISTINCT status FROM fiscal_obligation WHERE due_date >= current_date";
+  await books.prepare(
+    "UPDATE fiscal_obligation SET status = 'LATE' WHERE due_date >= current_date AND status = 'PENDING'",
+  );
+  expect(await books.rows(`${coming} AND status <> 'EXEMPT'`)).toEqual([{ status: "LATE" }]);
+  await books.done("set_database", { dsn: books.address });
+  expect(await books.rows(`${coming} AND status <> 'EXEMPT'`)).toEqual([{ status: "PENDING" }]);
+  await books.close();
+});
