@@ -33,8 +33,8 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
     `SELECT period.id AS period_id, period.type AS period_type,
        period.metadata->>'label' AS period_label, period.start_date, period.end_date, form.code,
        form.label, form_type, payable_cell,
-       period.end_date + prep_offset_days AS ready_on,
-       period.end_date + prep_offset_days <= current_date AS is_ready,
+       ready_on(form.code, period.id),
+       ready_on(form.code, period.id) <= current_date AS is_ready,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
        (SELECT due_date FROM fiscal_obligation

@@ -150,3 +150,17 @@ test("the year after one that others kept is no first year; what was due before 
   expect(await due()).toMatchObject([{ status: "EXEMPT" }]);
   await own.books.close();
 });
+
+test.each([7, 9, 11])(
+  "an instalment of VAT that is due can be prepared in an exercise that ends in month %d",
+  async (closing_month) => {
+    const regime = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month };
+    await desk.books.done("init_fiscal_config", regime);
+    const [due] = await desk.books.rows<{ period_id: string }>(
+      `SELECT period_id FROM fiscal_obligation JOIN period ON period.id = period_id
+       WHERE form_code = '3514' AND status = 'LATE' ORDER BY end_date DESC LIMIT 1`,
+    );
+    const params = { period_id: due?.period_id, form_code: "3514" };
+    expect(await desk.done("fiscal_action", "PREPARE", params)).toMatchObject({ status: "OK" });
+  },
+);

@@ -47,10 +47,9 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const { tx, detail } = call;
   const declaration = await tx.first<SubmittedDeclaration>(
     `SELECT declaration.*, start_date, end_date, period.metadata->>'label' AS label,
-       end_date + prep_offset_days AS ready_on, left_to_pay(declaration),
+       ready_on(form_code, period.id), left_to_pay(declaration),
        paper.created_at AS prepared_at
      FROM fiscal_declaration declaration JOIN period ON period.id = period_id
-     JOIN ref_fiscal_form form ON form.code = form_code
      LEFT JOIN source_file paper ON paper.id = source_file_id
      WHERE declaration.id = $1`,
     [id],

@@ -31,8 +31,8 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
          AND period.metadata->>'regime_fiscal' IS NULL AS "returnUndecided",
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
-            'prep_offset_days', prep_offset_days) ORDER BY due_date, form_code), '[]')
-        FROM fiscal_obligation JOIN ref_fiscal_form form ON form.code = form_code
+            'ready_on', ready_on(form_code, period.id)) ORDER BY due_date, form_code), '[]')
+        FROM fiscal_obligation
         WHERE period_id = period.id) AS obligations
      FROM period LEFT JOIN fiscal_settings settings ON true
      WHERE type = 'EXERCICE' AND (stage = 'open' OR managed_externally)`,

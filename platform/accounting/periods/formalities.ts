@@ -1,5 +1,5 @@
 import type { Blocking, SkippedBlocking } from "../records/blockings";
-import { addDays, type Day } from "../records/days";
+import type { Day } from "../records/days";
 import { formalityQuestion } from "../records/declarations";
 import { isSettled, type ObligationState } from "./status";
 
@@ -37,7 +37,7 @@ export function exerciseBlockings(
   for (const obligation of exercise.obligations) {
     const code = formalityQuestion(obligation.form_code);
     if (!code || isSettled(obligation)) continue;
-    if (addDays(exercise.end_date, obligation.prep_offset_days) > today) continue;
+    if (obligation.ready_on > today) continue;
     if (exercise.skipped.some((skipped) => skipped.code === code)) continue;
     blockings.push({
       code,

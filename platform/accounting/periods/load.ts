@@ -56,7 +56,7 @@ export async function loadPeriods(
        current_date AS today,
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
-            'prep_offset_days', form.prep_offset_days,
+            'ready_on', ready_on(form.code, period.id),
             'to_correct', CASE
               -- What a paid instalment lacks is paid with the balance.
               WHEN form.code IN ('2571', '3514') THEN NULL

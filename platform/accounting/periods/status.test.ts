@@ -5,7 +5,7 @@ const due: ObligationState = {
   form_code: "CA3",
   due_date: "2026-04-21",
   status: "PENDING",
-  prep_offset_days: 1,
+  ready_on: "2026-04-01",
 };
 const march: PeriodState = {
   start_date: "2026-03-01",
@@ -28,7 +28,7 @@ test.each([
   // An instalment is prepared before its quarter ends.
   [
     "2026-03-01",
-    { obligations: [{ ...due, form_code: "2571", prep_offset_days: -30 }] },
+    { obligations: [{ ...due, form_code: "2571", ready_on: "2026-03-01" }] },
     "ready_to_declare",
     true,
     false,

@@ -1,4 +1,4 @@
-import { addDays, type Day } from "../records/days";
+import type { Day } from "../records/days";
 import { isFormality } from "../records/declarations";
 import type { PeriodPhase } from "../records/periods";
 
@@ -6,8 +6,8 @@ export interface ObligationState {
   readonly form_code: string;
   readonly due_date: Day;
   readonly status: "PENDING" | "FILED" | "LATE" | "EXEMPT";
-  /** The form can be prepared from this many days after the period's end. */
-  readonly prep_offset_days: number;
+  /** From this day on the form can be prepared. */
+  readonly ready_on: Day;
   /**
    * It was filed, and its correction was not. After a mere reopening none is needed: once its period
    * closes it is what it was.
@@ -53,8 +53,7 @@ export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
   const ended = period.end_date < today;
   const preparable =
     open.length > 0
-      ? (settled && ended) ||
-        open.some(({ prep_offset_days }) => addDays(period.end_date, prep_offset_days) <= today)
+      ? (settled && ended) || open.some(({ ready_on }) => ready_on <= today)
       : period.obligations.length > 0 || ended;
   const active = period.stage === "open" && !period.managed_externally;
   return {

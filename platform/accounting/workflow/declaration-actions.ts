@@ -1,6 +1,6 @@
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
-import { addDays, type Day } from "../records/days";
+import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
@@ -49,7 +49,7 @@ function filing(
   { period }: Pick<PeriodWork, "period">,
   facts: WorkFacts,
 ): Draft[] {
-  const { form_code, due_date, prep_offset_days } = obligation;
+  const { form_code, due_date, ready_on } = obligation;
   const form = facts.forms.get(form_code) ?? { code: form_code, label: form_code, form_type: "" };
   const declaration = newestDeclaration(facts.declarations, period.id, form_code);
   const formality = formalities[form_code];
@@ -108,7 +108,7 @@ function filing(
     default:
       return [];
   }
-  if (addDays(period.end_date, prep_offset_days) > facts.today) return [];
+  if (ready_on > facts.today) return [];
   if (formality) {
     return [
       {

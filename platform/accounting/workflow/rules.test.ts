@@ -111,7 +111,7 @@ test("in the whole company each matter stands in the one period that needs it fi
 
 test("a yearly return waits until the year before is closed, a monthly one doesn't", () => {
   const due = (form_code: string) =>
-    [{ form_code, due_date: "2026-05-05", status: "PENDING", prep_offset_days: 1 }] as const;
+    [{ form_code, due_date: "2026-05-05", status: "PENDING", ready_on: "2026-01-01" }] as const;
   const year = { start_date: "2025-01-01", end_date: "2025-12-31" };
   const periods = [
     period("2025", { ...year, obligations: due("LIASSE_RSI") }),
@@ -128,7 +128,7 @@ test("a yearly return waits until the year before is closed, a monthly one doesn
 
 test("each return waits for what its figures rest on, and for nothing else", () => {
   const due = (form_code: string, due_date: string) =>
-    ({ form_code, due_date, status: "LATE", prep_offset_days: -40 }) as const;
+    ({ form_code, due_date, status: "LATE", ready_on: "2026-01-01" }) as const;
   const quarter = (id: string, month: string, ...obligations: ReturnType<typeof due>[]) =>
     period(id, { start_date: `2026-${month}-01`, end_date: `2026-${month}-28`, obligations });
   const last = { start_date: "2025-01-01", end_date: "2025-12-31" };
@@ -364,7 +364,7 @@ test.each([
 ])(
   "VAT left after the returns up to %s, of which %j are settled, is to settle: %s",
   (end_date, settledVat, isAsked) => {
-    const filed = { form_code: "CA3", due_date: "2026-04-21", prep_offset_days: 1 } as const;
+    const filed = { form_code: "CA3", due_date: "2026-04-21", ready_on: "2026-01-01" } as const;
     const periods = [
       period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
       period("tva-12", {
@@ -393,7 +393,7 @@ test.each([
 
 test("what was not filed is still to file once its exercise is closed", () => {
   const unfiled = (form_code: string) =>
-    ({ form_code, due_date: "2026-07-31", status: "PENDING", prep_offset_days: 1 }) as const;
+    ({ form_code, due_date: "2026-07-31", status: "PENDING", ready_on: "2026-01-01" }) as const;
   const closed = {
     start_date: "2025-01-01",
     end_date: "2025-12-31",
@@ -438,7 +438,7 @@ test.each<
     form_code,
     due_date: "2026-05-21",
     status: "PENDING",
-    prep_offset_days: 1,
+    ready_on: "2026-01-01",
   } as const;
   const declaration = state && {
     id: "decl",

@@ -22,7 +22,7 @@ eligible AS (
 persisted AS (
   SELECT o.id::text AS id, o.form_code, coalesce(f.label, o.form_code) AS label,
          o.due_date::text AS due_date,
-         (p.end_date + f.prep_offset_days)::text AS prep_date, f.prep_offset_days,
+         ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
          p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
          o.status::text AS status
   FROM fiscal_obligation o
@@ -33,7 +33,7 @@ expected AS (
   SELECT 'virtual:' || p.id || ':' || r.form_code AS id, r.form_code,
          coalesce(f.label, r.form_code) AS label,
          compute_due_date(r.form_code, p.id)::text AS due_date,
-         (p.end_date + f.prep_offset_days)::text AS prep_date, f.prep_offset_days,
+         ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
          p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
          'PENDING' AS status
   FROM eligible p

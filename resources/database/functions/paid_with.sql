@@ -4,7 +4,8 @@
 CREATE FUNCTION paid_with(versions text[], until date) RETURNS numeric LANGUAGE sql STABLE AS $$
   WITH asked AS (
     SELECT DISTINCT filed.period_id, filed.form_code, form_type, due_date, sum,
-      end_date + least(prep_offset_days, 0) AS first_day
+      CASE filed.form_code WHEN '3514' THEN start_date ELSE end_date + least(prep_offset_days, 0) END
+        AS first_day
     FROM public.fiscal_declaration filed
     JOIN public.ref_fiscal_form form ON form.code = filed.form_code
     JOIN public.period ON period.id = filed.period_id

@@ -5,7 +5,7 @@ INSERT INTO ref_fiscal_form
   ('CA12', 'Taxe sur la valeur ajoutée : régime simplifié d’imposition', 'TVA', 'Annuelle',
     '3517-S', NULL, 1, false, '{"display_order": 20}'),
   ('3514', 'Acompte de taxe sur la valeur ajoutée du régime simplifié', 'TVA', 'Semestrielle',
-    '3514', NULL, -190, false, '{"display_order": 30}'),
+    '3514', NULL, -31, false, '{"display_order": 30}'),
   ('2571', 'Relevé d’acompte d’impôt sur les sociétés', 'IS', 'Trimestrielle',
     '2571-SD', NULL, -30, false, '{"display_order": 40}'),
   ('2572', 'Relevé de solde d’impôt sur les sociétés', 'IS', 'Annuelle',
