@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { declarableFees } from "../periods/formalities";
-import { loadCompany } from "../pieces/company-facts";
+import { companyOn, loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
 import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents, total } from "../records/money";

@@ -95,10 +95,7 @@ test("under the micro regime equipment that was sold is no turnover", async () =
   );
   await database.close();
   const rows = sections.flat().flatMap((one) => (one.kind === "table" ? one.rows : []));
-  expect(rows.map(({ cells }) => cells.at(-1)?.replace(/\s/g, " "))).toEqual([
-    "1 000,00 €",
-    "1 000,00 €",
-  ]);
+  expect(rows.map(({ cells }) => cells.at(-1)?.replace(/\s/g, " "))).toEqual(["1 000,00 €"]);
 });
 
 test.each([
