@@ -5,6 +5,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
+import { reverseDocument } from "../entries/reverse";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
@@ -18,6 +19,7 @@ import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { dropStatementMovements } from "../pieces/movements";
 import { chooseRate } from "../qualification/choose-rate";
+import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
@@ -25,7 +27,7 @@ import { releasePiece } from "../reconciliation/groups";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
-import type { Day } from "../records/days";
+import { type Day, todayIso } from "../records/days";
 import { toEuros } from "../records/money";
 import { correctAmounts } from "./correct-amounts";
 import { natures, reclassify } from "./reclassify";
@@ -201,7 +203,9 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   },
   advance_to_deduct: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
-    if (!(await deductOnPaper(call, id, action))) await remember(action);
+    const late = invoiceOf({ answer: action });
+    if (late) await reverseDocument(call, late.invoice, todayIso());
+    if (late || !(await deductOnPaper(call, id, action))) await remember(action);
   },
   immobilisation_pending: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["expense"])),

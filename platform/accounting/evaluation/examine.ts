@@ -16,6 +16,7 @@ import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
+import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
@@ -146,6 +147,7 @@ async function bookingQuestions(
     ...vatQuestions(facts, chargesVat, company?.standardVat),
     ...(await tipsQuestions(tx, piece, chargesVat)),
     ...(await advanceQuestions(tx, piece)),
+    ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),
     ...(await outdatedAssetQuestions(tx, piece, assets, company)),
     ...assetQuestions(facts, assets, hasAsset, (invoice, category) =>

@@ -11,6 +11,7 @@ import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
 import { followCreditNotes } from "./credited-equipment";
+import { deductLateDeposits } from "./late-deposits";
 import { followAnswers } from "./outdated-equipment";
 import { followPurchases } from "./purchased-equipment";
 import { followSales } from "./sold-equipment";
@@ -22,6 +23,7 @@ import { clearAccounts, followAccounts } from "./statement-account";
  * told by a piece itself follow as it is examined (`contracts.ts`, `outside-bank.ts`).
  */
 export async function followReadings(tx: Transaction): Promise<void> {
+  await deductLateDeposits(tx);
   const [corrections, removals] = [await withDeposits(tx), await loadRemovals(tx)];
   if (corrections.length + removals.length === 0) return;
   const rules = await loadAssetRules(tx);

@@ -183,3 +183,86 @@ test("a deposit comes off one invoice, whichever comes first, and off the next o
   await desk.books.done("entity_action", removal);
   expect(await asked()).toEqual([right]);
 });
+
+const answer = (document_id: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id,
+    code: "advance_to_deduct",
+    resolution: { action },
+  });
+const questionOf = async (id: string) => {
+  const asked = (await desk.questionsOf(id)).find(({ code }) => code === "advance_to_deduct");
+  return asked?.description.replace(/\s/g, " ");
+};
+
+/** Brings pieces of one third party, on days of the year. */
+const partner = (side: "CLIENT" | "FOURNISSEUR", nom: string) => {
+  const parties =
+    side === "CLIENT" ? { sender: us, receiver: { nom } } : { sender: { nom }, receiver: us };
+  return (kind: string, day: string, ht: number, more: object = {}) =>
+    desk.bring(`${kind}_${side}`, {
+      numero_facture: `${kind}-${day}`,
+      date_facture: `${desk.year}-${day}`,
+      montants: taxed(ht),
+      accounting_category: side === "CLIENT" ? "prestation_services" : "sous_traitance",
+      ...parties,
+      ...more,
+    });
+};
+
+test.each([
+  ["CLIENT", false],
+  ["CLIENT", true],
+  ["FOURNISSEUR", false],
+  ["FOURNISSEUR", true],
+] as const)(
+  "of two deposits each comes off the invoice of its own project: %s, approved %s",
+  async (side, isApproved) => {
+    const bring = partner(side, `Deux chantiers ${isApproved}`);
+    const settled = async (id: string) => {
+      await desk.skipPayment(id);
+      if (isApproved) await desk.approve(id);
+      return id;
+    };
+    await settled(await bring("ACOMPTE", "01-10", 1000));
+    const bathroom = await settled(await bring("ACOMPTE", "02-10", 500));
+    const first = await bring("FACTURE", "03-10", 4000);
+    await answer(first, bathroom);
+    await settled(first);
+    const second = await bring("FACTURE", "04-10", 6000);
+    expect(await questionOf(second)).toBe(
+      "Un acompte de 1 200,00 € est-il déduit de cette facture ?",
+    );
+    await answer(second, "deduct");
+    const ahead = side === "CLIENT" ? "4191 1000" : "4091 -1000";
+    expect((await desk.entriesOf(second))[0]?.lines).toContain(ahead);
+  },
+);
+
+test("a paper that takes a deposit off names it by its number, or by its sum", async () => {
+  const bring = partner("FOURNISSEUR", "Escaliers Roy");
+  for (const [day, ht] of [
+    ["01-10", 1000],
+    ["02-10", 500],
+    ["03-10", 800],
+  ] as const) {
+    await desk.skipPayment(await bring("ACOMPTE", day, ht));
+  }
+  const less = (day: string, description: string, ht: number) =>
+    bring("FACTURE", day, 4000, {
+      lignes_economiques: [
+        { montant_ht: 4000, taux_tva: "20.00" },
+        {
+          description,
+          montant_ht: -ht,
+          taux_tva: "20.00",
+          accounting_category: "acompte_fournisseur",
+        },
+      ],
+    });
+  await less("04-10", "Acompte ACOMPTE-03-10, en partie", 100);
+  await less("05-10", "Acompte versé", 500);
+  expect(await questionOf(await bring("FACTURE", "06-10", 4000))).toBe(
+    "Un acompte de 1 200,00 € est-il déduit de cette facture ?",
+  );
+});

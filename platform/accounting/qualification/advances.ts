@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
 import { asStored, type Reader, type Transaction } from "../core/database";
-import { type RowChange, rowOf } from "../core/recorded";
+import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
 import { answeredAbout, remember, withAnswers } from "../pieces/answers";
@@ -12,51 +12,13 @@ import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
-import { isEnded, uncountedStages } from "../records/stages";
+import { isEnded } from "../records/stages";
+import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open-deposits";
 
-interface Advance {
-  readonly id: string;
-  readonly name: string;
-  readonly amount: number;
-}
-
-/** How a deposit without a number is called. */
-const unnumbered = "Acompte";
-
-const paidAhead: readonly string[] = [
-  accounts.supplierAdvance,
-  accounts.softwareAdvance,
-  accounts.equipmentAdvance,
-];
-
-/** Deposits of the invoice's third party that no invoice has taken off yet. */
-async function openAdvances(tx: Reader, { id, facts, thirdPartyId }: Piece): Promise<Advance[]> {
-  if (facts.kind !== "invoice" || facts.variant !== "invoice" || !thirdPartyId) return [];
-  if (facts.lines.some(({ category }) => category === advanceCategory)) return [];
-  const sale = facts.side === "sale";
-  return tx.all(
-    `WITH held AS (
-       SELECT document.id, nature, doc_date, document.amount,
-         concat_ws(' ', '${unnumbered}', metadata->>'invoice_number') AS name,
-         sum(credit - debit) * CASE WHEN $3 THEN 1 ELSE -1 END AS net
-       FROM document JOIN journal_entry_header header ON source_doc_id = document.id
-       JOIN journal_entry_line line ON header_id = header.id
-       WHERE document.third_party_id = $1 AND document.id <> $5 AND account_code = ANY ($2)
-         AND decision <> 'REJECTED' AND stage NOT IN ${uncountedStages}
-       GROUP BY document.id)
-     SELECT id, name, amount FROM (
-       SELECT *, sum(net) OVER (ORDER BY doc_date DESC, id) AS up_to_here FROM held
-       WHERE nature LIKE 'ACOMPTE_%' AND doc_date <= $4) AS deposit
-     -- The oldest were taken off first.
-     WHERE up_to_here <= (SELECT sum(net) FROM held) ORDER BY doc_date, id`,
-    [thirdPartyId, sale ? [accounts.clientAdvance] : paidAhead, sale, facts.date, id],
-  );
-}
-
-const sumOf = (advances: readonly Advance[]) => total(advances.map(({ amount }) => amount));
+const sumOf = (advances: readonly Deposit[]) => total(advances.map(({ amount }) => amount));
 
 /** Of an invoice that the company writes itself; it has to leave something to pay, and name each deposit. */
-function canPrint({ read, data }: Piece, advances: readonly Advance[]): boolean {
+function canPrint({ read, data }: Piece, advances: readonly Deposit[]): boolean {
   const invoiced = (read.kind === "invoice" && read.total) || noCents;
   return (
     data?.facture !== undefined &&
@@ -66,15 +28,15 @@ function canPrint({ read, data }: Piece, advances: readonly Advance[]): boolean 
 }
 
 /** The deposits that the paper of an own invoice can still take off. */
-export async function depositsToPrint(tx: Reader, piece: Piece): Promise<readonly Advance[]> {
-  const open = await openAdvances(tx, { ...piece, facts: piece.read });
+export async function depositsToPrint(tx: Reader, piece: Piece): Promise<readonly Deposit[]> {
+  const open = await openDeposits(tx, { ...piece, facts: piece.read });
   return canPrint(piece, open) ? open : [];
 }
 
 /** A final invoice that doesn't say what became of a deposit would tax it a second time. */
 export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const { read: facts } = piece;
-  const open = await openAdvances(tx, { ...piece, facts });
+  const open = await openDeposits(tx, { ...piece, facts });
   const invoiced = facts.kind === "invoice" ? facts.total : undefined;
   if (open.length === 0 || invoiced === undefined) return [];
   const sum = sumOf(open);
@@ -136,8 +98,7 @@ export async function followDeposits(
   const told = answers.advance_to_deduct;
   if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return false;
   const { answer, about } = told;
-  const chosen = about.includes(answer) ? [answer] : about;
-  const deposits = (await loadPieces(tx, chosen)).filter(
+  const deposits = (await loadPieces(tx, depositsIn(told))).filter(
     (one) =>
       one.facts.kind === "invoice" &&
       one.facts.variant === "advance" &&
@@ -192,13 +153,18 @@ export function changesAdvance(change: RowChange): boolean {
   );
 }
 
+const answerIn = ({ metadata }: Row) =>
+  JSON.stringify(Object(Object(metadata).answers).advance_to_deduct);
+
 /** Not with each change: a party may have hundreds of invoices that wait. */
-function dropsInvoice(change: RowChange): boolean {
+function frees(change: RowChange): boolean {
   return (
     change.table === "document" &&
     change.op !== "insert" &&
     String(change.before.nature).startsWith("FACTURE_") &&
-    (change.op === "delete" || isEnded(change.before.stage) !== isEnded(change.after.stage))
+    (change.op === "delete" ||
+      isEnded(change.before.stage) !== isEnded(change.after.stage) ||
+      answerIn(change.before) !== answerIn(change.after))
   );
 }
 
@@ -213,9 +179,9 @@ export const advanceTies: TiesOf = (changed) => [
     `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
        AND third_party_id = ANY ($)`,
   ],
-  // One that was taken off an invoice which is gone has to come off the next one.
+  // One that an invoice no longer takes off has to come off another one, and the other way round.
   [
-    changed.where(dropsInvoice).values("third_party_id"),
+    changed.where(frees).values("third_party_id"),
     `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
        AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
          WHERE nature LIKE 'ACOMPTE_%' AND deposit.third_party_id = document.third_party_id)`,

@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+let desk: Bookkeeping;
+let restart: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restart = await desk.books.keep();
+});
+beforeEach(() => restart());
+afterAll(() => desk.books.close());
+
+/** What the approved entries hold by account. */
+const balances = async () =>
+  Object.fromEntries(
+    (
+      await desk.books.rows<{ account: string; amount: number }>(
+        `SELECT account_code AS account, sum(debit - credit) AS amount
+         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE decision = 'APPROVED' GROUP BY account_code HAVING sum(debit - credit) <> 0`,
+      )
+    ).map(({ account, amount }) => [account, amount] as const),
+  );
+
+const bring = (kind: string, side: string, day: string, ht: number) => {
+  const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
+  return desk.bring(`${kind}_${side}`, {
+    numero_facture: `${kind}-1`,
+    date_facture: `${desk.year}-${day}`,
+    montants: taxed(ht),
+    accounting_category: side === "CLIENT" ? "prestation_services" : "sous_traitance",
+    ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+  });
+};
+
+async function pay(month: string, document_id: string, amount: number) {
+  const { txn_id } = await desk.movement(month, amount);
+  const items = [{ role: "PAYMENT", amount_eur: Math.abs(amount), document_id }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+}
+
+test.each([
+  ["CLIENT", "deduct", 2750, "USER"],
+  ["CLIENT", "deduct", 2750, "LLM"],
+  // Its total was read after deduction.
+  ["CLIENT", "deducted", 1925, "USER"],
+  ["FOURNISSEUR", "deduct", 2750, "USER"],
+] as const)(
+  "a deposit comes off its invoice that was approved before it came: %s, %s",
+  async (side, how, ht, actor) => {
+    const sign = side === "CLIENT" ? 1 : -1;
+    const invoice = await bring("FACTURE", side, "06-10", ht);
+    await pay("07", invoice, sign * 2310);
+    await desk.approveAll();
+    const deposit = await bring("ACOMPTE", side, "05-10", 825);
+    const [asked] = await desk.questionsOf(deposit);
+    expect(asked?.description).toContain("Cet acompte est-il déduit de la facture FACTURE-1");
+    await desk.done(
+      "document_action",
+      "RESOLVE_BLOCKING",
+      { document_id: deposit, code: asked?.code, resolution: { action: `${how} ${invoice}` } },
+      actor,
+    );
+    await pay("08", deposit, sign * 990);
+    await desk.approveAll();
+
+    expect(await balances()).toEqual(
+      side === "CLIENT"
+        ? { 512: 3300, 706: -2750, 44571: -550 }
+        : { 512: -3300, 611: 2750, 44566: 550 },
+    );
+    expect(await desk.books.rows("SELECT * FROM v_owed")).toEqual([]);
+    // Whoever takes the invoice back later means all of it.
+    const taken = { document_id: invoice, date_piece: `${desk.year}-12-31` };
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+    expect(await desk.stageOf(invoice)).toBe("reversed");
+  },
+);
+
+test("an invoice without the late deposit stays as it was approved", async () => {
+  const invoice = await bring("FACTURE", "CLIENT", "06-10", 2750);
+  await desk.skipPayment(invoice);
+  await desk.approve(invoice);
+  const deposit = await bring("ACOMPTE", "CLIENT", "05-10", 825);
+  const code = "advance_to_deduct";
+  const resolution = { action: "keep" };
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: deposit,
+    code,
+    resolution,
+  });
+  expect([await desk.stageOf(invoice), await desk.stageOf(deposit)]).toEqual(["done", "qualified"]);
+});

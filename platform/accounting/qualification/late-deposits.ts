@@ -1,0 +1,67 @@
+import type { Reader } from "../core/database";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Answer, Piece } from "../pieces/facts";
+import { formatAmount, subtract, toCents } from "../records/money";
+
+/** Most invoices to choose from: a deposit mostly comes just before its own. */
+const mostInvoices = 4;
+
+/** Whether the total of the invoice is what was left to pay, or all that was sold. */
+type Deduction = "deduct" | "deducted";
+
+/** The approved invoice that a late deposit comes off, as its answer names it. */
+export function invoiceOf(told: Pick<Answer, "answer"> | undefined) {
+  const [, how, invoice] = /^(deduct|deducted) (.+)$/.exec(told?.answer ?? "") ?? [];
+  return invoice ? { invoice, how: how as Deduction } : undefined;
+}
+
+/** An invoice that was approved asks nothing more: a deposit that comes after it does. */
+export async function lateDepositQuestions(
+  tx: Reader,
+  { id, read, thirdPartyId }: Piece,
+): Promise<Raised[]> {
+  if (read.kind !== "invoice" || read.variant !== "advance" || !read.total || !read.date) return [];
+  const amount = read.total;
+  const invoices = await tx.all<{ id: string; name: string; amount: number }>(
+    `SELECT id, concat_ws(' ', 'la facture', metadata->>'invoice_number') AS name, amount
+     FROM document WHERE third_party_id = $1 AND nature = $2 AND stage = 'done' AND doc_date >= $3
+       AND amount > $4 AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $5, false)
+     ORDER BY doc_date, id LIMIT ${mostInvoices}`,
+    [
+      thirdPartyId,
+      read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR",
+      read.date,
+      amount / 100,
+      id,
+    ],
+  );
+  if (invoices.length === 0) return [];
+  const [first] = invoices;
+  const which = invoices.length === 1 ? `de ${first?.name}` : "d’une facture";
+  return [
+    raise(
+      "advance_to_deduct",
+      `Cet acompte est-il déduit ${which}, déjà validée\u00a0? Elle sera contrepassée, puis comptabilisée à nouveau sans lui.`,
+      {
+        about: invoices.map((invoice) => invoice.id),
+        ...choices(
+          ...invoices.flatMap((invoice) => {
+            const billed = toCents(invoice.amount);
+            const left = formatAmount(subtract(billed, amount));
+            return [
+              {
+                value: `deduct ${invoice.id}`,
+                label: `Oui, il reste ${left} à payer de ${invoice.name}`,
+              },
+              {
+                value: `deducted ${invoice.id}`,
+                label: `Oui, et le total de ${formatAmount(billed)} de ${invoice.name} en tient compte`,
+              },
+            ];
+          }),
+          { value: "keep", label: "Non" },
+        ),
+      },
+    ),
+  ];
+}

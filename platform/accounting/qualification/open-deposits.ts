@@ -1,0 +1,111 @@
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import { advanceCategory } from "../pieces/amount-lines";
+import type { Answer, Piece } from "../pieces/facts";
+import type { Day } from "../records/days";
+import { type Cents, subtract, toCents } from "../records/money";
+import { uncountedStages } from "../records/stages";
+
+export interface Deposit {
+  readonly id: string;
+  readonly name: string;
+  readonly amount: number;
+}
+
+/** How a deposit without a number is called. */
+export const unnumbered = "Acompte";
+
+export const paidAhead: readonly string[] = [
+  accounts.supplierAdvance,
+  accounts.softwareAdvance,
+  accounts.equipmentAdvance,
+];
+
+/** A piece that brought a deposit, or one that takes some off. */
+interface Moving extends Deposit {
+  readonly is_deposit: boolean;
+  readonly number: string | null;
+  readonly day: Day;
+  /** On the accounts of deposits, without VAT; below zero for what takes off. */
+  readonly net: number;
+  readonly told: Answer | string | null;
+  /** The lines that take deposits off, as printed. */
+  readonly printed: readonly string[];
+}
+
+/** The deposits that somebody said an invoice takes off. */
+export function depositsIn(told: Answer | string | null | undefined): readonly string[] {
+  // Former versions kept no ids.
+  if (!told || typeof told === "string" || told.answer === "keep") return [];
+  const { answer, about = [] } = told;
+  return about.includes(answer) ? [answer] : about;
+}
+
+/** "12" isn't named by "Acompte du 12/03". */
+function isNamedIn(text: string, number: string): boolean {
+  const place = text.indexOf(number);
+  const around = `${text[place - 1] ?? " "}${text[place + number.length] ?? " "}`;
+  return place >= 0 && !/[\w/]/.test(around);
+}
+
+function takesOff({ told, printed }: Moving, { id, number }: Moving): boolean {
+  return (
+    depositsIn(told).includes(id) ||
+    (number !== null && printed.some((text) => isNamedIn(text, number)))
+  );
+}
+
+/**
+ * An invoice that names its deposits takes off these. Only of one that names none the sum tells, then the age: of
+ * 1,000 in January and 500 in February, "Acompte −500" takes off that of February, and −700 that of January.
+ */
+function stillOpen(pieces: readonly Moving[]): readonly Moving[] {
+  const deposits = pieces.filter(({ is_deposit, net }) => is_deposit && net > 0);
+  const invoices = pieces.filter(({ is_deposit }) => !is_deposit);
+  let open = deposits.filter((one) => !invoices.some((invoice) => takesOff(invoice, one)));
+  let rest = 0 as Cents;
+  for (const invoice of invoices) {
+    if (invoice.net >= 0 || deposits.some((one) => takesOff(invoice, one))) continue;
+    const same = open.find(({ net }) => net === -invoice.net);
+    if (same) open = open.filter((one) => one !== same);
+    else rest = subtract(rest, toCents(invoice.net));
+  }
+  return open.filter(({ net }) => {
+    if (rest <= 0) return true;
+    rest = subtract(rest, toCents(net));
+    return false;
+  });
+}
+
+/** Deposits of the invoice's third party that no other invoice takes off. */
+export async function openDeposits(
+  tx: Reader,
+  { id, facts, thirdPartyId }: Pick<Piece, "id" | "facts" | "thirdPartyId">,
+): Promise<readonly Deposit[]> {
+  const { date } = facts;
+  if (facts.kind !== "invoice" || facts.variant !== "invoice" || !thirdPartyId || !date) return [];
+  if (facts.lines.some(({ category }) => category === advanceCategory)) return [];
+  const isSale = facts.side === "sale";
+  const pieces = await tx.all<Moving>(
+    `SELECT document.id, nature LIKE 'ACOMPTE_%' AS is_deposit, doc_date AS day, document.amount,
+       concat_ws(' ', '${unnumbered}', document.metadata->>'invoice_number') AS name,
+       nullif(document.metadata->>'invoice_number', '') AS number, moved.net,
+       document.metadata->'answers'->'advance_to_deduct' AS told,
+       ARRAY(SELECT line->>'description' FROM jsonb_path_query(extract_json,
+         '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")') AS line
+         WHERE line ? 'description') AS printed
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id
+     CROSS JOIN LATERAL (
+       SELECT coalesce(sum(credit - debit), 0) * CASE WHEN $3 THEN 1 ELSE -1 END AS net
+       FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+       WHERE source_doc_id = document.id AND account_code = ANY ($2) AND decision <> 'REJECTED'
+         AND NOT ${isReversed("header.id")}) AS moved
+     WHERE document.third_party_id = $1 AND document.id <> $4 AND stage NOT IN ${uncountedStages}
+       AND EXISTS (SELECT FROM document WHERE third_party_id = $1 AND nature LIKE 'ACOMPTE_%')
+       AND (net <> 0 OR document.metadata->'answers' ? 'advance_to_deduct')
+     ORDER BY doc_date, document.id`,
+    [thirdPartyId, isSale ? [accounts.clientAdvance] : paidAhead, isSale, id],
+  );
+  return stillOpen(pieces).filter(({ day }) => day <= date);
+}
