@@ -389,6 +389,7 @@ function LineFields(props: {
           max={todayIso()}
           value={props.line.date}
           onValueChange={(date) => props.onChange({ ...props.line, date })}
+          onUnread={(date) => props.onChange({ ...props.line, date })}
         />
       </Show>
       <TolvoTextInput

@@ -67,6 +67,9 @@ test("a line is complete once it says what and how much", () => {
   const noLongerOffered = line("PIECE", "5", "settled by others");
   expect(right.every(isComplete)).toBe(true);
   expect([...wrong, twice, noLongerOffered].some(isComplete)).toBe(false);
+  const paidOn = (date: string) => isComplete({ ...line("FEE", "5"), date });
+  expect(["", "2026-11-15"].every(paidOn)).toBe(true);
+  expect(["15/11", "31/11/2026", "9999-01-01"].some(paidOn)).toBe(false);
 });
 
 test("what runs against a movement is taken off other pieces, or was paid and comes back", () => {

@@ -1,3 +1,4 @@
+import { isDay, todayIso } from "../../../platform/accounting/records/days";
 import { type Cents, negate, toEuros } from "../../../platform/accounting/records/money";
 import {
   feeOn,
@@ -16,7 +17,10 @@ export interface SettlementLine {
   /** What was chosen among those that the kind offers. */
   readonly choice: string;
   readonly amount: string;
-  /** ISO day on which money outside of the bank changed hands; empty where the books find it. */
+  /**
+   * ISO day on which money outside of the bank changed hands; empty where the books find it. What was typed and
+   * is no day stands here as it is.
+   */
   readonly date?: string;
 }
 
@@ -161,6 +165,8 @@ export function isAmountRight(kind: SettlementKind | undefined, line: Settlement
   return kind?.isAdjustment ? cents !== 0 : cents > 0;
 }
 
+const isDayRight = ({ date }: SettlementLine) => !date || (isDay(date) && date <= todayIso());
+
 export const isLineComplete = (
   kinds: readonly SettlementKind[],
   lines: readonly SettlementLine[],
@@ -169,7 +175,11 @@ export const isLineComplete = (
   const choices = choicesFor(kinds, lines, line);
   // What others settled meanwhile is no longer offered: nobody pays it unseen.
   const choice = choices?.find(({ value }) => value === line.choice);
-  return isAmountRight(kindOf(kinds, line), line) && (!choices || choice !== undefined);
+  return (
+    isAmountRight(kindOf(kinds, line), line) &&
+    isDayRight(line) &&
+    (!choices || choice !== undefined)
+  );
 };
 
 /** Says how the sum stands to what was expected. */
