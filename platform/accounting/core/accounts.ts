@@ -28,6 +28,7 @@ export const accounts = {
   vatWaiting: "4458",
   otherTaxes: "447",
   partner: "455",
+  dividends: "457",
   waiting: "471",
   bank: "512",
   cash: "530",

@@ -115,6 +115,9 @@ export async function loadFacts(
        coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
          AND fiscal_metadata ->> 'taux_tva' IS NULL
          AND charged_rate(header_id, -movement) IS NULL), 0) AS unrated_vat,
+       coalesce(-sum(movement) FILTER (WHERE account_code LIKE '757%' AND $3 = 'TVA' AND EXISTS (
+         SELECT 1 FROM journal_entry_header own WHERE own.id = header_id AND source_txn_id IS NOT NULL)), 0)
+         AS sold_without_invoice,
        count(DISTINCT header_id) FILTER (WHERE movement <> 0
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count

@@ -55,6 +55,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
     gapWithBooks(facts),
     unratedVat(facts),
+    soldWithoutInvoice(facts),
     vehicleTax(facts, "29"),
     paidBefore(facts, amount("32_TAXE")),
   ];
@@ -80,6 +81,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
     !facts.foreign_goods && gapWithBooks(facts),
     unratedVat(facts),
+    soldWithoutInvoice(facts),
     vehicleTax(facts, "55"),
     paidBefore(facts, amount("56_TAXE")),
   ];
@@ -342,6 +344,14 @@ function unratedVat({ unrated_vat: vat }: ReturnFacts): Remark {
   return (
     Math.abs(vat) >= 1 &&
     `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20 %. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
+  );
+}
+
+/** Whoever deducted VAT when he bought it owes some on its price. */
+function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remark {
+  return (
+    price > 0 &&
+    `Équipement vendu sans facture pour ${euros(price)}\u00a0: aucune TVA n’est comptée. Si vous aviez déduit celle de son achat, établissez sa facture et rapprochez-la du paiement avant de déposer.`
   );
 }
 

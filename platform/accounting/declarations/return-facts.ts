@@ -28,6 +28,8 @@ export interface ReturnFacts {
   readonly vat_in_books: number;
   /** Collected VAT of entries that tell no rate, as when one line holds that of several. */
   readonly unrated_vat: number;
+  /** Equipment whose price is told by a bank movement alone, and so without VAT. */
+  readonly sold_without_invoice: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
   /** What was to pay in all by the version that this one corrects; null without one. */

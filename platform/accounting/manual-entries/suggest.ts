@@ -1,4 +1,6 @@
+import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { loadCompany } from "../pieces/company-facts";
 import type { Day } from "../records/days";
 import type { ProposedEntry } from "../records/workflow-actions";
 import { allocationEntry, legalReserve } from "./proposed-entries";
@@ -14,13 +16,15 @@ export async function suggest(tx: Reader, type: string) {
   if (!kind) return { defaults: {} };
   const { label } = kind;
   const { debit, credit } = type === "variation_stock" ? ((await stockHeld(tx)) ?? kind) : kind;
+  const owner = ownerAccount(await loadCompany(tx));
+  const ours = (account: string) => (account === accounts.partner ? owner : account);
   const entry = type === "affectation_resultat" ? await allocationToDecide(tx) : undefined;
   return {
     defaults: {
       // "Autre" would only stand before what the user types.
       ...(type !== "autre" && { label }),
-      ...(debit && { compte_debit: debit }),
-      ...(credit && { compte_credit: credit }),
+      ...(debit && { compte_debit: ours(debit) }),
+      ...(credit && { compte_credit: ours(credit) }),
       ...(isAccrual(type) && { needs_reversal: true }),
     },
     ...(entry && { entry }),

@@ -28,7 +28,13 @@ export interface CategoryPayment extends FreeMovement {
 }
 
 const levies = [
-  ...["gerant_securite_sociale", "impot_benefice", "pas_salaries", "prelevement_obligatoire"],
+  ...[
+    "dividendes_verses",
+    "gerant_securite_sociale",
+    "impot_benefice",
+    "pas_salaries",
+    "prelevement_obligatoire",
+  ],
   ...["tva_paiement", "urssaf"],
 ];
 

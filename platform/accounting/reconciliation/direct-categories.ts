@@ -10,15 +10,44 @@ const meanings: Readonly<Record<string, string>> = {
   remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
   depot_especes: "De la caisse à la banque",
   retrait_especes: "Mis en caisse, pour des achats payés en espèces",
-  immo_depot_caution: "Dépôt de garantie d’un bail, versé ou rendu",
+  immo_depot_caution:
+    "Dépôt de garantie que vous avez versé, pour un bail ou un prêt, ou qui vous est rendu",
+  depot_garantie_recu: "Versé par un locataire ou un client, ou que vous lui rendez",
+  immo_pret: "À un salarié ou à une autre personne, ou son remboursement",
+  avance_groupe: "Versée à une société sœur ou reçue d’elle, ou son remboursement",
+  avance_remboursable: "D’un organisme public, ou son remboursement",
+  affacturage:
+    "Sur des factures qui lui sont cédées\u00a0: une opération diverse les solde ensuite au compte 467",
+  concours_bancaires_courants:
+    "Avance de la banque sur des factures ou des effets, ou son remboursement",
+  virement_par_erreur: "Reçu ou fait par erreur, et rendu ensuite",
+  dividendes_verses: "Leurs prélèvements (formulaire 2777) aussi",
+  capital_rendu: "Réduction de capital, rachat de parts ou liquidation",
+  produits_participations: "Dividendes d’une société dont vous avez des parts",
+  immo_participation: "Parts ou capital d’une filiale",
+  immo_autres_titres:
+    "Parts de votre banque, actions\u00a0: leur prix d’achat. Le gain d’une vente va en «\u00a0Produits de cession de VMP\u00a0»",
+  produits_cession_vmp: "Gain sur des titres vendus, au-delà de leur prix d’achat",
+  immo_autres_creances_immobilisees: "Placement bloqué, comme un dépôt à terme",
+  subvention_investissement:
+    "Pour un équipement\u00a0: elle compte en produit à mesure qu’il s’amortit",
+  produit_exceptionnel: "Ni vente ni acompte\u00a0: ceux-là demandent une facture",
+  charges_exceptionnelles: "Dommages et intérêts, indemnité due\u00a0; un achat demande sa facture",
+  avances_acomptes_personnel:
+    "Aussi une saisie sur salaire, si le bulletin la retient comme un acompte",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:
     "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite et de prévoyance",
   salaires_net: "Encore dus à la reprise des comptes",
-  vente_immobilisation:
-    "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse",
 };
+
+const soldEquipment =
+  "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse";
+
+/** The whole amount becomes income: only who charges VAT could owe some of it. */
+const soldWithoutVat =
+  "Un équipement vendu sans TVA, comme une voiture de tourisme\u00a0; sinon, établissez sa facture";
 
 const soleTradersMoney: Readonly<Record<string, string>> = {
   depense_personnelle_associe: "Achat ou retrait pour vous-même, avec l’argent de l’entreprise",
@@ -33,6 +62,14 @@ const partnersMoney: Readonly<Record<string, string>> = {
   remboursement_cca: "Rendu à l’associé sur ce qu’il a prêté",
   versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
 };
+
+/** A sole trader has no partners, puts no money in by a deed and is in no group. */
+const betweenPartners: ReadonlySet<string> = new Set([
+  "apport_associe",
+  "avance_groupe",
+  "capital_rendu",
+  "dividendes_verses",
+]);
 
 /** A president's pay is no charge by itself, as a manager's is. */
 const employedManagersPay: Readonly<Record<string, string>> = {
@@ -61,10 +98,15 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   produit_exceptionnel: "IN",
   remboursement_cb: "IN",
   remboursement_tva: "IN",
-  subvention_exploitation: "IN",
+  produits_cession_vmp: "IN",
+  produits_participations: "IN",
+  subvention_investissement: "IN",
   vente_immobilisation: "IN",
   versement_cca: "IN",
+  capital_rendu: "OUT",
+  charges_exceptionnelles: "OUT",
   depense_personnelle_associe: "OUT",
+  dividendes_verses: "OUT",
   loyer: "OUT",
   remboursement_cca: "OUT",
   remuneration_gerant: "OUT",
@@ -83,13 +125,14 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   );
   const company = await loadCompany(tx);
   const soleTrader = company?.soleTrader ?? false;
-  // He puts no money in by a deed.
-  const known = categories.filter(({ category }) => !soleTrader || category !== "apport_associe");
+  const known = categories.filter(({ category }) => !soleTrader || !betweenPartners.has(category));
+  const vat = await tx.first<{ charged: boolean }>("SELECT charges_vat(current_date) AS charged");
   return known.map(({ category, label }) => {
     const own = soleTrader && soleTradersCategories[category];
     const side = sides[category];
+    const sold = vat?.charged ? soldWithoutVat : soldEquipment;
     const meaning =
-      meanings[category] ??
+      (category === "vente_immobilisation" ? sold : meanings[category]) ??
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
       (company?.employsManager ? employedManagersPay[category] : undefined);
     return {

@@ -14,6 +14,13 @@ const paidAhead: readonly (readonly [accounts: RegExp, piece: string])[] = [
   [/^(43[17]|447)/, "avis ni appel de cotisations"],
 ];
 
+/** Paid to the company or by it, and given back: the other sign means that the other category was meant. */
+const givenBack: readonly (readonly [accounts: RegExp, side: 1 | -1, meant: string])[] = [
+  [/^275/, -1, "reçus d’un locataire ou d’un client, ils vont au compte 165"],
+  [/^165/, 1, "versés par la société, ils vont au compte 275"],
+  [/^274/, -1, "un prêt que la société a reçu va au compte 164"],
+];
+
 const losesValue = new RegExp(writtenOffAccounts);
 
 /** Other programs fill their accounts up with zeros. */
@@ -36,9 +43,11 @@ export function oddBalances(
   const unfollowed = new Set(
     unfollowedEquipment(exercise, balances, facts).map(({ account }) => account),
   );
+  const isShared = balances.some(({ account, moved }) => account.startsWith("139") && moved);
   return balances.flatMap((balance) => {
     const { account, name } = balance;
     const odd =
+      (isShared ? undefined : unsharedGrant(balance)) ??
       whatIsOdd(balance, nothingLeft) ??
       (unfollowed.has(account) ? undefined : registerGap(balance, exercise, facts));
     return odd ? accountExample({ account, name }, odd, exercise) : [];
@@ -55,6 +64,12 @@ export const accountExample = (
   view_name: "grand-livre",
   filters: { account_code: account, period_id: exercise.id },
 });
+
+/** A grant for equipment becomes income year by year, as that is written off. */
+const unsharedGrant = ({ account, amount }: AccountBalance) =>
+  account.startsWith("131") && amount < 0
+    ? `la part de l’exercice (${formatAmount(total([-amount]))} reçus) n’est pas encore en produit`
+    : undefined;
 
 /** What one account alone tells; `nothingLeft` when no equipment left the books in the year. */
 function whatIsOdd(
@@ -73,6 +88,17 @@ function whatIsOdd(
   if (account.startsWith("455") && amount > 0) {
     return `les associés doivent ${size} à la société, et les rendent par un virement`;
   }
+  if (account.startsWith("457") && amount > 0) {
+    return `${size} de dividendes payés sans la décision qui les distribue`;
+  }
+  // Its final invoice takes a deposit off: until then it is no turnover.
+  if (account.startsWith("4191") && amount < 0) {
+    return `${size} d’acomptes de clients, qu’aucune facture finale ne déduit`;
+  }
+  const meant = givenBack.find(
+    ([accounts, side]) => accounts.test(account) && amount * side > 0,
+  )?.[2];
+  if (meant) return `${size} rendus de trop\u00a0: ${meant}`;
   const isOdd =
     (/^(47[128]|58)/.test(account) && amount !== 0) ||
     // Capital that partners paid in stands on 4561 too: "Passer les apports au capital" proposes its entry.

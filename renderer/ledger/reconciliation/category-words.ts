@@ -8,7 +8,22 @@ const saysWord = (said: string, word: string) =>
 
 /** "CB PRET A MANGER" is no loan. */
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
+/** Whose deposit it is, the text rarely says. */
 const leaseDepositWords = /\bdepot (de )?garantie\b|\bcaution\b/;
+
+/** What banks write alike, whichever way the money goes. */
+const eitherWay: Readonly<Record<string, RegExp>> = {
+  affacturage: /\b(factor|affacturage)\b/,
+  avance_groupe:
+    /^(?=.*\b(groupe|holding|filiale)\b).*\b(avances?|tresorerie|pret)\b|\bconvention de tresorerie\b/,
+  avance_remboursable: /\bavances? remboursables?\b|\bbpi\w*\b.*\bavances?\b/,
+  concours_bancaires_courants: /\bdailly\b|\bescompte\b.*\beffets?\b/,
+  depot_garantie_recu: leaseDepositWords,
+  emprunt_versement: loanWords,
+  immo_autres_titres: /^(?!.*\binterets?\b).*\bparts? sociales?\b/,
+  immo_depot_caution: leaseDepositWords,
+  virement_par_erreur: /\b(par erreur|a tort)\b/,
+};
 
 /**
  * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
@@ -18,9 +33,10 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
-  tva_paiement: /^(?!.*\b(majorations?|penalites?|retard)\b).*((?<!\bdont )\btva\b|ca3\b|ca12\b)/,
+  tva_paiement:
+    /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\b|ca3\b|ca12\b)/,
   amende: /\b(amendes?|antai|majorations?|penalites?|interets? de retard)\b/,
-  interets: /\binterets?\b(?! de retard)/,
+  interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
@@ -30,8 +46,16 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
   salaires_net: /\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
-  emprunt_versement: loanWords,
-  immo_depot_caution: leaseDepositWords,
+  // Instalments of the company's own loans are taken by the bank.
+  immo_pret: /\bvir(ement)?\b.*\b(pret|emprunt)\b/,
+  dividendes_verses: /^(?!.*\binterets?\b).*(\bdividendes?\b|\b2777\b)/,
+  capital_rendu:
+    /\b(reduction|remb\w*) (de |du )?capital\b|\brachat (de )?parts\b|\bboni\b|\bliquidation\b/,
+  immo_participation: /^(?=.*\bcapital\b).*\b(filiale|souscription|liberation)\b/,
+  charges_exceptionnelles: /\bdommages\b|\bprud ?hommes?\b/,
+  subvention_exploitation: /^(?=.*\btrop percu\b).*\b(aides?|subventions?)\b/,
+  // Leased equipment bears VAT, which only its bill tells.
+  loyer: /^(?!.*\b(credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
   retrait_especes: /\b(retraits?|dab|especes)\b/,
   // Cash is taken for the till, or for oneself, unless the text says so.
   depense_personnelle_associe: /^(?!.*\bcaisse\b).*\b(retraits?|dab)\b/,
@@ -41,15 +65,17 @@ const paidWords: Readonly<Record<string, RegExp>> = {
 const receivedWords: Readonly<Record<string, RegExp>> = {
   apport_associe: /\bcapital\b/,
   depot_especes: /\bespeces\b/,
-  emprunt_versement: loanWords,
-  immo_depot_caution: leaseDepositWords,
+  immo_pret: /^(?=.*\bremb\w*\b).*\b(pret|emprunt)\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   indemnite_assurance: /\b(indemnisations?|sinistres?)\b/,
   indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
-  interets: /\binterets?\b/,
+  interets: /^(?!.*\bdommages\b).*\binterets?\b/,
+  produit_exceptionnel: /\bdommages\b/,
+  produits_participations: /\bdividendes?\b/,
   remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
-  subvention_exploitation: /\bsubventions?\b/,
+  subvention_exploitation: /\bsubventions?\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
+  subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
 
@@ -64,6 +90,7 @@ function saysPerson(said: string, name: string) {
 
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
+const loans: ReadonlySet<string> = new Set(["emprunt_versement", "immo_pret"]);
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 const isPartnersLoan = /\bapport\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
@@ -79,12 +106,12 @@ export function categoriesTold(
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const told = fitting.filter(({ category, label }) => {
     if (managersMoney.has(category)) return false;
-    const words = (isPaid ? paidWords : receivedWords)[category];
+    const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
     return words ? words.test(said) : !paidWords[category] && saysWord(said, label);
   });
   const isManagers =
     managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && isPartnersLoan.test(said));
-  const isLoan = told.length > 0 && told.every(({ category }) => category === "emprunt_versement");
+  const isLoan = told.length > 0 && told.every(({ category }) => loans.has(category));
   // A bank pays out its loan, a partner sends a transfer: "VIR ANA CORVAISIER PRET SOCIETE".
   if (isLoan && isManagers && /\bvir(ement)?\b/.test(said)) {
     return [...fitting.filter(({ category }) => managersMoney.has(category)), ...told];

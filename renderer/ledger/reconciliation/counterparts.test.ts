@@ -96,7 +96,7 @@ test("an expense whose piece is lost is found by what was bought, and explains a
   }
 });
 
-test("a transfer has its other side on another account, a holiday later at most", () => {
+test("a transfer has its other side on another account, then on its own, a holiday later at most", () => {
   const other = (id: string, more: Partial<OpenMovement>): OpenMovement => ({
     id,
     date: "2026-03-12",
@@ -109,13 +109,13 @@ test("a transfer has its other side on another account, a holiday later at most"
   });
   const movements = [
     other("m", { amount: -120, place: "a", date: "2026-03-10" }),
+    other("given back", { place: "a" }),
     other("yes", { waits: true }),
-    other("same account", { place: "a" }),
     other("late", { date: "2026-03-26" }),
     other("other amount", { amount: 119.99 }),
   ];
   const transfer = counterpartKinds({ movements }, movement).find(({ isAlone }) => isAlone);
-  expect(transfer?.choices?.map(({ value }) => value)).toEqual(["yes"]);
+  expect(transfer?.choices?.map(({ value }) => value)).toEqual(["yes", "given back"]);
 });
 
 test("what was stored goes back as it was", () => {

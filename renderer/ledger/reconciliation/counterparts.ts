@@ -107,12 +107,12 @@ export interface TransferChoice extends SettlementChoice {
 
 /**
  * The other side of a transfer: as much the other way, on another account, within so many days. On the same
- * account it is a movement that was undone.
+ * account it is a movement that was undone: where the bank doesn't say so, only who chooses it knows.
  */
 export function transferChoices(
   movements: readonly OpenMovement[],
   { id, amount }: Movement,
-  days = LONGEST_TRANSFER,
+  { days = LONGEST_TRANSFER, isChosen = false } = {},
 ): readonly TransferChoice[] {
   const own = movements.find((one) => one.id === id);
   return movements
@@ -120,7 +120,7 @@ export function transferChoices(
       (one) =>
         one.id !== id &&
         one.amount === -amount &&
-        (one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
+        (isChosen || one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
         distance(one.date, own?.date) <= days,
     )
     .map(({ id: value, date, label, bank, place }) => ({
@@ -130,7 +130,8 @@ export function transferChoices(
       isUndone: place === own?.place,
       detail: joined(date && formatDate(date), bank),
       amount: Math.abs(amount),
-    }));
+    }))
+    .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
 }
 
 export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "amount">) =>
@@ -138,22 +139,42 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "a
 
 /** What movements without piece are looked for by, besides the name of their category. */
 const otherWords: Readonly<Record<string, string>> = {
+  affacturage: "affacturage cession créances",
   amende: "PV contravention radar stationnement pénalité majoration intérêts de retard",
-  avances_acomptes_personnel: "salarié salaire",
-  depense_personnelle_associe: "privé privée perso compte courant courses erreur achat personnel",
+  avance_groupe: "groupe holding filiale trésorerie prêt",
+  avance_remboursable: "BPI région prêt aide",
+  avances_acomptes_personnel: "salarié salaire avis à tiers",
+  capital_rendu: "boni solde associé",
+  charges_exceptionnelles: "prud'hommes litige retard pénalité frais de recouvrement",
+  concours_bancaires_courants: "Dailly escompte découvert",
+  depense_personnelle_associe: `privé privée perso compte courant courses erreur achat personnel
+    impôt sur le revenu`,
   depot_especes: "caisse liquide",
+  depot_garantie_recu: "caution loyer",
+  dividendes_verses: "PFU prélèvements sociaux obligatoires associé bénéfice distribution",
   emprunt_versement: "crédit mensualité capital",
+  gerant_securite_sociale: "Madelin retraite prévoyance mutuelle dirigeant",
+  immo_autres_creances_immobilisees: "épargne compte à terme",
+  immo_autres_titres: "parts sociales banque valeurs mobilières",
+  immo_depot_caution: "fonds de garantie",
+  immo_participation: "actions parts sociales",
   impot_benefice: "IS impôt sur les sociétés acompte",
   indemnite_assurance: "sinistre dommage indemnisation",
   indemnites_journalieres: "arrêt maladie maternité IJ CPAM",
-  prelevement_obligatoire: "impôts",
-  remboursement_cca: "compte courant d'associé",
+  prelevement_obligatoire: "impôts saisie administrative taxe de séjour",
+  produit_exceptionnel: `don indemnité dommages et intérêts retard litige créance perte prestation
+    honoraires`,
+  produits_cession_vmp: "actions vente",
+  remboursement_cca: "compte courant d'associé prélèvements sociaux 2777 intérêts",
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
   services_bancaires: "frais bancaires commission agios cotisation carte bleue CB terminal TPE",
-  subvention_exploitation: "aide prime",
+  subvention_exploitation: "aide prime trop-perçu OPCO formation",
+  subvention_investissement: "aide",
   urssaf: "charges sociales caisse mutuelle",
+  vente_immobilisation: "matériel véhicule",
   versement_cca: "apport compte courant d'associé avance",
+  virement_par_erreur: "trop-perçu remboursement",
 };
 
 /** The most common categories, of money that leaves and that comes in: they stand before similar names. */
@@ -167,7 +188,7 @@ const lostPiece = (amount: number): SettlementChoice => ({
   label: "Pièce perdue\u00a0: dépense non déductible",
   found: `sans justificatif facture reçu ticket achat divers restaurant resto repas hôtel essence carburant
     péage parking taxi train fournitures matériel abonnement téléphone mobile internet électricité logiciel
-    notaire greffe annonce légale honoraires comptable avocat formation`,
+    notaire greffe annonce légale honoraires comptable avocat formation transport douane`,
   amount: Math.abs(amount),
   isAlone: true,
 });
@@ -251,7 +272,7 @@ export function counterpartKinds(
           {
             ...transfer,
             addLabel: "Virement",
-            choices: transferChoices(known.movements ?? [], movement),
+            choices: transferChoices(known.movements ?? [], movement, { isChosen: true }),
           },
         ]),
     ...adjustments.map(([value, label]) => ({

@@ -14,7 +14,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import { advanceInvoice, saysAdvance, wayOn } from "./unexplained";
+import { invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -48,11 +48,11 @@ export function MovementRemarks(props: {
     props.lines.some(({ kind }) => kind === "TXN_TO_TXN") &&
     kindOf(props.kinds, { kind: "TXN_TO_TXN" })?.choices?.length === 0;
   const hint = () => (isBlank() && props.isUnexplained ? wayOn(movement) : undefined);
-  const isAdvance = () =>
-    isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
-  function billAdvance() {
+  const isAdvance = saysAdvance(movement.label);
+  const asksInvoice = () => isBlank() && movement.amount > 0 && (props.isUnexplained || isAdvance);
+  function writeInvoice() {
     dialog.close();
-    announce("tolvo-write-invoice", advanceInvoice(movement, books.value()?.[0]?.vat_rate ?? 0));
+    announce("tolvo-write-invoice", invoiceFor(movement, books.value()?.[0]?.vat_rate ?? 0));
   }
   return (
     <>
@@ -70,11 +70,13 @@ export function MovementRemarks(props: {
           </small>
         </Match>
         <Match when={hint()}>{(text) => <small>{text()}</small>}</Match>
-        <Match when={isAdvance()}>
+        <Match when={asksInvoice()}>
           <div class="settlement-suggestion">
-            <span>Acompte d'un client ?</span>
-            <small>Il demande une facture d'acompte, à rapprocher ensuite.</small>
-            <TolvoButton size="small" disabled={!books.value()} onClick={billAdvance}>
+            <span>{isAdvance ? "Acompte" : "Paiement"} d'un client ?</span>
+            <small>
+              Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.
+            </small>
+            <TolvoButton size="small" disabled={!books.value()} onClick={writeInvoice}>
               Établir la facture
             </TolvoButton>
           </div>
@@ -88,7 +90,10 @@ export function MovementRemarks(props: {
       </Show>
       <Show when={refunds().length > 0}>
         <small>
-          {refundText(leftAfter(refunds(), props.pieces ?? [], props.group), movement.amount)}
+          {refundText(leftAfter(refunds(), props.pieces ?? [], props.group), movement.amount)}{" "}
+          {movement.amount > 0
+            ? "Si l’achat est annulé, ajoutez l’avoir du fournisseur."
+            : "Si la vente est annulée, contrepassez ensuite sa facture."}
         </small>
       </Show>
       <Show when={isOpen()}>

@@ -215,7 +215,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const isTold = ({ id }: PayablePiece) =>
     [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
   const till = [...ofDay, ...tills].slice(0, 1).filter((piece) => !isTold(piece));
-  const transfers = transferChoices(movements, movement, USUAL_TRANSFER);
+  const transfers = transferChoices(movements, movement, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : transferChoices(movements, movement);
   const line = (kind: string, choice: string) => [
     { kind, choice, amount: amountToReconciliationInput(moved) },

@@ -1,13 +1,17 @@
 import { expect, test } from "vitest";
-import { advanceInvoice, saysAdvance, wayOn } from "./unexplained";
+import { invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
-test("an advance that the bank names is billed to the cent of what came in", () => {
+test("what a client paid is billed, as a deposit where the bank says so, to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([
     true,
     true,
     false,
   ]);
-  expect(advanceInvoice({ amount: 500 }, 20)).toMatchObject({
+  expect(invoiceFor({ amount: 120, label: "VIR LEA FOURNEL COURS" }, 20)).toMatchObject({
+    is_deposit: false,
+    lines: [{ unit_price: 100 }],
+  });
+  expect(invoiceFor({ amount: 500, label: "VIR LE PHARE ACOMPTE 30%" }, 20)).toMatchObject({
     is_deposit: true,
     is_paid: true,
     lines: [{ unit_price: 416.6667, vat_rate: 20 }],

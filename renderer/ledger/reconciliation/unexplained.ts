@@ -35,12 +35,16 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   return undefined;
 }
 
-/** What the form of the invoice begins with that a client's advance asks for. */
-export function advanceInvoice({ amount }: Pick<Movement, "amount">, vat_rate: number): Fields {
+/** What the form of the invoice begins with that a client's payment asks for. */
+export function invoiceFor(
+  { amount, label }: Pick<Movement, "amount" | "label">,
+  vat_rate: number,
+): Fields {
   const unit_price = Number((amount / (1 + vat_rate / 100)).toFixed(4));
+  const is_deposit = saysAdvance(label);
   return {
-    is_deposit: true,
+    is_deposit,
     is_paid: true,
-    lines: [{ description: "Acompte", quantity: 1, unit_price, vat_rate }],
+    lines: [{ description: is_deposit ? "Acompte" : "", quantity: 1, unit_price, vat_rate }],
   };
 }

@@ -19,7 +19,9 @@ const taxes: readonly (readonly [words: RegExp, account: string])[] = [
 ];
 
 const otherTaxes = "6358";
-const incomeTax = /\b(impots? sur les? revenus?|ir|prelevements sociaux)\b/;
+/** Taken off what was decided for the partners, and paid for them. */
+const dividendTax = /\bdividendes?\b|^(?!.*\binterets?\b).*\b2777\b/;
+const incomeTax = /\b(impots? sur les? revenus?|ir|prelevements sociaux|2777)\b/;
 const withheldTax = /\b(prelevement a la source|pas)\b/;
 const contributions =
   /\b(urssaf|cotisations? sociales?|retraite|independants?|tns|ssi|cipav|gerants?|exploitants?)\b/;
@@ -40,6 +42,7 @@ export function bookTaxNotice(facts: TaxNoticeFacts, employer: Employer): Line[]
 function accountOf({ tax = "", date = "", amount }: TaxNoticeFacts, employer: Employer): string {
   const words = plainName(tax);
   if (isFine(tax)) return accounts.fines;
+  if (dividendTax.test(words) && !employer.soleTrader) return accounts.dividends;
   if (incomeTax.test(words)) return ownerAccount(employer);
   if (withheldTax.test(words)) return withheldTaxAccount(date, employer);
   if (contributions.test(words)) {
