@@ -168,11 +168,12 @@ const otherWords: Readonly<Record<string, string>> = {
   remboursement_cca: "compte courant d'associé prélèvements sociaux 2777 intérêts",
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
-  services_bancaires: "frais bancaires commission agios cotisation carte bleue CB terminal TPE",
+  services_bancaires: `frais bancaires commission agios découvert cotisation carte bleue CB
+    terminal TPE`,
   subvention_exploitation: "aide prime trop-perçu OPCO formation",
   subvention_investissement: "aide",
   urssaf: "charges sociales caisse mutuelle",
-  vente_immobilisation: "matériel véhicule",
+  vente_immobilisation: "vente matériel véhicule",
   versement_cca: "apport compte courant d'associé avance",
   virement_par_erreur: "trop-perçu remboursement",
 };

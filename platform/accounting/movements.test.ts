@@ -1,0 +1,441 @@
+import { expect, test } from "vitest";
+import { searchFor } from "../../renderer/kit/select/options";
+import {
+  counterpartItems,
+  counterpartKinds,
+  type Known,
+} from "../../renderer/ledger/reconciliation/counterparts";
+import {
+  MANAGERS_SQL,
+  type PayablePiece,
+  payablePiecesSql,
+} from "../../renderer/ledger/reconciliation/reconciliation-sql";
+import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
+import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions";
+import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
+import { monthlyRegime } from "./testing/books";
+
+/**
+ * What the bank writes, whether money comes in or leaves, the words that its owner would look for, what they
+ * find, and the account that it belongs on. Before "…" the bank's text alone doesn't tell.
+ */
+type Movement = readonly [
+  text: string,
+  way: "+" | "-",
+  words: string,
+  category: string,
+  account: string,
+];
+
+const ofAnyone: readonly Movement[] = [
+  // Bank and insurance
+  ["FRAIS TENUE DE COMPTE", "-", "frais bancaires, commission", "services_bancaires", "627"],
+  ["AGIOS T3", "-", "agios, découvert", "services_bancaires", "627"],
+  ["COTISATION CARTE PRO", "-", "carte bleue, cotisation", "services_bancaires", "627"],
+  ["ANNULATION FRAIS IRREGULARITE", "+", "frais", "services_bancaires", "627"],
+  ["INTERETS DEBITEURS", "-", "intérêts", "interets", "661"],
+  ["INTERETS LIVRET", "+", "intérêts", "interets", "768"],
+  ["PRLV ASSURANCE AUTO", "-", "assurance", "assurance", "616"],
+  [
+    "VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE",
+    "+",
+    "sinistre, indemnité, dommage",
+    "indemnite_assurance",
+    "758",
+  ],
+  ["DEBLOCAGE PRET 0042", "+", "prêt, emprunt, crédit", "emprunt_versement", "164"],
+  ["ECHEANCE PRET 0042", "-", "prêt, emprunt, mensualité", "emprunt_versement", "164"],
+  ["VIR BPI AVANCE REMBOURSABLE", "+", "avance, bpi, prêt", "avance_remboursable", "1674"],
+  ["PRLV BPI AVANCE REMBOURSABLE", "-", "avance, bpi", "avance_remboursable", "1674"],
+  ["CESSION DAILLY 12", "+", "dailly, effet, escompte", "concours_bancaires_courants", "519"],
+  ["REMB DAILLY 12", "-", "dailly, effet", "concours_bancaires_courants", "519"],
+  ["VIR LION FACTOR", "+", "affacturage, factor", "affacturage", "467"],
+  [
+    "VIR VERS COMPTE A TERME …",
+    "-",
+    "dépôt à terme, placement, épargne",
+    "immo_autres_creances_immobilisees",
+    "276",
+  ],
+  // Shares
+  [
+    "SOUSCRIPTION PARTS SOCIALES",
+    "-",
+    "parts sociales, parts, banque",
+    "immo_autres_titres",
+    "271",
+  ],
+  ["ACHAT TITRES …", "-", "parts, actions, titres", "immo_autres_titres", "271"],
+  ["VENTE TITRES …", "+", "titres, actions", "immo_autres_titres", "271"],
+  ["VENTE TITRES PLUS-VALUE …", "+", "titres, actions, gain", "produits_cession_vmp", "767"],
+  ["VIR DIVIDENDES LUMEN SUD", "+", "dividende", "produits_participations", "761"],
+  [
+    "VIR SOUSCRIPTION CAPITAL LUMEN SUD",
+    "-",
+    "capital, filiale, parts",
+    "immo_participation",
+    "261",
+  ],
+  // Rent and deposits
+  ["VIR SCI DES QUAIS LOYER", "-", "loyer", "loyer", "6132"],
+  [
+    "VIR SCI DES QUAIS DEPOT DE GARANTIE",
+    "-",
+    "dépôt de garantie, caution",
+    "immo_depot_caution",
+    "275",
+  ],
+  ["VIR SCI DES QUAIS CAUTION", "+", "dépôt de garantie, caution", "immo_depot_caution", "275"],
+  [
+    "VIR PAUL REY DEPOT GARANTIE",
+    "+",
+    "dépôt de garantie, garantie, caution, locataire",
+    "depot_garantie_recu",
+    "165",
+  ],
+  [
+    "VIR PAUL REY REMB CAUTION",
+    "-",
+    "dépôt de garantie, garantie, caution, locataire",
+    "depot_garantie_recu",
+    "165",
+  ],
+  ["PRLV FONDS DE GARANTIE MUTUELLE …", "-", "garantie, fonds", "immo_depot_caution", "275"],
+  // Aids
+  ["VIR REGION SUBVENTION", "+", "subvention, aide", "subvention_exploitation", "741"],
+  ["VIR ASP APPRENTI …", "+", "aide, prime", "subvention_exploitation", "741"],
+  ["VIR OPCO …", "+", "formation, opco", "subvention_exploitation", "741"],
+  ["VIR REGION TROP PERCU AIDE", "-", "aide, subvention, trop", "subvention_exploitation", "741"],
+  ["VIR REGION SUBVENTION INVESTISSEMENT", "+", "subvention", "subvention_investissement", "131"],
+  // Cash, mistakes, and what is owed for other reasons
+  ["VERSEMENT ESPECES", "+", "espèces, caisse", "depot_especes", "530"],
+  ["RETRAIT DAB FONDS DE CAISSE", "-", "espèces, caisse", "retrait_especes", "530"],
+  ["VIR JEAN INCONNU …", "+", "erreur", "virement_par_erreur", "471"],
+  ["VIR JEAN INCONNU RETOUR …", "-", "erreur", "virement_par_erreur", "471"],
+  ["VIR JULIE MERCIER PRET", "-", "prêt", "immo_pret", "274"],
+  ["VIR JULIE MERCIER REMB PRET", "+", "prêt", "immo_pret", "274"],
+  [
+    "VIR DOMMAGES ET INTERETS",
+    "-",
+    "dommages, indemnité, litige",
+    "charges_exceptionnelles",
+    "678",
+  ],
+  ["VIR DOMMAGES ET INTERETS MERLE", "+", "dommages, indemnité", "produit_exceptionnel", "778"],
+  ["VIR MERLE FRAIS DE RECOUVREMENT …", "-", "retard", "charges_exceptionnelles", "678"],
+  ["VIR MERLE RETARD …", "+", "retard, indemnité", "produit_exceptionnel", "778"],
+  ["VIR LES AMIS …", "+", "don", "produit_exceptionnel", "778"],
+  [
+    "VIR GARAGE LENOIR VOITURE …",
+    "+",
+    "véhicule, vente, cession, matériel",
+    "vente_immobilisation",
+    "757",
+  ],
+  // Taxes
+  ["PRLV DGFIP TVA", "-", "tva", "tva_paiement", "44551"],
+  ["VIR DGFIP REMB CREDIT TVA", "+", "tva, remboursement", "remboursement_tva", "44583"],
+  ["PRLV DGFIP OSS TVA", "-", "guichet unique", "tva_guichet_unique", "44578"],
+  ["PRLV DGFIP CFE", "-", "cfe, impôt", "prelevement_obligatoire", "447"],
+  ["PRLV DGFIP TAXE FONCIERE", "-", "taxe foncière, impôt", "prelevement_obligatoire", "447"],
+  ["PRLV DGFIP SAISIE …", "-", "saisie", "prelevement_obligatoire", "447"],
+  ["PRLV TAXE DE SEJOUR …", "-", "séjour", "prelevement_obligatoire", "447"],
+  ["CB AMENDE.GOUV", "-", "amende, PV", "amende", "6582"],
+  ["PRLV DGFIP MAJORATION TVA", "-", "majoration, pénalité, retard", "amende", "6582"],
+];
+
+const ofCompanies: readonly Movement[] = [
+  // Partners
+  ["VIR CAPITAL SOCIAL", "+", "capital, apport", "apport_associe", "4561"],
+  ["VIR ANA CORVAISIER APPORT", "+", "apport, compte courant, avance", "versement_cca", "455"],
+  ["VIR ANA CORVAISIER", "-", "compte courant, associé", "remboursement_cca", "455"],
+  ["CB COURSES …", "-", "privé, perso, personnel, erreur", "depense_personnelle_associe", "455"],
+  ["PRLV DGFIP IMPOT REVENU …", "-", "impôt sur le revenu", "depense_personnelle_associe", "455"],
+  ["VIR DIVIDENDES ANA CORVAISIER", "-", "dividende, associé", "dividendes_verses", "457"],
+  ["PRLV DGFIP 2777", "-", "2777, dividende, prélèvement", "dividendes_verses", "457"],
+  ["PRLV DGFIP 2777 INTERETS …", "-", "2777, prélèvement", "remboursement_cca", "455"],
+  ["VIR REDUCTION DE CAPITAL", "-", "capital, parts", "capital_rendu", "4567"],
+  ["VIR BONI DE LIQUIDATION", "-", "liquidation, boni", "capital_rendu", "4567"],
+  ["VIR LUMEN HOLDING AVANCE", "+", "groupe, avance", "avance_groupe", "451"],
+  [
+    "VIR LUMEN SUD CONVENTION DE TRESORERIE",
+    "-",
+    "avance, société, groupe",
+    "avance_groupe",
+    "451",
+  ],
+  // Staff and manager
+  [
+    "VIR JULIE MERCIER ACOMPTE SALAIRE",
+    "-",
+    "acompte, avance, salarié",
+    "avances_acomptes_personnel",
+    "425",
+  ],
+  ["VIR TRESOR SAISIE MERCIER …", "-", "saisie", "avances_acomptes_personnel", "425"],
+  ["PRLV URSSAF", "-", "urssaf, charges sociales", "urssaf", "431"],
+  ["PRLV AGIRC ARRCO", "-", "retraite", "urssaf", "431"],
+  ["PRLV PREVOYANCE", "-", "prévoyance", "urssaf", "431"],
+  ["VIR URSSAF REMBOURSEMENT", "+", "urssaf", "urssaf", "431"],
+  ["PRLV URSSAF TNS", "-", "urssaf", "urssaf", "646"],
+  ["PRLV CONTRAT MADELIN …", "-", "madelin, prévoyance", "gerant_securite_sociale", "646"],
+  ["PRLV DGFIP PAS DSN", "-", "prélèvement à la source", "pas_salaries", "4421"],
+  ["VIR CPAM IJ", "+", "arrêt maladie", "indemnites_journalieres", "431"],
+  [
+    "VIR ANA CORVAISIER REMUNERATION",
+    "-",
+    "rémunération, salaire, paie",
+    "remuneration_gerant",
+    "644",
+  ],
+  ["PRLV DGFIP IS", "-", "impôt, IS, impôt sur les sociétés", "impot_benefice", "444"],
+  ["VIR DGFIP IS", "+", "impôt", "impot_benefice", "444"],
+];
+
+const ofSoleTraders: readonly Movement[] = [
+  ["VIR ANA CORVAISIER APPORT", "+", "apport", "versement_cca", "108"],
+  ["VIR ANA CORVAISIER", "-", "prélèvement, personnel", "remboursement_cca", "108"],
+  ["CB COURSES …", "-", "privé, perso", "depense_personnelle_associe", "108"],
+  [
+    "PRLV DGFIP IMPOT REVENU …",
+    "-",
+    "impôt sur le revenu, impôt",
+    "depense_personnelle_associe",
+    "108",
+  ],
+  ["PRLV DGFIP PAS", "-", "prélèvement à la source", "pas_salaries", "108"],
+  ["VIR ANA CORVAISIER REMUNERATION", "-", "rémunération, salaire", "remuneration_gerant", "108"],
+  ["PRLV URSSAF", "-", "urssaf, cotisations", "urssaf", "646"],
+  ["VIR CPAM IJ", "+", "arrêt maladie", "indemnites_journalieres", "758"],
+  ["RETRAIT DAB", "-", "retrait, personnel", "depense_personnelle_associe", "108"],
+];
+
+async function openCompany(form: string, regime_imposition: string): Promise<Bookkeeping> {
+  const desk = await openBookkeeping();
+  const { siren } = monthlyRegime;
+  const identity = { siren, forme_juridique: form, dirigeant: "Ana Corvaisier" };
+  await desk.books.done("init_company", identity);
+  const regime = { ...monthlyRegime, regime_imposition, caisse_retraite: "SSI" };
+  await desk.books.done("init_fiscal_config", regime);
+  return desk;
+}
+
+/** As the form of a movement knows them. */
+async function categoriesOf(desk: Bookkeeping): Promise<Known> {
+  const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
+  return {
+    categories: categories as Known["categories"],
+    managers: await desk.books.rows(MANAGERS_SQL),
+  };
+}
+
+/** Brings a statement with these movements, each of another amount. */
+async function bringMovements(
+  desk: Bookkeeping,
+  movements: readonly (readonly [string, string, ...unknown[]])[],
+) {
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: movements.map(([text, way], index) => ({
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-03-20`,
+      libelle: text.replace(" …", ""),
+      sens: way === "-" ? "DEBIT" : "CREDIT",
+      montant: 100 + index,
+    })),
+  });
+  const found = await desk.books.rows<{ id: string; label: string; amount: number }>(
+    "SELECT id, label, amount FROM bank_transaction WHERE document_id = $1 ORDER BY abs(amount)",
+    [statement],
+  );
+  return found.map((one) => ({ ...one, operation_date: `${desk.year}-03-20` }));
+}
+
+test.each([
+  ["SARL", "IS", ofCompanies],
+  ["Entrepreneur individuel", "IR", ofSoleTraders],
+])("the owner of a company (%s) finds what each movement was", async (form, tax, own) => {
+  const desk = await openCompany(form, tax);
+  try {
+    if (own === ofCompanies) await desk.bring("BULLETIN_PAIE", payslip(desk.year));
+    const known = await categoriesOf(desk);
+    const rows = [...ofAnyone, ...own];
+    const movements = await bringMovements(desk, rows);
+    const came = [];
+    for (const [index, movement] of movements.entries()) {
+      const [text = "", way, words = "", category = ""] = rows[index] ?? [];
+      const offered = suggestionsFor(known, movement).flatMap(({ lines }) => lines);
+      const choices =
+        counterpartKinds(known, movement).find(({ value }) => value === "DIRECT")?.choices ?? [];
+      const found = words.split(", ").filter((word) => {
+        const isFound = searchFor(word, (one: (typeof choices)[number]) => [
+          choiceText(one),
+          one.found ?? "",
+        ]);
+        return choices.some((one) => one.value === category && isFound?.(one));
+      });
+      const items = [
+        {
+          role: "DIRECT",
+          amount_eur: Math.abs(movement.amount),
+          metadata: { direct_category: category },
+        },
+      ];
+      await desk.done("reconciliation_action", "CREATE_GROUP", {
+        txn_id: movement.id,
+        justification: "Relevé",
+        items,
+      });
+      const [line] = await desk.books.rows<{ account: string; amount: number }>(
+        `SELECT account_code AS account, credit - debit AS amount FROM journal_entry_line
+         JOIN journal_entry_header header ON header.id = header_id
+         WHERE source_txn_id = $1 AND account_code <> '512'`,
+        [movement.id],
+      );
+      const isOffered = offered.some(({ choice }) => choice === category);
+      came.push([
+        isOffered ? text.replace(" …", "") : text.endsWith("…") ? text : `${text} …`,
+        way,
+        found.join(", "),
+        category,
+        line?.amount === movement.amount ? line.account : "",
+      ]);
+    }
+    expect(came).toEqual(rows);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+/** Who is paid, or pays, as the bank writes it; what the paper is about; its own account, and that of its debt. */
+type Paid = readonly [
+  text: string,
+  way: "+" | "-",
+  category: string,
+  account: string,
+  debt: string,
+];
+
+const withPapers: readonly Paid[] = [
+  ["CB GROSSISTE DU PORT", "-", "achat_marchandises", "607", "401"],
+  ["VIR SCIERIE BLANC", "-", "achat_matieres_premieres", "601", "401"],
+  ["CB PAPETERIE ROYER", "-", "petit_materiel", "6063", "401"],
+  ["PRLV LUMIERE ENERGIE", "-", "energie", "6061", "401"],
+  ["PRLV ALLO MOBILE", "-", "telecom", "626", "401"],
+  ["CB COURRIER EXPRESS", "-", "postaux", "626", "401"],
+  ["CB NUAGE LOGICIELS", "-", "abonnement_logiciel", "651", "401"],
+  ["VIR CABINET DUMAS", "-", "honoraires", "6226", "401"],
+  ["VIR GREFFE DE SETE", "-", "frais_acte_contentieux", "6227", "401"],
+  ["VIR ATELIER PICARD", "-", "sous_traitance", "611", "401"],
+  ["PRLV LOCATION SERVICES", "-", "location_materiel", "6135", "401"],
+  ["PRLV SYNDIC DES HALLES", "-", "charges_locatives", "614", "401"],
+  ["CB GARAGE LENOIR", "-", "entretien_reparation", "615", "401"],
+  ["VIR AGENCE AFFICHE", "-", "publicite", "623", "401"],
+  ["VIR ECOLE DU SOIR", "-", "formation", "6185", "401"],
+  ["CB LIBRAIRIE MARTEL", "-", "documentation", "6181", "401"],
+  ["CB TRAINS DU SUD", "-", "deplacements", "6251", "401"],
+  ["CB HOTEL DU LAC", "-", "hebergement", "6256", "401"],
+  ["VIR INTERIM PLUS", "-", "personnel_interimaire", "621", "401"],
+  ["PRLV CHAMBRE DES METIERS", "-", "cotisation_pro", "6281", "401"],
+  ["VIR MAIRIE DE SETE", "+", "prestation_services", "706", "411"],
+  ["VIR EPICERIE GARNIER", "+", "vente_marchandises", "707", "411"],
+  ["VIR RESIDENCE DU PARC", "+", "travaux", "704", "411"],
+  ["VIR BUREAU ETUDES NORD", "+", "etudes_prestations", "705", "411"],
+  ["VIR PLATEFORME AZUR", "+", "vente_services_annexes", "708", "411"],
+  ["VIR LOCATAIRE FABRE", "+", "revenus_immeubles", "752", "411"],
+  ["VIR EDITIONS MARIN", "+", "redevances", "751", "411"],
+];
+
+test("what has its paper is paid by it, by name and amount", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    const us = { nom: "Atelier Lumen" };
+    for (const [index, [text, way, accounting_category]] of withPapers.entries()) {
+      const ttc = 100 + index;
+      const montant_ht = Number((ttc / 1.2).toFixed(2));
+      const party = { nom: text.replace(/^\w+ /, "") };
+      await desk.bring(way === "-" ? "FACTURE_FOURNISSEUR" : "FACTURE_CLIENT", {
+        numero_facture: text.replaceAll(" ", "-"),
+        date_facture: `${desk.year}-03-12`,
+        accounting_category,
+        montants: { ttc, has_taxes: true, detail_ht: [{ montant_ht, taux_tva: "20.00" }] },
+        ...(way === "-" ? { sender: party, receiver: us } : { sender: us, receiver: party }),
+      });
+    }
+    const movements = await bringMovements(desk, withPapers);
+    const categories = await categoriesOf(desk);
+    const came = [];
+    for (const movement of movements) {
+      const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+      const known = { ...categories, pieces, company: us.nom };
+      const [sure] = suggestionsFor(known, movement).filter(({ isSure }) => isSure);
+      const items = counterpartItems(sure?.lines ?? [], pieces);
+      const params = { txn_id: movement.id, justification: "Relevé", items };
+      await desk.done("reconciliation_action", "CREATE_GROUP", params);
+      const [booked] = await desk.books.rows<{ category: string; account: string; debt: string }>(
+        `SELECT metadata->>'accounting_category' AS category,
+           (SELECT account_code FROM journal_entry_line JOIN journal_entry_header own ON own.id = header_id
+            WHERE source_doc_id = document.id AND account_code !~ '^4') AS account,
+           (SELECT account_code FROM journal_entry_line JOIN journal_entry_header own ON own.id = header_id
+            WHERE source_txn_id = $2 AND account_code !~ '^(512|445)') AS debt
+         FROM document WHERE id = $1`,
+        [items[0]?.document_id, movement.id],
+      );
+      const way = movement.amount < 0 ? "-" : "+";
+      came.push([movement.label, way, booked?.category, booked?.account, booked?.debt]);
+    }
+    expect(came).toEqual(withPapers);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+/** What has no bank movement: the words for it, and the accounts that its kind of entry proposes. */
+test.each([
+  ["SARL", "IS", "455"],
+  ["Entrepreneur individuel", "IR", "108"],
+])("what happens in the till of a company (%s) has its kind of entry", async (form, tax, owner) => {
+  const desk = await openCompany(form, tax);
+  try {
+    const kinds = await desk.books.rows<{ code: string; label: string }>(
+      "SELECT code, label FROM ref_fiscal_category WHERE category_type = 'type_od'",
+    );
+    const proposed = async (words: string) => {
+      const isFound = searchFor(words, ({ label }: (typeof kinds)[number]) => [label]);
+      const [only, ...others] = kinds.filter((kind) => isFound?.(kind));
+      const params = { type_od: only?.code };
+      const { defaults } = await desk.done("od_manual_action", "SUGGEST", params);
+      const { compte_debit, compte_credit } = defaults as Record<string, string>;
+      return others.length === 0 && `${compte_debit} / ${compte_credit}`;
+    };
+    expect({
+      taken: await proposed("caisse prélèvement"),
+      broughtIn: await proposed("caisse apport"),
+      missing: await proposed("écart de caisse manque"),
+      tooMuch: await proposed("caisse excédent"),
+      wageAdvance: await proposed("caisse avance salaire"),
+      discountGiven: await proposed("escompte client"),
+      discountGot: await proposed("escompte fournisseur"),
+    }).toEqual({
+      taken: `${owner} / 530`,
+      broughtIn: `530 / ${owner}`,
+      missing: "658 / 530",
+      tooMuch: "530 / 758",
+      wageAdvance: "425 / 530",
+      discountGiven: "665 / 411",
+      discountGot: "401 / 765",
+    });
+  } finally {
+    await desk.books.close();
+  }
+});
+
+const payslip = (year: string) => ({
+  periode: `${year}-01-31`,
+  employe: "Julie Mercier",
+  salaire_brut: 2000,
+  cotisations_salariales: 440,
+  cotisations_patronales: 800,
+  prelevement_source: 60,
+  net_a_payer: 1500,
+});
