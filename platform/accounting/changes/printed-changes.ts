@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import type { Caller } from "../core/tool";
 import { findSeller, franchiseMention } from "../pieces/seller";
 import { accountsIn, inGroups } from "../records/check-digits";
-import { formatDay, todayIso } from "../records/days";
+import { formatDay } from "../records/days";
 import { REPLACES } from "../records/invoice-mentions";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
@@ -68,7 +68,8 @@ function openedByPaper(changes: readonly RowChange[]): PrintedChange[] {
 }
 
 async function readSeller(tx: Reader): Promise<Seller> {
-  const seller = await findSeller(tx, todayIso());
+  // What begins on a later day is printed from then on.
+  const seller = await findSeller(tx, "infinity");
   if (!seller) return {};
   // Not the seller's capital, which follows from approved entries where nobody told it.
   const told = await tx.first<{ capital: number | null; is_taxed: boolean; turns: string | null }>(

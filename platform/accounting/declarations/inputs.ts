@@ -1,7 +1,10 @@
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { formerSettings } from "../periods/former-choices";
+import { loadSettings } from "../periods/settings";
 import { renewVatDueDates } from "../periods/vat-due-dates";
+import type { Day } from "../records/days";
 import { findFiling, newestDeclaration } from "./filing";
 import { prepare } from "./prepare";
 
@@ -71,7 +74,7 @@ export async function saveInputs(
         `La case «\u00a0${input.cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment (${(given.length > 0 ? given : cell.terms).join(", ")}).`,
       );
     }
-    if (cell.kind === "reduced_rate") await tellReducedRate(tx, input.amount);
+    if (cell.kind === "reduced_rate") await tellReducedRate(tx, periodId, input.amount);
     else if (cell.kind === "due_day") await tellDueDay(tx, input.amount);
     else await store(tx, periodId, code, input);
   }
@@ -108,13 +111,32 @@ async function store(
   );
 }
 
-/** Asked once: it holds for every year, until the user says otherwise. */
-async function tellReducedRate(tx: Transaction, amount: number | null | undefined): Promise<void> {
-  await tx.run(
-    `UPDATE fiscal_settings SET metadata = CASE WHEN $1::boolean IS NULL
-       THEN metadata - 'reduced_rate' ELSE metadata || jsonb_build_object('reduced_rate', $1::boolean) END`,
-    [amount == null ? null : amount !== 0],
+/** Asked once: it holds from that year on, until the user says otherwise. */
+async function tellReducedRate(
+  tx: Transaction,
+  periodId: string,
+  amount: number | null | undefined,
+): Promise<void> {
+  const stored = await loadSettings(tx);
+  const year = await tx.first<{ start: Day }>(
+    `SELECT exercise.start_date AS start FROM period JOIN period exercise ON exercise.type = 'EXERCICE'
+       AND period.end_date BETWEEN exercise.start_date AND exercise.end_date WHERE period.id = $1`,
+    [periodId],
   );
+  if (!stored || !year) return;
+  const { former = {}, reduced_rate = null } = stored.metadata;
+  const told = amount == null ? null : amount !== 0;
+  const known = former.reduced_rate;
+  const isEarlier = known?.until && year.start < known.until;
+  const metadata = isEarlier
+    ? { reduced_rate, former: { ...former, reduced_rate: { ...known, was: told } } }
+    : {
+        reduced_rate: told,
+        former: await formerSettings(tx, former, [
+          ["reduced_rate", reduced_rate, told, reduced_rate === told ? undefined : year.start],
+        ]),
+      };
+  await tx.update("fiscal_settings", "1", { metadata: { ...stored.metadata, ...metadata } });
 }
 
 /** The day that stands in the company's professional space. */

@@ -41,7 +41,8 @@ export async function loadFacts(
   cells: readonly FormCell[],
 ): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
   const [known] = await tx.all<Known>(
-    `SELECT
+    `WITH settings AS MATERIALIZED (SELECT * FROM settings_on($6))
+     SELECT
        coalesce((SELECT creation_date FROM company) <
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true) AS is_older,
        EXISTS (SELECT 1 FROM journal_entry_header
@@ -77,11 +78,10 @@ export async function loadFacts(
          SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
          WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
-       coalesce((SELECT metadata ? 'reduced_rate' FROM fiscal_settings), false)
-         AS reduced_rate_told,
+       (SELECT reduced_rate IS NOT NULL FROM settings) AS reduced_rate_told,
        coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
          FROM fiscal_settings, period WHERE period.id = $1), false) AS leaves_franchise,
-       (SELECT categorie_activite FROM fiscal_settings WHERE regime_imposition = 'IR')
+       (SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')
          AS income_category,
        coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
          IN ('acquisition_intracom', 'importation')), false) AS foreign_goods,
@@ -91,8 +91,8 @@ export async function loadFacts(
        $3 = 'LIASSE' AND EXISTS (SELECT FROM form_lines($1, true)
          WHERE account_code LIKE '2182%' AND balance > 0) AS has_vehicles,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
-       coalesce((SELECT legal_form <> ALL ($5) FROM company), true) AS has_partners,
-       coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM company), false)
+       coalesce((SELECT legal_form <> ALL ($5) FROM settings), true) AS has_partners,
+       coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
          AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
        coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0) AS tax_booked,
        coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
@@ -122,7 +122,7 @@ export async function loadFacts(
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
          AS entry_count
      FROM form_lines($1, false) AS line`,
-    [period_id, members, form_type, code, formsWithoutShares],
+    [period_id, members, form_type, code, formsWithoutShares, end_date],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
   const { is_older, has_opening, declared_elsewhere, former, entry_count, ...facts } = known;

@@ -21,6 +21,8 @@ export interface CalendarRules extends ExerciseRules, VatRule {
   readonly vatSince?: Day | undefined;
   /** Corporate tax: instalments and balance. */
   readonly corporateTax: boolean;
+  /** Whether exercises that ended before these days paid it, the first day first. */
+  readonly formerTaxes?: readonly { readonly until: Day; readonly corporateTax: boolean }[];
 }
 
 export function overlaps(one: Span, other: Span): boolean {
@@ -86,12 +88,16 @@ export function periodHolding(
     case "EXERCICE":
       return exercise;
     case "IS_SOLDE":
-      return rules.corporateTax ? exercise : undefined;
+      return paysCorporateTax(exercise, rules) ? exercise : undefined;
     case "IS_ACOMPTE":
-      return rules.corporateTax ? quarterHolding(day) : undefined;
+      return paysCorporateTax(exercise, rules) ? quarterHolding(day) : undefined;
     case "TVA":
       return vatPeriodOf(vatRegimeAt(day, rules, exercise), day, exercise);
   }
+}
+
+function paysCorporateTax({ end }: Span, { corporateTax, formerTaxes }: CalendarRules): boolean {
+  return formerTaxes?.find(({ until }) => end < until)?.corporateTax ?? corporateTax;
 }
 
 /** A period that a change of regime falls into is declared whole, by the regime that it began with. */

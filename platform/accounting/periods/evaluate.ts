@@ -27,14 +27,13 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
        managed_externally,
        coalesce(period.metadata->'skipped_blockings', '[]') AS skipped,
-       settings.id IS NOT NULL AND settings.regime_fiscal IS NULL
-         AND period.metadata->>'regime_fiscal' IS NULL AS "returnUndecided",
+       regime_imposition IS NOT NULL AND regime_fiscal IS NULL AS "returnUndecided",
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
             'ready_on', ready_on(form_code, period.id)) ORDER BY due_date, form_code), '[]')
         FROM fiscal_obligation
         WHERE period_id = period.id) AS obligations
-     FROM period LEFT JOIN fiscal_settings settings ON true
+     FROM period, settings_on(end_date)
      WHERE type = 'EXERCICE' AND (stage = 'open' OR managed_externally)`,
   );
   for (const exercise of exercises) {
@@ -91,7 +90,7 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
          OR (
            SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
              ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)
-               / years_of(start_date, end_date), 1) <= 3000
+               / years_of(start_date, end_date), 1, end_date) <= 3000
            FROM period balance LEFT JOIN LATERAL (
              SELECT state, payload_json->'2572' AS cells FROM fiscal_declaration
              WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'

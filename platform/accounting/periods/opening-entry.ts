@@ -73,7 +73,9 @@ export async function carryForward(tx: Transaction, exercise: Exercise): Promise
      WHERE exercise_id = $1 AND journal_code = 'AN' AND decision = 'PENDING' AND source_doc_id IS NULL`,
     [next.id],
   );
-  const owner = await tx.first<{ alone: boolean }>("SELECT is_sole_trader() AS alone");
+  const owner = await tx.first<{ alone: boolean }>("SELECT is_sole_trader($1) AS alone", [
+    exercise.end_date,
+  ]);
   const missing = sumUp([
     ...openingBalances(await approvedBalances(tx, exercise.id), owner?.alone),
     ...(await approvedBalances(tx, next.id, "AN")).map((balance) => ({

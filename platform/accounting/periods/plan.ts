@@ -8,7 +8,7 @@ import {
   periodsOfExercise,
   vatRegimeAt,
 } from "./calendar";
-import { expectedForms } from "./obligations";
+import { expectedForms, type FiscalSettings } from "./obligations";
 import { exercisesSince, planPeriods, type StoredPeriod } from "./planned-periods";
 import { calendarRules, loadObligationRules, loadSettings, type StoredSettings } from "./settings";
 
@@ -185,25 +185,21 @@ export async function planObligations(
   settings: StoredSettings,
 ): Promise<PlanOutcome> {
   const rules = await loadObligationRules(tx);
-  const periods = await tx.all<
-    PlannedPeriod & Pick<StoredSettings, "regime_fiscal"> & { id: string }
-  >(
-    `SELECT id, type, start_date AS start, end_date AS "end",
-       coalesce(metadata->>'regime_fiscal', $1) AS regime_fiscal
-     FROM period WHERE stage = 'open' AND NOT managed_externally`,
-    [settings.regime_fiscal],
+  const periods = await tx.all<PlannedPeriod & { id: string; own: FiscalSettings }>(
+    `SELECT id, type, start_date AS start, end_date AS "end", to_jsonb(own) AS own
+     FROM period, settings_on(end_date) AS own WHERE stage = 'open' AND NOT managed_externally`,
   );
   const exercises: Span[] = await tx.all(
     `SELECT start_date AS start, end_date AS "end" FROM period WHERE type = 'EXERCICE'`,
   );
   const calendar = calendarRules(settings);
-  const expected = periods.flatMap(({ id, regime_fiscal, ...period }) => {
+  const expected = periods.flatMap(({ id, own, ...period }) => {
     const exercise = exercises.find((one) => holds(one, period.end));
     const isVat = exercise && period.type === "TVA";
     const regime_tva = isVat ? vatRegimeAt(period.end, calendar, exercise) : settings.regime_tva;
     const assujetti_tva = regime_tva !== "FRANCHISE";
-    const own = { ...settings, regime_fiscal, regime_tva, assujetti_tva };
-    return expectedForms(period, exercises, own, rules).map((form_code) => ({
+    const then = { ...own, regime_tva, assujetti_tva };
+    return expectedForms(period, exercises, then, rules).map((form_code) => ({
       period_id: id,
       form_code,
     }));

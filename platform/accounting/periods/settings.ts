@@ -4,16 +4,22 @@ import type { CalendarRules, VatRegime } from "./calendar";
 import type { FiscalSettings, ObligationRule } from "./obligations";
 
 export interface StoredSettings extends FiscalSettings {
+  readonly caisse_retraite: DatedSettings["caisse_retraite"];
+  readonly zone_geo: DatedSettings["zone_geo"];
   readonly closing_month: number;
   readonly closing_day: number;
   readonly tva_depuis: Day | null;
-  readonly metadata: { readonly former?: FormerChoices };
+  readonly metadata: {
+    readonly former?: FormerChoices;
+    readonly reduced_rate?: boolean | null;
+  };
   readonly creation_date: Day | null;
   readonly today: Day;
+  readonly former_taxes: CalendarRules["formerTaxes"];
 }
 
 /** What a setting said before another choice. Without a day until which that was right, it was a mistake. */
-export interface Former<Choice extends string> {
+export interface Former<Choice> {
   readonly was: Choice;
   /** The day of the other choice. */
   readonly on: Day;
@@ -21,7 +27,22 @@ export interface Former<Choice extends string> {
   readonly before?: Former<Choice> | undefined;
 }
 
-export interface FormerChoices {
+/** Settings that count since a day, beside those of the calendar. The last three are the company's own. */
+export interface DatedSettings
+  extends Pick<FiscalSettings, "regime_imposition" | "regime_fiscal" | "categorie_activite"> {
+  readonly caisse_retraite: string | null;
+  readonly zone_geo: string;
+  readonly reduced_rate: boolean | null;
+  readonly legal_form: string | null;
+  readonly manager: string | null;
+  readonly address: Readonly<Record<string, unknown>>;
+}
+
+type FormerSettings = {
+  readonly [Setting in keyof DatedSettings]?: Former<DatedSettings[Setting]> | undefined;
+};
+
+export interface FormerChoices extends FormerSettings {
   /** The rhythm of returns; the franchise is told by `taxed`. */
   readonly regime_tva?: Former<VatRegime> | undefined;
   /** "06-30" */
@@ -33,7 +54,10 @@ export interface FormerChoices {
 /** The company's fiscal settings, with the day of the database. */
 export function loadSettings(tx: Reader): Promise<StoredSettings | undefined> {
   return tx.first(
-    `SELECT settings.*, company.creation_date, legal_form, current_date AS today
+    `SELECT settings.*, company.creation_date, legal_form, current_date AS today,
+       (SELECT jsonb_agg(jsonb_build_object(
+            'until', until, 'corporateTax', own.regime_imposition = 'IS') ORDER BY until)
+        FROM settings_turns() AS until, settings_on(until - 1) AS own) AS former_taxes
      FROM fiscal_settings settings LEFT JOIN company ON true`,
   );
 }
@@ -63,6 +87,7 @@ export function calendarRules(settings: StoredSettings): CalendarRules {
     vatSince: (isExempt ? taxed?.since : tva_depuis) ?? undefined,
     formerVat: isExempt ? beforeFranchise : rhythms,
     corporateTax: settings.regime_imposition === "IS",
+    formerTaxes: settings.former_taxes,
     creationDate: settings.creation_date ?? undefined,
   };
 }

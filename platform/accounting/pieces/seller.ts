@@ -30,15 +30,14 @@ export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
 export const findSeller = (tx: Reader, issued: Day) =>
   // A sole trader signs by his own name, whatever he calls his business; once, where it is the same.
   tx.first<Seller>(
-    `SELECT name, siren, CASE WHEN is_sole_trader()
-         THEN concat_ws(', ', CASE WHEN lower(own_name) <> lower(name) THEN own_name END, legal_form)
-         ELSE legal_form END AS legal_form,
+    `SELECT name, siren, CASE WHEN is_sole_trader($1)
+         THEN concat_ws(', ', CASE WHEN lower(manager) <> lower(name) THEN manager END, known.legal_form)
+         ELSE known.legal_form END AS legal_form,
        share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
-       address->>'street' AS street,
-       address->>'zip' AS postal_code, address->>'city' AS city, vat_number,
-       charges_vat($1),
+       known.address->>'street' AS street,
+       known.address->>'zip' AS postal_code, known.address->>'city' AS city, vat_number,
+       assujetti_tva AS charges_vat,
        (SELECT iban FROM bank_account WHERE id = printed_account()) AS iban
-     FROM company,
-       LATERAL (SELECT metadata->'company'->'representatives'->0->>'full_name' AS own_name) AS trader`,
+     FROM company, settings_on($1) AS known`,
     [issued],
   );

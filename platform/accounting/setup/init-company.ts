@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { amountAboveZero, clearable, day, optional, parse, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
+import { endMicro, keepFormer } from "../periods/former-choices";
 import { renewVatDueDates } from "../periods/vat-due-dates";
 import { allowsMicro } from "../records/company";
 import type { Day } from "../records/days";
@@ -12,6 +14,9 @@ const params = z.object({
   name: text.optional(),
   adresse: clearable(text),
   forme_juridique: clearable(text),
+  forme_juridique_depuis: clearable(day).describe(
+    "First day of this legal form, when another one was right before. Without it the former choice was a mistake, and only years that were filed or closed keep it.",
+  ),
   dirigeant: clearable(text),
   capital: clearable(amountAboveZero),
   ville_rcs: clearable(text),
@@ -55,6 +60,26 @@ export const initCompany = {
       const { company } = stored?.metadata ?? {};
       const former = company?.representatives ?? [];
       const managers = dirigeant ? [{ full_name: dirigeant }] : [];
+      const address = street === undefined ? (stored?.address ?? {}) : street ? { street } : {};
+      const legal_form = form === undefined ? (stored?.legal_form ?? null) : form;
+      const representatives = dirigeant === undefined ? former : managers;
+      const isNewForm = legal_form !== (stored?.legal_form ?? null);
+      const since = given.forme_juridique_depuis;
+      if (
+        isNewForm &&
+        since &&
+        [legal_form, stored?.legal_form].includes("Entrepreneur individuel")
+      ) {
+        throw new Refusal(
+          "La société d’un entrepreneur individuel est une autre entreprise, avec son propre SIREN\u00a0: créez-la par «\u00a0Nouvelle société\u00a0», dans les paramètres.",
+        );
+      }
+      await keepFormer(tx, [
+        ["legal_form", stored?.legal_form ?? null, legal_form, since],
+        ["manager", former[0]?.full_name ?? null, representatives[0]?.full_name ?? null, "year"],
+        ["address", stored?.address ?? {}, address, "year"],
+      ]);
+      if (isNewForm && !allowsMicro(legal_form, "IR")) await endMicro(tx, since);
       await tx.run(
         `INSERT INTO company (id, siren, name, address, legal_form, capital, metadata,
            tax_id_secondary, vat_number, naf_code, creation_date)
@@ -69,15 +94,15 @@ export const initCompany = {
         [
           given.siren,
           name,
-          street === undefined ? (stored?.address ?? {}) : street ? { street } : {},
-          form === undefined ? (stored?.legal_form ?? null) : form,
+          address,
+          legal_form,
           given.capital === undefined ? (stored?.capital ?? null) : given.capital,
           {
             company: {
               ...company,
               ...(given.categorie_entreprise && { category: given.categorie_entreprise }),
               ...(given.ville_rcs !== undefined && { registered_in: given.ville_rcs }),
-              representatives: dirigeant === undefined ? former : managers,
+              representatives,
             },
           },
           given.siret ?? null,
@@ -88,13 +113,11 @@ export const initCompany = {
       );
       // The first exercise begins with the company, and its form tells who deposits accounts.
       const { date_creation } = given;
-      const isNewForm = form !== undefined && form !== (stored?.legal_form ?? null);
-      if (isNewForm && !allowsMicro(form, "IR")) {
-        await tx.run(
-          "UPDATE fiscal_settings SET regime_fiscal = 'RSI' WHERE regime_fiscal = 'MICRO'",
-        );
-      }
-      if (isNewForm || (date_creation && date_creation !== stored?.creation_date)) {
+      if (
+        isNewForm ||
+        since !== undefined ||
+        (date_creation && date_creation !== stored?.creation_date)
+      ) {
         await followSettings(tx);
       }
       await renewVatDueDates(tx);

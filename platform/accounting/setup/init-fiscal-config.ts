@@ -2,15 +2,20 @@ import { z } from "zod";
 import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
+import { formerCalendar, formerSettings, keepSettledYears } from "../periods/former-choices";
 import { loadSettings } from "../periods/settings";
 import { allowsMicro } from "../records/company";
 import { dayOf } from "../records/days";
 import { followSettings } from "./follow-settings";
-import { formerChoices } from "./former-choices";
 import { checkSiren, siren } from "./siren";
 
 const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));
 const closingDay = whole.pipe(z.number().min(1, "Jour attendu").max(31, "Jour attendu"));
+
+const since = (what: string) =>
+  clearable(day).describe(
+    `First day of this ${what}, when another one was right before. Without it the former choice was a mistake, and only years that were filed or closed keep it.`,
+  );
 
 const settings = {
   regime_imposition: choice(["IS", "IR"]),
@@ -28,8 +33,11 @@ export const initFiscalConfig = {
     params: z.object({
       siren,
       regime_imposition: optional(settings.regime_imposition),
+      regime_imposition_depuis: since("tax"),
       regime_fiscal: clearable(choice(["RN", "RSI", "MICRO"])),
+      regime_fiscal_depuis: since("annual return"),
       categorie_activite: optional(settings.categorie_activite),
+      categorie_activite_depuis: since("activity"),
       caisse_retraite: clearable(choice(["SSI", "CIPAV"])),
       assujetti_tva: optional(boolean),
       regime_tva: optional(settings.regime_tva),
@@ -46,7 +54,18 @@ export const initFiscalConfig = {
       ),
       zone_geo: optional(choice(["france_continentale", "corse", "dom"])),
     }),
-    run: async ({ siren: given, regime_tva_depuis, closing_depuis, ...changed }, call) => {
+    run: async (
+      {
+        siren: given,
+        regime_imposition_depuis,
+        regime_fiscal_depuis,
+        categorie_activite_depuis,
+        regime_tva_depuis,
+        closing_depuis,
+        ...changed
+      },
+      call,
+    ) => {
       const { tx } = call;
       await checkSiren(tx, given, call);
       const stored = await loadSettings(tx);
@@ -77,7 +96,32 @@ export const initFiscalConfig = {
       // A leap year, so that a closing at the end of February follows the calendar.
       const closing_day = Number(dayOf(2024, complete.closing_month, closing).slice(8));
       const days = { regime_tva_depuis, closing_depuis };
-      const former = stored && formerChoices(stored, { ...complete, closing_day, ...days });
+      const former =
+        stored &&
+        (await formerSettings(tx, formerCalendar(stored, { ...complete, closing_day, ...days }), [
+          [
+            "regime_imposition",
+            stored.regime_imposition,
+            complete.regime_imposition,
+            regime_imposition_depuis,
+          ],
+          // A tax that the micro regime isn't for ends it on its own first day.
+          [
+            "regime_fiscal",
+            stored.regime_fiscal,
+            isTooSmall ? "RSI" : (next.regime_fiscal ?? null),
+            isTooSmall ? regime_imposition_depuis : regime_fiscal_depuis,
+          ],
+          [
+            "categorie_activite",
+            stored.categorie_activite,
+            complete.categorie_activite,
+            categorie_activite_depuis,
+          ],
+          ["caisse_retraite", stored.caisse_retraite, next.caisse_retraite ?? null, "year"],
+          ["zone_geo", stored.zone_geo, next.zone_geo ?? stored.zone_geo, "year"],
+        ]));
+      if (stored) await keepSettledYears(tx);
       // A franchise that never began was a mistake: what was known before it counts again.
       const known = stored?.tva_depuis ? null : (stored?.metadata.former?.taxed?.since ?? null);
       const columns = {

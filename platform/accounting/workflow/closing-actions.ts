@@ -28,7 +28,13 @@ import {
 } from "../records/money";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
-import type { AccountBalance, Loan, PeriodWork, WorkFacts } from "./facts";
+import {
+  type AccountBalance,
+  companyIn,
+  type Loan,
+  type PeriodWork,
+  type WorkFacts,
+} from "./facts";
 import { accountExample, bankGaps, oddBalances, unfollowedEquipment } from "./odd-balances";
 
 /** An exercise as its closing looks at it. */
@@ -281,7 +287,7 @@ function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
   const booked = sum(year, /^69[59]/);
   const profit = subtract(booked, sum(year, /^[67]/));
-  if (!ended || !facts.company?.regime?.corporate_tax) return [];
+  if (!ended || !companyIn(exercise, facts)?.regime?.corporate_tax) return [];
   const { taxed, tax } =
     facts.manualEntries.findLast(
       ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
@@ -324,7 +330,7 @@ function allocation(year: Year): Operation[] {
   const isOver =
     former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
   if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
-  const { legal_form: form, regime } = facts.company ?? {};
+  const { legal_form: form, regime } = companyIn(former, facts) ?? {};
   // Whoever is nobody's partner has nothing to decide: his result is his own at once.
   if (form === "Entrepreneur individuel" || !(form || regime?.corporate_tax)) return [];
   const reserve = legalReserve(year.balances, form);

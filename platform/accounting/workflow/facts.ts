@@ -39,6 +39,17 @@ export interface CompanyRecord {
   } | null;
 }
 
+/** What may change from one exercise to the next. */
+export type ExerciseSettings = Pick<CompanyRecord, "legal_form" | "regime">;
+
+/** The company as it was when an exercise ended, or will be. */
+export function companyIn(
+  { id }: Pick<PeriodRecord, "id">,
+  { company, settings }: WorkFacts,
+): CompanyRecord | undefined {
+  return company && { ...company, ...settings.get(id) };
+}
+
 export interface Form {
   readonly code: string;
   readonly label: string;
@@ -107,6 +118,8 @@ export interface Loan {
 export interface WorkFacts {
   readonly today: Day;
   readonly company: CompanyRecord | undefined;
+  /** By the id of the exercise. */
+  readonly settings: ReadonlyMap<string, ExerciseSettings>;
   readonly periods: readonly PeriodRecord[];
   /** What lies before was kept elsewhere, and came as opening balances. */
   readonly booksBegin: Day;

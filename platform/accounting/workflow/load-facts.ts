@@ -12,6 +12,7 @@ import type {
   AccountRecord,
   CompanyRecord,
   DeclarationRecord,
+  ExerciseSettings,
   Form,
   ManualEntry,
   Matter,
@@ -31,6 +32,12 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   return {
     today: day?.today ?? "",
     company: await tx.first<CompanyRecord>(company),
+    settings: new Map(
+      (await tx.all<ExerciseSettings & { id: string }>(exerciseSettings)).map((own) => [
+        own.id,
+        own,
+      ]),
+    ),
     periods: await loadPeriods(tx, missing),
     booksBegin: day?.books_begin ?? "",
     matters: [
@@ -168,6 +175,11 @@ const company = `
        'annual_return', regime_fiscal) FROM fiscal_settings) AS regime
   -- The regime may be known before the company's own record is there.
   FROM (SELECT) AS always LEFT JOIN company ON true`;
+
+const exerciseSettings = `
+  SELECT period.id, legal_form, jsonb_build_object('vat', regime_tva,
+    'corporate_tax', regime_imposition = 'IS', 'annual_return', regime_fiscal) AS regime
+  FROM period, settings_on(end_date) WHERE type = 'EXERCICE' AND regime_imposition IS NOT NULL`;
 
 const declarations = `
   SELECT declaration.id, form_code, form.label AS form_label, period_id, state, visible_forms,

@@ -3,12 +3,13 @@ import type { PeriodRecord } from "../periods/load";
 import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { formatAmount, negate, toCents, toEuros, total } from "../records/money";
 import type { Draft } from "./draft";
-import type { CompanyRecord, PeriodWork, WorkFacts } from "./facts";
+import { type CompanyRecord, companyIn, type PeriodWork, type WorkFacts } from "./facts";
 
 /** What an owner easily forgets in the course of an exercise; nothing waits for it. */
-export function reminders({ period }: PeriodWork, facts: WorkFacts): Draft[] {
+export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
   if (period.type !== "EXERCICE" || period.stage === "closed") return [];
-  if (period.start_date > facts.today) return [];
+  if (period.start_date > known.today) return [];
+  const facts = { ...known, company: companyIn(period, known) };
   return [
     ...mileage(period, facts),
     ...turnover(period, facts),

@@ -56,6 +56,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
     vehicles: 0,
     regime: { vat: "MENSUEL", corporate_tax: true, annual_return: "RSI" },
   },
+  settings: new Map(),
   periods: [],
   booksBegin: "2000-01-01",
   matters: [],

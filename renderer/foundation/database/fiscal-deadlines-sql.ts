@@ -3,10 +3,7 @@ import { sql } from "../sql";
 
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
 export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
-WITH settings AS (
-  SELECT regime_tva FROM fiscal_settings LIMIT 1
-),
-eligible AS (
+WITH eligible AS (
   SELECT p.id, p.type, p.start_date, p.end_date, p.stage
   FROM period p
   WHERE p.managed_externally IS NOT TRUE
@@ -37,8 +34,8 @@ expected AS (
          p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
          'PENDING' AS status
   FROM eligible p
-  CROSS JOIN settings s
-  JOIN ref_fiscal_obligation_rule r ON concerns_company(r)
+  CROSS JOIN LATERAL settings_on(p.end_date) s
+  CROSS JOIN LATERAL rules_on(p.end_date) r
   JOIN ref_fiscal_form f ON f.code = r.form_code
   WHERE p.stage <> 'closed'
     AND (r.valid_from IS NULL OR r.valid_from <= p.end_date)

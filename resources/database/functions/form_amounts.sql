@@ -98,7 +98,8 @@ LANGUAGE sql STABLE AS $$
       -- Where neither the line nor its entry tells a rate, the normal one is the rule.
       coalesce((fiscal_metadata ->> 'taux_tva')::numeric,
         public.charged_rate(line.header_id, -movement), 20) AS rate,
-      coalesce(fiscal_metadata ->> 'zone_geo', (SELECT zone_geo FROM public.fiscal_settings),
+      coalesce(fiscal_metadata ->> 'zone_geo', (
+        SELECT zone_geo FROM public.period, public.settings_on(end_date) WHERE id = $1),
         'france_continentale') AS zone,
       coalesce(fiscal_metadata ->> 'type_operation_tva', CASE
         WHEN account_code LIKE '4457%' AND EXISTS (

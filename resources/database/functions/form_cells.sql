@@ -6,10 +6,8 @@ LANGUAGE plpgsql STABLE AS $$
 DECLARE
   day date := (SELECT end_date FROM public.period WHERE id = $1);
   kind jsonb := (
-    SELECT jsonb_build_array(coalesce(max(regime_imposition), 'IS'), coalesce((
-        SELECT metadata ->> 'regime_fiscal' FROM public.period
-        WHERE type = 'EXERCICE' AND day BETWEEN start_date AND end_date), max(regime_fiscal), 'RSI'))
-    FROM public.fiscal_settings);
+    SELECT jsonb_build_array(coalesce(regime_imposition, 'IS'), coalesce(regime_fiscal, 'RSI'))
+    FROM public.settings_on(day));
 BEGIN
   RETURN QUERY SELECT * FROM public.ref_fiscal_form_cell
   WHERE form_code = ANY ($2) AND day BETWEEN valid_from AND valid_to AND (rule ? 'cases') IS NOT TRUE;

@@ -86,7 +86,7 @@ BEGIN
           SELECT place, coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0) AS amount
           FROM jsonb_array_elements(cell.rule -> 'terms') WITH ORDINALITY AS term (t, place)) AS known;
       WHEN 'reduced_rate' THEN
-        value := CASE WHEN public.corporate_tax(100, 1) < 25 THEN 1 ELSE 0 END * CASE
+        value := CASE WHEN public.corporate_tax(100, 1, target.end_date) < 25 THEN 1 ELSE 0 END * CASE
           WHEN cell.rule ? 'ref' THEN least(
             round(42500 * public.years_of(target.start_date, target.end_date)),
             (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric)

@@ -10,7 +10,7 @@ LANGUAGE sql STABLE AS $$
     SELECT back, coalesce(
       (SELECT round(public.corporate_tax(
          ((cells -> '103' ->> 'amount')::numeric + (cells -> 'base_25' ->> 'amount')::numeric)
-           / public.years_of(exercise.start_date, exercise.end_date), 1), 2)
+           / public.years_of(exercise.start_date, exercise.end_date), 1, exercise.end_date), 2)
        FROM public.period balance CROSS JOIN public.return_cells(balance.id, '2572') AS cells
        WHERE balance.type = 'IS_SOLDE' AND balance.end_date = exercise.end_date
          AND EXISTS (SELECT FROM public.journal_entry_header h

@@ -1,5 +1,6 @@
 -- How the company was taxed on a day, and who it was then: always one row, empty before anything was told. What a
 -- choice replaced stands in metadata.former, newest first, and counts until its day; without a day it was a mistake.
+-- Years that were filed or closed before a change keep theirs.
 CREATE FUNCTION settings_on(day date) RETURNS TABLE (
   regime_imposition text, regime_fiscal text, categorie_activite text, caisse_retraite text,
   assujetti_tva boolean, regime_tva text, zone_geo text, reduced_rate boolean,
@@ -24,7 +25,7 @@ LANGUAGE sql STABLE AS $$
           FROM public.company) AS company, jsonb_each(own)) AS told
     FROM (SELECT) AS always LEFT JOIN public.fiscal_settings settings ON true
   ), exercise AS (
-    SELECT metadata ->> 'regime_fiscal' AS annual_return,
+    SELECT metadata ->> 'regime_fiscal' AS annual_return, metadata -> 'settings' AS kept,
       start_date >= '2027-01-01' AND to_char(end_date, 'MM-DD') = '12-31' AS ends_simplified
     FROM public.period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
   )
@@ -35,9 +36,8 @@ LANGUAGE sql STABLE AS $$
       WHEN counted.regime_tva = 'SIMPLIFIE' AND ends_simplified THEN 'TRIMESTRIEL'
       ELSE counted.regime_tva END,
     counted.zone_geo, counted.reduced_rate, counted.legal_form, counted.manager, counted.address
-  FROM present CROSS JOIN LATERAL jsonb_to_record(
-    told || (SELECT coalesce(jsonb_object_agg(setting, was), '{}') FROM replaced)) AS counted (
+  FROM present LEFT JOIN exercise ON true CROSS JOIN LATERAL jsonb_to_record(
+    told || (SELECT coalesce(jsonb_object_agg(setting, was), '{}') FROM replaced) || coalesce(kept, '{}')) AS counted (
       regime_imposition text, regime_fiscal text, categorie_activite text, caisse_retraite text,
       regime_tva text, zone_geo text, reduced_rate boolean, legal_form text, manager text, address jsonb)
-  LEFT JOIN exercise ON true
 $$;

@@ -5,5 +5,7 @@ CREATE FUNCTION settings_turns() RETURNS SETOF date LANGUAGE sql STABLE AS $$
     WHERE metadata #>> '{former,taxed,since}' IS NOT NULL
   UNION SELECT (turn #>> '{}')::date
     FROM public.fiscal_settings, jsonb_path_query(metadata, '$.former.**.until') AS turn
+  UNION SELECT unnest(ARRAY[start_date, end_date + 1]) FROM public.period
+    WHERE type = 'EXERCICE' AND metadata ? 'settings'
   UNION SELECT 'infinity'
 $$;

@@ -34,8 +34,7 @@ WITH managed_external_periods AS (
   WHERE managed_externally
 )
 SELECT regime_tva AS "regimeTva",
-  ARRAY(SELECT DISTINCT form_code FROM ref_fiscal_obligation_rule rule
-    WHERE concerns_company(rule)) AS forms,
+  ARRAY(SELECT DISTINCT form_code FROM rules_on(current_date)) AS forms,
   closing_month AS "closingMonth",
   (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay",
   items AS "managedExternalPeriods"

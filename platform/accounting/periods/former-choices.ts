@@ -1,0 +1,153 @@
+import type { Columns, Reader, Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+import { type Day, dayOf, todayIso } from "../records/days";
+import {
+  type DatedSettings,
+  type Former,
+  type FormerChoices,
+  loadSettings,
+  type StoredSettings,
+} from "./settings";
+
+/** Since when a choice counts: left out it stays, null makes the choice before a mistake. */
+type Since = Day | null | undefined;
+
+interface Choices extends Pick<StoredSettings, "regime_tva" | "closing_month" | "closing_day"> {
+  readonly regime_tva_depuis?: Since;
+  readonly closing_depuis?: Since;
+}
+
+/** What the settings remember of the rhythm of returns and of the closing day that others replace now. */
+export function formerCalendar(stored: StoredSettings, next: Choices): FormerChoices {
+  const { former = {} } = stored.metadata;
+  const { today, regime_tva, tva_depuis: since } = stored;
+  const wasExempt = regime_tva === "FRANCHISE";
+  const isExempt = next.regime_tva === "FRANCHISE";
+  const rhythm = wasExempt ? former.taxed?.regime : regime_tva;
+  return {
+    ...former,
+    regime_tva:
+      isExempt || !rhythm
+        ? former.regime_tva
+        : withDay(
+            formerOf(rhythm, former.regime_tva, next.regime_tva, today),
+            next.regime_tva_depuis,
+          ),
+    closing: withDay(
+      formerOf(closingDay(stored), former.closing, closingDay(next), today),
+      next.closing_depuis,
+    ),
+    taxed: isExempt ? (wasExempt ? former.taxed : { regime: regime_tva, since }) : undefined,
+  };
+}
+
+const closingDay = ({ closing_month, closing_day }: Choices) =>
+  dayOf(2024, closing_month, closing_day).slice(5);
+
+/** A choice that lasted no day was only tried. */
+function formerOf<Choice>(
+  present: Choice,
+  former: Former<Choice> | undefined,
+  next: Choice,
+  today: Day,
+): Former<Choice> | undefined {
+  if (isSame(present, next)) return former;
+  const wasTried = former?.on === today && (!former.until || isSame(former.was, next));
+  const last = wasTried ? former : { was: present, on: today, before: former };
+  return isSame(last.was, next) ? last.before : last;
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+function withDay<Choice>(
+  former: Former<Choice> | undefined,
+  until: Since,
+): Former<Choice> | undefined {
+  if (until && !former) {
+    throw new Refusal("Aucun autre choix n’est connu avant ce jour\u00a0: laissez la date vide.");
+  }
+  return former && until !== undefined ? { ...former, until: until ?? undefined } : former;
+}
+
+type Change<Setting extends keyof DatedSettings = keyof DatedSettings> = {
+  readonly [One in Setting]: readonly [
+    setting: One,
+    from: DatedSettings[One],
+    to: DatedSettings[One],
+    /** "year": nobody is asked, and years that have ended stay as they were. */
+    since: Since | "year",
+  ];
+}[Setting];
+
+/** What the settings remember of those that change, or that get another day. */
+export async function formerSettings(
+  tx: Reader,
+  former: FormerChoices,
+  changes: readonly Change[],
+): Promise<FormerChoices | undefined> {
+  const now = await tx.first<{ today: Day; year: Day | null }>(
+    `SELECT current_date AS today, (SELECT start_date FROM period
+       WHERE type = 'EXERCICE' AND current_date BETWEEN start_date AND end_date) AS year`,
+  );
+  const { today, year } = now ?? { today: todayIso(), year: null };
+  const next: Record<string, Former<unknown> | undefined> = {};
+  for (const [setting, from, to, told] of changes) {
+    const known: Former<unknown> | undefined = former[setting];
+    const changed = !isSame(from, to);
+    // What was empty is only filled in.
+    const own = changed && !isEmpty(from) ? (year ?? today) : undefined;
+    const last = formerOf<unknown>(from, known, to, today);
+    const dated = changed && !last ? undefined : withDay(last, told === "year" ? own : told);
+    next[setting] = dated && lasting(dated);
+  }
+  const choices = { ...former, ...next };
+  return Object.values(choices).some(Boolean) ? choices : undefined;
+}
+
+/** Remembers what else changes than the fiscal settings themselves, where there are some already. */
+export async function keepFormer(
+  tx: Transaction,
+  changes: readonly Change[],
+  columns: Columns = {},
+): Promise<void> {
+  const stored = await loadSettings(tx);
+  if (!stored) return;
+  await keepSettledYears(tx);
+  const former = await formerSettings(tx, stored.metadata.former ?? {}, changes);
+  const metadata = { ...stored.metadata, former };
+  await tx.update("fiscal_settings", "1", { ...columns, metadata });
+}
+
+/** A company that the micro regime isn't for files a return of its own. */
+export async function endMicro(tx: Transaction, since: Since): Promise<void> {
+  const stored = await loadSettings(tx);
+  if (stored?.regime_fiscal !== "MICRO") return;
+  await keepFormer(tx, [["regime_fiscal", "MICRO", "RSI", since]], { regime_fiscal: "RSI" });
+}
+
+const isEmpty = (value: unknown) => value === null || isSame(value, {});
+
+/** A choice that counted for no day between two others makes way. */
+function lasting(former: Former<unknown>): Former<unknown> {
+  const { until, before } = former;
+  return until && before?.until && until <= before.until ? lasting({ ...before, until }) : former;
+}
+
+/** Years that were filed or closed keep the settings that they were filed with, whatever is told of them later. */
+export async function keepSettledYears(tx: Transaction): Promise<void> {
+  await tx.run(
+    `UPDATE period exercise SET metadata = CASE WHEN is_settled
+       THEN metadata || jsonb_build_object('settings', to_jsonb(own)) ELSE metadata - 'settings' END
+     FROM (
+       SELECT id, stage = 'closed' OR EXISTS (
+         SELECT FROM period told JOIN fiscal_declaration ON period_id = told.id
+         JOIN ref_fiscal_form form ON form.code = form_code
+         WHERE told.end_date = year.end_date AND submitted_at IS NOT NULL
+           AND (form_type = 'LIASSE' OR form_code IN ('2065', '2572', 'REVENU_DIRIGEANT'))) AS is_settled
+       FROM period year WHERE type = 'EXERCICE') AS state
+     CROSS JOIN LATERAL (
+       SELECT regime_imposition, regime_fiscal, categorie_activite, caisse_retraite, zone_geo, reduced_rate,
+         legal_form FROM period year, settings_on(end_date) WHERE year.id = state.id) AS own
+     WHERE exercise.id = state.id AND is_settled <> (metadata ? 'settings')`,
+  );
+}
