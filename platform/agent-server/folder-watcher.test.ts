@@ -30,3 +30,29 @@ test("a company that is made anew in the folder of a deleted one is watched agai
   await isTold();
   await watcher.close();
 });
+
+test("a file is followed in folders that were made several at once", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "watched-"));
+  const published = vi.fn();
+  const watcher = new FolderWatcher(published, { info: vi.fn(), failure: vi.fn() });
+  const told = () => published.mock.calls.map(([{ payload }]) => payload.properties.file);
+  watcher.watch(folder);
+  await expect
+    .poll(async () => {
+      await writeFile(join(folder, "first.txt"), "");
+      return told();
+    })
+    .not.toEqual([]);
+  for (const month of ["10", "11", "12"]) {
+    const file = `pieces/2026/${month}/FACTURE_CLIENT/FA-1.pdf`;
+    await mkdir(join(folder, file, ".."), { recursive: true });
+    await writeFile(join(folder, file), "1");
+    await expect.poll(told).toContain(file);
+    // What its making still tells is over.
+    await wait(300);
+    published.mockClear();
+    await writeFile(join(folder, file), "2");
+    await expect.poll(told).toContain(file);
+  }
+  await watcher.close();
+});

@@ -1,10 +1,10 @@
 import { statSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { relative } from "node:path";
-import type { FolderEvents, ServerEvent } from "./client/records";
+import type { ServerEvent } from "./client/records";
+import { followFolder } from "./follow-folder";
 import type { Log } from "./log";
 
-const ignore = ["**/.git/**", "**/.trash/**", "**/node_modules/**", "**/.*.tmp"];
 const events = { create: "add", update: "change", delete: "unlink" } as const;
 
 interface Watch {
@@ -48,24 +48,17 @@ export class FolderWatcher {
 
   private async subscribe(directory: string): Promise<() => Promise<void>> {
     try {
-      const { subscribe } = await import("@parcel/watcher");
       // Changes are told by their real place.
       const folder = await realpath(directory);
-      const told = (file: string, event: FolderEvents["file.watcher.updated"]["event"]) => {
-        const properties = { file: relative(folder, file).replaceAll("\\", "/"), event };
-        this.publish({ directory, payload: { type: "file.watcher.updated", properties } });
-      };
-      const subscription = await subscribe(
-        folder,
-        (_error, changes) => {
-          for (const { path, type } of changes ?? []) told(path, events[type]);
-        },
-        { ignore },
-      );
-      return () =>
-        subscription
-          .unsubscribe()
-          .catch((error) => this.log.failure("folder watch not ended", error));
+      const end = await followFolder(folder, (path, type) => {
+        const file = relative(folder, path).replaceAll("\\", "/");
+        const payload = {
+          type: "file.watcher.updated" as const,
+          properties: { file, event: events[type] },
+        };
+        this.publish({ directory, payload });
+      });
+      return () => end().catch((error) => this.log.failure("folder watch not ended", error));
     } catch (error) {
       // Gone, or more files than the system watches: pages read again when they need to.
       this.log.failure("folder not watched", error);
