@@ -27,6 +27,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
         variant="primary"
         size="small"
         disabled={isAtRest()}
+        data-saves
         // The second press of a double click would insist on what the first just held back.
         onClick={(event) => event.detail <= 1 && props.controller.save()}
       >

@@ -1,3 +1,4 @@
+import { createSignal, Show } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { DraftController } from "../forms/draft-controller";
@@ -37,4 +38,35 @@ test("keys go on also from a button that a click had led to", async () => {
   await userEvent.click(page.getByText("Ajouter"));
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => document.activeElement?.textContent).toBe("Valider");
+});
+
+test("who saves by a click is back where he typed, or at what is still asked there", async () => {
+  const [isAsked, ask] = createSignal(false);
+  const [hasBar, setBar] = createSignal(true);
+  show(() => (
+    <div ref={keepFocus}>
+      <div data-document-section-id="data" data-open-question={isAsked() ? "critical" : undefined}>
+        <button type="button">Document</button>
+        <input aria-label="TTC" />
+      </div>
+      <div data-document-section-id="vat">
+        <button type="button">TVA déductible</button>
+      </div>
+      <Show when={hasBar()}>
+        <button type="button" data-saves onClick={() => setBar(false)}>
+          Sauvegarder
+        </button>
+      </Show>
+    </div>
+  ));
+  const save = async () => {
+    setBar(true);
+    await userEvent.type(page.getByLabelText("TTC"), "1");
+    await userEvent.click(page.getByText("Sauvegarder"));
+  };
+  await save();
+  await expect.element(page.getByLabelText("TTC")).toHaveFocus();
+  ask(true);
+  await save();
+  await expect.element(page.getByText("Document")).toHaveFocus();
 });

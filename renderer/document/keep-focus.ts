@@ -2,11 +2,13 @@ import { firstFocusable, focusables } from "../kit/focusable";
 
 const ROW = "[data-document-section-id]";
 const QUESTION = "[data-open-question]";
+const SAVE = "[data-saves]";
 
 /**
  * Lets keys go on from where they were: an answer takes its button away, and the focus with it. The question that
  * comes into sight gets it, else the next one, the next row, or the same one while it is open. Where nothing was
- * answered, what took the control's place does.
+ * answered, what took the control's place does. After a save, which its bar outlives for a moment, one is back where
+ * one typed, or at what is still asked there.
  */
 export function keepFocus(pane: HTMLElement): () => void {
   /** The control that keys work on. */
@@ -14,12 +16,20 @@ export function keepFocus(pane: HTMLElement): () => void {
   /** Those before it: some may go with it. */
   let before: readonly HTMLElement[] = [];
   let row: Element | null = null;
+  /** The control of a row that was used last. */
+  let typed: HTMLElement | undefined;
   let questions = "";
   let isBelow = false;
   const asked = () =>
     [...pane.querySelectorAll(`${QUESTION} > button`)].map((head) => head.ariaLabel).join();
 
+  function goOnFromSave() {
+    const asking = pane.querySelector(`${ROW}[data-focused]`) ?? (row?.matches(QUESTION) && row);
+    if (asking || !typed?.isConnected) firstFocusable(asking || (row ?? pane))?.focus();
+    else typed.focus({ preventScroll: true });
+  }
   function goOn() {
+    if (held?.matches(SAVE)) return goOnFromSave();
     const last = before.findLast(({ isConnected }) => isConnected);
     const controls = focusables(pane);
     // The bar below all rows is the last: what it offered to take back is told after the pane.
@@ -56,10 +66,13 @@ export function keepFocus(pane: HTMLElement): () => void {
   }
   pane.addEventListener("focusin", ({ target }) => {
     const control = target as HTMLElement;
-    row = control.closest(ROW) ?? row;
+    if (control.closest(ROW)) {
+      row = control.closest(ROW);
+      typed = control;
+    }
     held = undefined;
     // Whoever points knows where to go on.
-    if (control.matches(":focus-visible")) hold(control);
+    if (control.matches(`:focus-visible, ${SAVE}`)) hold(control);
   });
   // Unless he presses by a key what a click has led him to.
   pane.addEventListener("keydown", ({ target }) => {

@@ -7,6 +7,7 @@ import {
   insisted,
   patchOf,
   withoutSaved,
+  withTaxSwitch,
 } from "./data-draft";
 
 const stored = {
@@ -40,6 +41,23 @@ test("a total that was typed from the paper outlives the lines that are typed af
   expect(patchOf(type(complete, "detail_ht", detail([80, 20])))).toMatchObject({
     montants: { ttc: 96 },
   });
+});
+
+test.each([
+  [{ ttc: 120 }, false],
+  [{ ttc: 120, tva: 20 }, true],
+  [{ ttc: 120, detail_ht: detail([100, 20]) }, true],
+  [{ ttc: 120, detail_ht: detail([120, 0]) }, false],
+])("a switch for VAT that nobody touched says what the amounts do: %j", (typed, has_taxes) => {
+  const draft = Object.entries(typed).reduce(
+    (all, [key, value]) => changeField(all, {}, ["montants", key], value),
+    none,
+  );
+  expect(patchOf(withTaxSwitch(draft, {}))).toMatchObject({ montants: { has_taxes } });
+  // Somebody has said it, or wasn't asked.
+  const told = { montants: { has_taxes: !has_taxes } };
+  expect(withTaxSwitch(draft, told)).toBe(draft);
+  expect(withTaxSwitch(none, { montants: typed })).toBe(none);
 });
 
 test("a line without its amount yet leaves the total alone", () => {

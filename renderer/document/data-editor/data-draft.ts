@@ -48,6 +48,7 @@ const filled = (value: unknown) =>
 const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
 const printedTax = ["montants", "tva"];
+const taxSwitch = ["montants", "has_taxes"];
 
 /** A change; the total of an invoice follows its lines, unless it was typed before them. */
 export function changeField(
@@ -84,6 +85,16 @@ function totalWithTax(data: Fields): number | undefined {
     return net === undefined || rate === undefined ? all : all + net * (1 + rate / 100);
   }, number(montant_non_taxable) ?? 0);
   return Math.round((sum + Number.EPSILON) * 100) / 100;
+}
+
+/** Whether amounts bear VAT follows from what was typed of them, where nobody has touched the switch. */
+export function withTaxSwitch(draft: DataDraft, stored: Fields): DataDraft {
+  const { montants, lignes_economiques } = draftData(stored, draft);
+  const isTyped = [...draft.values()].some(({ path: [group] }) => group === "montants");
+  if (!isTyped || !isRecord(montants) || typeof montants.has_taxes === "boolean") return draft;
+  const lines = [...listOf(montants.detail_ht), ...listOf(lignes_economiques)];
+  const taxes = [montants.tva, ...lines.map((line) => recordOf(line).taux_tva)];
+  return withEdit(draft, stored, taxSwitch, taxes.some(number));
 }
 
 /** Without changes that the books hold by now, whoever made them. */

@@ -27,6 +27,7 @@ import {
   valueAt,
   withoutMessages,
   withoutSaved,
+  withTaxSwitch,
 } from "./data-draft";
 import { textOfDraft, textOfField, unreadableTexts } from "./form-field";
 import { loadDataFields } from "./schemas";
@@ -106,7 +107,8 @@ export function createDataWork(
     // Held back once, so that nobody's correction is written over unseen.
     const conflicts = conflictsOf(draft(), stored());
     const held = new Set(conflicts.map(({ path }) => draftPathKey(path)));
-    const sent: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
+    const free: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
+    const sent = withTaxSwitch(free, stored());
     const notes = conflicts.map(({ path }) => {
       const there = textOfField(fields, path, valueAt(stored(), path));
       return [draftPathKey(path), [`Modifié entre-temps : ${there}`]] as const;
