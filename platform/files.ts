@@ -55,13 +55,28 @@ export function asSpelt(path: string): string {
   return others.find((other) => existsSync(other)) ?? same;
 }
 
+/** Makes a folder and those around it that are missing, the first of which it answers. */
+export async function makeFolder(path: string, mode?: number): Promise<string | undefined> {
+  try {
+    return await mkdir(path, { recursive: true, mode });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    // So Node tells of a full disk, and of one that can only be read: a single folder has the reason.
+    let first = path;
+    while (!existsSync(dirname(first))) first = dirname(first);
+    await mkdir(first, { mode });
+    await mkdir(path, { recursive: true, mode });
+    return first;
+  }
+}
+
 /** Gives a file its name, and writes that to disk with the names of the folders that are new. */
 export async function makeNames<Result>(
   path: string,
   name: () => Promise<Result>,
 ): Promise<Result> {
   let folder = dirname(path);
-  const first = await mkdir(folder, { recursive: true });
+  const first = await makeFolder(folder);
   const result = await name();
   await keepNames(folder);
   while (first && folder !== dirname(first) && folder !== dirname(folder)) {

@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { createWriteStream } from "node:fs";
-import { mkdir, statfs } from "node:fs/promises";
+import { statfs } from "node:fs/promises";
 import { dirname } from "node:path";
 import {
   pipeline as connect,
@@ -11,6 +11,7 @@ import {
 import { pipeline } from "node:stream/promises";
 import { crc32 } from "node:zlib";
 import { getFileNameLowLevel, openPromise, type ZipFile } from "yauzl";
+import { makeFolder } from "../../platform/files";
 
 // What later versions of Node read at a time: twice as quick as the crumbs of this one.
 setDefaultHighWaterMark(false, 65_536);
@@ -114,6 +115,6 @@ export function localPath(path: string, platform = process.platform): string {
 
 /** Whoever extracts many files writes their names to disk once, at the end. */
 export async function extractEntry(entry: ArchiveEntry, path: string): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
+  await makeFolder(dirname(path));
   await pipeline(await entry.read(), createWriteStream(path, { flush: true }));
 }

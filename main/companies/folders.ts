@@ -1,7 +1,8 @@
-import { chmod, mkdir } from "node:fs/promises";
+import { chmod } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
+import { makeFolder } from "../../platform/files";
 import type { ShellApp } from "../../platform/shell/shell";
 import { checkSiren } from "./siren";
 
@@ -40,7 +41,7 @@ export class CompanyFolders {
   /** Many systems leave home folders open to every account of the machine. */
   async closeToOthers(): Promise<void> {
     for (const folder of [this.workingFolders, this.clusters, this.allBackups]) {
-      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await makeFolder(folder, 0o700);
       await chmod(folder, 0o700);
     }
   }

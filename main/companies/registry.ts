@@ -1,8 +1,8 @@
-import { mkdir, readFile, rm } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { CompanyEntry } from "../../bridge/companies";
-import { writeWhole } from "../../platform/files";
+import { makeFolder, writeWhole } from "../../platform/files";
 import type { CompanyFolders } from "./folders";
 import { Queue } from "./queue";
 import { checkSiren } from "./siren";
@@ -44,7 +44,7 @@ export class CompanyRegistry {
         throw new Error(`Une entreprise existe déjà pour le SIREN ${siren}`);
       }
       for (const folder of ["pieces", "exports"]) {
-        await mkdir(join(workdir, folder), { recursive: true });
+        await makeFolder(join(workdir, folder));
       }
       const entry: CompanyEntry = {
         siren,
@@ -64,7 +64,7 @@ export class CompanyRegistry {
       companies.map(async ({ siren, name, created_at, pieces_folder }) => {
         // Not the one that is written there: the data may have come from another computer since.
         const workdir = this.folders.workdir(siren);
-        await mkdir(workdir, { recursive: true }).catch(() => undefined);
+        await makeFolder(workdir).catch(() => undefined);
         return { siren, name, created_at, workdir, pieces_folder };
       }),
     );
@@ -72,7 +72,7 @@ export class CompanyRegistry {
 
   async getCompanyWorkingDir(siren: string): Promise<string> {
     const workdir = this.folders.workdir(siren);
-    await mkdir(workdir, { recursive: true });
+    await makeFolder(workdir);
     return workdir;
   }
 

@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, stat } from "node:fs/promises";
+import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import {
   type AutoBackupSettings,
@@ -6,7 +6,7 @@ import {
   backupFrequencies,
 } from "../../../bridge/companies";
 import { freePlace } from "../../../platform/accounting/core/working-folder";
-import { keepNames, renameWhenFree } from "../../../platform/files";
+import { keepNames, makeFolder, renameWhenFree } from "../../../platform/files";
 
 /** A backup has it after its name until it is complete. */
 export const unfinishedEnding = ".partial";
@@ -62,7 +62,7 @@ const isAutomatic = (name: string) => /^tolvo-backup-\d{9}-\d{8}\.zip$/.test(nam
 
 /** Where the books go that an archive replaces: no automatic backup ever has this name. */
 export async function placeBeforeImport(folder: string, siren: string): Promise<string> {
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   return freePlace(folder, `${nameOf(siren, new Date())}-avant-import.zip`);
 }
 

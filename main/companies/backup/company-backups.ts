@@ -1,4 +1,3 @@
-import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type {
   AutoBackupChoice,
@@ -6,6 +5,7 @@ import type {
   BackupManifest,
   RestoreOutcome,
 } from "../../../bridge/companies";
+import { makeFolder } from "../../../platform/files";
 import { explainFailure } from "../../failures";
 import type { SettingsStore } from "../../settings/stores";
 import type { CompanyFolders } from "../folders";
@@ -116,7 +116,7 @@ export class CompanyBackups {
   /** Made where it is missing: people open it, and the file dialog begins there. */
   async getBackupsFolder(siren: string): Promise<string> {
     const folder = this.options.folders.backups(siren);
-    await mkdir(folder, { recursive: true });
+    await makeFolder(folder);
     return folder;
   }
 

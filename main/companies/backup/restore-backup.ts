@@ -1,11 +1,17 @@
 import { randomUUID } from "node:crypto";
-import { lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
+import { lstat, readdir, rename, rm, stat } from "node:fs/promises";
 import { dirname, join, relative, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { z } from "zod";
 import type { BackupManifest } from "../../../bridge/companies";
 import { markRestored } from "../../../platform/accounting/core/restored";
-import { copyWhole, keepAllNames, keepNames, renameWhenFree } from "../../../platform/files";
+import {
+  copyWhole,
+  keepAllNames,
+  keepNames,
+  makeFolder,
+  renameWhenFree,
+} from "../../../platform/files";
 import {
   type ArchiveEntry,
   DamagedArchive,
@@ -61,12 +67,12 @@ export async function restoreBackup(path: string, target: RestoreTarget): Promis
     await checkOwner(await manifestOf(entries), target);
     const books = findEntry(entries, "database.sql");
     const files = entries.flatMap((entry) => placeOf(entry, waiting));
-    await mkdir(waiting, { recursive: true });
+    await makeFolder(waiting);
     await requireRoom([books], dirname(dump));
     await requireRoom(entries, waiting);
     await extractEntry(books, dump);
     await forEachFile(files, async ({ entry, path }) => {
-      if (isFolder(entry)) await mkdir(path, { recursive: true });
+      if (isFolder(entry)) await makeFolder(path);
       else await extractEntry(entry, path);
     });
     await keepAllNames(waiting);
@@ -192,7 +198,7 @@ function placeOf(entry: ArchiveEntry, waiting: string) {
 
 async function moveInto(source: string, target: string): Promise<void> {
   const entries = await readdir(source, { withFileTypes: true });
-  await mkdir(target, { recursive: true });
+  await makeFolder(target);
   for (const entry of entries) {
     const [from, to] = [join(source, entry.name), join(target, entry.name)];
     // A folder where the backup has a file, or the other way round, keeps its content beside it.

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { link, mkdir, rm } from "node:fs/promises";
+import { link, rm } from "node:fs/promises";
 import { dirname, isAbsolute, join, sep } from "node:path";
 import type { Client } from "pg";
 import { wayOut } from "../../../platform/accounting/core/files";
+import { makeFolder } from "../../../platform/files";
 import { forEachFile } from "../files";
 import type { CompanyFolders } from "../folders";
 import { type DatabaseLink, patience } from "../postgres/database-link";
@@ -56,7 +57,7 @@ async function nameFiles(workdir: string, target: string): Promise<Map<string, s
   const files = new Map<string, string>();
   await forEachFile(await listWorkingFiles(workdir), async (file) => {
     const [path, name] = [join(workdir, file), join(target, file)];
-    await mkdir(dirname(name), { recursive: true });
+    await makeFolder(dirname(name));
     try {
       await link(path, name);
       files.set(file, name);

@@ -1,10 +1,10 @@
 import { createReadStream, createWriteStream, existsSync } from "node:fs";
-import { mkdir, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import { basename, dirname, sep } from "node:path";
 import { addAbortSignal, type Readable } from "node:stream";
 import { finished, pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
-import { makeNames, renameWhenFree } from "../../../platform/files";
+import { makeFolder, makeNames, renameWhenFree } from "../../../platform/files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
 import { isBackup, unfinishedEnding } from "./auto-backup";
@@ -47,7 +47,7 @@ async function writeZip(
   fill: (stop: AbortSignal) => Promise<void>,
 ): Promise<void> {
   const draft = path + unfinishedEnding;
-  await mkdir(dirname(path), { recursive: true });
+  await makeFolder(dirname(path));
   const content = zip.outputStream as Readable;
   const fail = (error: Error) => content.destroy(error);
   zip.on("error", fail);

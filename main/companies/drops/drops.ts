@@ -2,7 +2,7 @@ import { lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/pr
 import { basename, extname, join } from "node:path";
 import type { ChatDrop } from "../../../bridge/companies";
 import { isArchive, isPaper } from "../../../platform/file-types";
-import { contentOf, copyWhole, keepAllNames, keepNames } from "../../../platform/files";
+import { contentOf, copyWhole, keepAllNames, keepNames, makeFolder } from "../../../platform/files";
 import { unreadable } from "../../../platform/unreadable.mjs";
 import {
   type ArchiveEntry,
@@ -211,7 +211,7 @@ async function takeEntry(
   create: (path: string) => Promise<unknown>,
 ): Promise<string> {
   const folder = join(base, dropFolder);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   const readable = lastPart(name).normalize().replaceAll("'", "’").replace(unsafeLetters, "_");
   const moment = Date.now();
   for (let count = 0; count < 999; count += 1) {

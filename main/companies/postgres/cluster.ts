@@ -1,11 +1,11 @@
 import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { chmod, mkdir, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
+import { chmod, readdir, readFile, rm, rmdir, statfs, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setInterval, setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
-import { keepNames, renameWhenFree, writeWhole } from "../../../platform/files";
+import { keepNames, makeFolder, renameWhenFree, writeWhole } from "../../../platform/files";
 import { administrator, clientRules } from "./access";
 import { DatabaseLink } from "./database-link";
 import { findFreePort, type PortRange } from "./port";
@@ -52,7 +52,7 @@ export class Cluster {
   /** The files come to their place only when they are complete. */
   async create(): Promise<void> {
     const parent = dirname(this.folder);
-    await mkdir(parent, { recursive: true });
+    await makeFolder(parent);
     const prefix = `.init-${basename(this.folder)}-`;
     for (const name of (await readdir(parent)).filter((name) => name.startsWith(prefix))) {
       await rm(join(parent, name), { recursive: true, force: true }).catch(() => undefined);

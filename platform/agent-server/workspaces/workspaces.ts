@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, realpath, rm, rmdir, writeFile } from "node:fs/promises";
+import { readdir, realpath, rm, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, relative, resolve, sep } from "node:path";
+import { makeFolder } from "../../files";
 import type { FileDiff, ServerEvent } from "../client/records";
 import { RequestError } from "../request-error";
 import { folderKey, type Projects, projectID } from "../store/projects";
@@ -55,7 +56,7 @@ export class Workspaces {
     const branch = branchNamed(name);
     // The last name stays: by it, screens know the company.
     const workspace = join(folder, projectID(root), name, basename(root));
-    await mkdir(dirname(workspace), { recursive: true, mode: 0o700 });
+    await makeFolder(dirname(workspace), 0o700);
     await writeFile(join(dirname(workspace), unfinished), "");
     await git(root, "worktree", "add", "-b", branch, workspace);
     // First: a workspace that somebody knows never passes for an unfinished one.
