@@ -1,6 +1,7 @@
 import { createSignal, createUniqueId, Match, onCleanup, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
 import { isSiren } from "../../../platform/accounting/records/check-digits";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
   codeOfLegalForm,
@@ -146,8 +147,14 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       setError({ text: "Raison sociale requise.", field: "name" });
       return false;
     }
-    if (parseDisplayDate(identity.creationDate) === undefined) {
+    const founded = parseDisplayDate(identity.creationDate);
+    if (founded === undefined) {
       setError({ text: "Date de création illisible : écrivez-la comme 31/12/2026." });
+      return false;
+    }
+    // The register knows companies that begin later, and its day can't be changed here.
+    if (isManual() && founded > todayIso()) {
+      setError({ text: "La date de création est à venir : vérifiez-la." });
       return false;
     }
     setIdentity({ siren, name: identity.name.trim() });
