@@ -2,11 +2,14 @@ import { fileNameOf } from "../../../../platform/accounting/records/names";
 import type { DataTableColumn } from "../../../tables/data-table/columns";
 import { cellOf, type TableRow } from "../../../tables/row";
 
-/** Spreadsheets run such a text, and banks and customers may have written it. */
-const formula = /^(?:=|[+@-].*[(|!])/s;
+/**
+ * Spreadsheets run such a text, and banks and customers may have written it. French ones begin a cell after each
+ * ";", whatever stands in quotes.
+ */
+const beforeFormula = /(?<=^|[;\r\n])(?="*(?:=|[+@-].*[(|!]))/gs;
 
 const written = (value: unknown) => {
-  const text = String(value ?? "").replace(formula, "'$&");
+  const text = String(value ?? "").replace(beforeFormula, "'");
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 };
 

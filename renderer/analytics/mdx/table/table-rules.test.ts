@@ -146,7 +146,7 @@ test("rows go to other programs as plain values", () => {
     '\ufeff"Nom, prénom",Montant\n"Le ""Grand"" Café",1234.5\n,false',
   );
   expect(tableCsv(columns, [])).toBe('\ufeff"Nom, prénom",Montant\n');
-  const labels = ["=WEBSERVICE(A1)", "-2+cmd|x!A0", "+33 1 40 00 00 00", -12.5];
+  const labels = ["=WEBSERVICE(A1)", "-2+cmd|x!A0", "+33 1 40 00 00 00", -12.5, "VIR X;=cmd|A0"];
   const texts = tableCsv(
     columns.slice(1),
     labels.map((montant) => ({ montant })),
@@ -156,6 +156,7 @@ test("rows go to other programs as plain values", () => {
     "'-2+cmd|x!A0",
     "+33 1 40 00 00 00",
     "-12.5",
+    "VIR X;'=cmd|A0",
   ]);
 });
 
