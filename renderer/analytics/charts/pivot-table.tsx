@@ -21,7 +21,7 @@ export function MdxPivotTable(props: {
   });
   const [scroller, setScroller] = createSignal<HTMLElement>();
   const Amount = (cell: { readonly value: number }) => (
-    <span classList={{ "tolvo-table-none": cell.value === 0 }}>
+    <span classList={{ "tolvo-table-zero": cell.value === 0 }}>
       {formatMetricValue(cell.value, props.format)}
     </span>
   );
