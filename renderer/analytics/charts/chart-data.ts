@@ -1,6 +1,7 @@
 import { isRecord, listOf, textOf } from "../../foundation/values";
 import { formatDayOrMonth } from "../../tables/date-field/days";
 import type { CellValue, SourceRow } from "../sources/contexts";
+import { formatMetricValue } from "../sources/figures";
 
 /** What a chart is written with. */
 export interface ChartAttributes {
@@ -27,6 +28,12 @@ export interface ChartSeries {
 export interface ChartFigures {
   readonly labels: readonly string[];
   readonly series: readonly ChartSeries[];
+}
+
+/** Amounts that one compares all have their cents, or none has. */
+export function figureText({ series }: ChartFigures, value: unknown): string {
+  const hasCents = series.some(({ data }) => data.some((figure) => !Number.isInteger(figure)));
+  return formatMetricValue(value, hasCents ? "cents" : undefined);
 }
 
 interface Rows {

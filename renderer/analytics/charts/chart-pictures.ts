@@ -7,7 +7,7 @@ import {
   seriesColours,
   withAlpha,
 } from "./chart-colours";
-import { type ChartFigures, type ChartSeries, cascade } from "./chart-data";
+import { type ChartFigures, type ChartSeries, cascade, figureText } from "./chart-data";
 
 /** What the chart library draws; all kinds take the settings of bars. */
 export type ChartPicture = ChartConfiguration<"bar" | "line" | "pie", unknown[], string>;
@@ -28,10 +28,10 @@ interface Hint {
   readonly label?: (item: TooltipItem<"bar">) => string;
 }
 
-const spoken = (name: string | undefined, value: unknown) =>
-  `${name ? `${name}\u00a0: ` : ""}${formatMetricValue(value)}`;
+const spoken = (figures: ChartFigures, name: string | undefined, value: unknown) =>
+  `${name ? `${name}\u00a0: ` : ""}${figureText(figures, value)}`;
 
-function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
+function look({ title, figures, colours, isStill }: Drawing, hint: Hint): Options {
   const { bg, fg, hairline, textMuted } = colours;
   return {
     responsive: true,
@@ -77,7 +77,9 @@ function look({ title, colours, isStill }: Drawing, hint: Hint): Options {
         ...(hint.yAlign && { yAlign: hint.yAlign }),
         caretPadding: hint.yAlign === "center" ? 28 : 12,
         itemSort: (one, other) => one.datasetIndex - other.datasetIndex,
-        callbacks: { label: hint.label ?? (({ dataset, raw }) => spoken(dataset.label, raw)) },
+        callbacks: {
+          label: hint.label ?? (({ dataset, raw }) => spoken(figures, dataset.label, raw)),
+        },
       },
     },
   };
@@ -177,7 +179,7 @@ export function cascadePicture(drawing: Drawing): ChartPicture {
     // A step's own value says more than where its bar ends.
     ...look(drawing, {
       yAlign: "center",
-      label: ({ dataIndex }) => spoken(label, data[dataIndex]),
+      label: ({ dataIndex }) => spoken(figures, label, data[dataIndex]),
     }),
     ...axes(colours),
   });
@@ -212,6 +214,6 @@ export function piePicture(drawing: Drawing): ChartPicture {
     borderWidth: 1,
     backgroundColor: data.map((_, index) => paletteColour(colours, index)),
   };
-  const options = look(drawing, { label: ({ raw }) => spoken(undefined, raw) });
+  const options = look(drawing, { label: ({ raw }) => spoken(figures, undefined, raw) });
   return picture("pie", drawing, [slices], options);
 }

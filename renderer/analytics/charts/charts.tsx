@@ -3,9 +3,8 @@ import { createEffect, createMemo, createResource, For, on, onCleanup, Show } fr
 import { isSame } from "../../foundation/values";
 import { prefersReducedMotion } from "../../kit/reduced-motion";
 import { useOptionalSource } from "../sources/contexts";
-import { formatMetricValue } from "../sources/figures";
 import { readChartColours } from "./chart-colours";
-import { type ChartAttributes, type ChartFigures, chartFigures } from "./chart-data";
+import { type ChartAttributes, type ChartFigures, chartFigures, figureText } from "./chart-data";
 import {
   barPicture,
   type ChartPicture,
@@ -106,7 +105,7 @@ const Figures = (props: { readonly of: ChartFigures; readonly name: string }) =>
           <tr>
             <th scope="row">{label}</th>
             <For each={props.of.series}>
-              {({ data }) => <td>{formatMetricValue(data[index()])}</td>}
+              {({ data }) => <td>{figureText(props.of, data[index()])}</td>}
             </For>
           </tr>
         )}

@@ -8,6 +8,7 @@ const formats = new Map([
     "percent",
     frenchNumbers({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 }),
   ],
+  ["cents", frenchNumbers({ minimumFractionDigits: 2, maximumFractionDigits: 3 })],
 ]);
 const plain = frenchNumbers({ maximumFractionDigits: 3 });
 
