@@ -35,6 +35,12 @@ const isCode = (text: string) => /^\d+$/.test(text);
 /** Words, and the numbers of invoices. */
 const isShortText = (text: string) => text.length <= (text.includes(" ") ? 12 : 16);
 
+/** Numbers of pieces, which say nothing when they are cut; some are a little longer, as "Z novembre 2026". */
+function arePieceNumbers(texts: readonly string[]): boolean {
+  const numbers = texts.filter((text) => isShortText(text) && /\d/.test(text));
+  return numbers.length * 2 > texts.length && texts.every((text) => text.length <= 20);
+}
+
 /** Codes that look like numbers are texts where the books keep them as such. */
 function typeIn(values: readonly unknown[], kind: ColumnKind | undefined): string {
   const filled = values.filter(hasCellValue);
@@ -59,14 +65,15 @@ export function columnShape(
   const values = isTold && !isTextType(told) ? [] : readCells();
   const type = isTold ? told : typeIn(values, known.kind);
   const isText = isTextType(type);
-  const holds = (test: (text: string) => boolean) =>
-    isText && values.some((value) => hasCellValue(value) && test(String(value)));
+  const texts = isText ? values.filter(hasCellValue).map(String) : [];
+  const holds = (test: (text: string) => boolean) => texts.some(test);
+  const isShort = texts.every(isShortText) || arePieceNumbers(texts);
   return {
     ...spec,
     type,
     isVaried: isText && isVaried(values),
-    grows: !isTold && holds((text) => !isShortText(text)),
-    isShort: !holds((text) => !isShortText(text)),
+    grows: !isTold && !isShort,
+    isShort,
     holdsCodes: holds(isCode) && !holds((text) => !isCode(text)),
   };
 }
@@ -122,8 +129,7 @@ export function buildColumn(shape: ColumnShape, badges?: Badges): DataTableColum
         const value = cellOf(row, key);
         if (!hasCellValue(value)) return <MissingValue />;
         const text = formatTableValue(value, type);
-        // Every second amount of some lists is one.
-        return toNumber(value) === 0 ? <span class="tolvo-table-none">{text}</span> : text;
+        return toNumber(value) === 0 ? <span class="tolvo-table-zero">{text}</span> : text;
       },
     };
   }
