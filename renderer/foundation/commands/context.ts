@@ -101,7 +101,7 @@ export const { provider: CommandProvider, use: useCommand } = createSimpleContex
     const onKeyDown = (event: KeyboardEvent) => {
       // The browser would load the page anew, and what was typed into the dialog would be gone.
       if (dialog.active && isReload(event)) event.preventDefault();
-      if (suspensions() > 0 || dialog.active) return;
+      if (suspensions() > 0 || dialog.isInUse) return;
       const action = actionOf(event, isTyping(event.target));
       if (!action) return;
       event.preventDefault();

@@ -334,6 +334,10 @@ export function useDialog() {
     get active(): DialogEntry | undefined {
       return stack.shown().at(-1);
     },
+    /** Whether one takes the keys: one on its way out doesn't. */
+    get isInUse(): boolean {
+      return stack.shown().some(({ removal }) => removal === undefined);
+    },
     /** Replaces all open dialogs by one. */
     show: open(stack.show),
     /** Puts a dialog in front of the open ones. */

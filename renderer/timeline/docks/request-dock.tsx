@@ -26,10 +26,13 @@ export function RequestDock(props: ParentProps<RequestDockProps>) {
       shownAt = now;
     });
   });
-  // What lies over the page keeps the focus until it is closed.
+  let wasLedTo = false;
+  // What lies over the page keeps the focus until it is closed; later ones give it back to whoever opened them.
   createEffect(() => {
+    if (dialog.active || wasLedTo) return;
+    wasLedTo = true;
     // Not a button of it: a blank in a sentence would press that.
-    if (!dialog.active) takeFreeFocus(() => dock?.querySelector("textarea") ?? dock);
+    takeFreeFocus(() => dock?.querySelector("textarea") ?? dock);
   });
 
   function dropEarly(event: MouseEvent | KeyboardEvent) {
