@@ -3,11 +3,12 @@ import { natureLabel } from "../../platform/accounting/records/labels";
 import { resolveDocumentTotalPages } from "../forms/document-values";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { useDialog } from "../kit/dialog/stack";
+import { enterControl, firstFocusable } from "../kit/focusable";
 import { DropdownMenu } from "../kit/menu/menus";
 import { TolvoTag } from "../kit/tag/tag";
 import { useFileOpener, useFolderOpener } from "../state/files/open-folder";
 import type { PieceActions } from "./actions";
-import { attachable, recordsLeaves } from "./new-records";
+import { attachable, type RecordsLeaf, recordsLeaves } from "./new-records";
 import type { PieceDesk } from "./piece-desk";
 import { ReclassifyDialog } from "./reclassify-dialog";
 import { stageChip } from "./rules/stage-chip";
@@ -54,12 +55,21 @@ export function TopBar(props: {
       />
     ));
   }
+  let head: HTMLElement | undefined;
+  let begun: RecordsLeaf | undefined;
+  /** A menu gives the focus back to its button: whoever began a record there goes on in that. */
+  function enterBegun() {
+    const row = `[data-document-section-id="${begun}"]`;
+    const form = head?.parentElement?.querySelector(`${row} .piece-new-record`);
+    begun = undefined;
+    if (form) enterControl(firstFocusable(form));
+  }
   const history = () => (props.showsHistory ? "Fermer l'historique" : "Historique");
   const source = () => (props.isSourceShown ? "Masquer la source" : "Afficher la source");
   return (
     <Show when={props.desk.detail()}>
       {(detail) => (
-        <header class="document-view-head">
+        <header class="document-view-head" ref={head}>
           <div>
             <h2>
               <span>{natureLabel(detail().document.nature)}</span>
@@ -103,7 +113,7 @@ export function TopBar(props: {
                 disabled={props.actions.isRunning()}
               />
               <DropdownMenu.Portal>
-                <DropdownMenu.Content>
+                <DropdownMenu.Content onCloseAutoFocus={() => queueMicrotask(enterBegun)}>
                   <Show when={file()}>
                     {(path) => (
                       <>
@@ -121,7 +131,12 @@ export function TopBar(props: {
                   </Show>
                   <For each={attachments()}>
                     {(leaf) => (
-                      <DropdownMenu.Item onSelect={() => props.actions.attach(leaf)}>
+                      <DropdownMenu.Item
+                        onSelect={() => {
+                          props.actions.attach(leaf);
+                          begun = leaf;
+                        }}
+                      >
                         {props.actions.attachLabel(leaf)}
                       </DropdownMenu.Item>
                     )}
