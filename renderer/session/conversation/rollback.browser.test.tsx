@@ -67,6 +67,8 @@ test("what the agent hadn't begun to answer when it was stopped comes back, befo
   expect(callsOf("session.revert")).toHaveLength(1);
   await rollback.restore(asked ?? "");
   expect(prompt?.current()).toMatchObject([{ content: "Et le loyer" }]);
+  await rollback.rollBack("ses_1", asked ?? "");
+  expect(prompt?.current()).toMatchObject([{ content: `${written}\n\nEt le loyer` }]);
 });
 
 /** A conversation whose only question came with a comment on two lines of a file. */

@@ -57,14 +57,13 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
       draft: prompt.current(),
     };
     const scope = { dir: shown.dir(), id: sessionID };
-    const back = joinedPrompts([DEFAULT_PROMPT, ...rolledBack().map(({ id }) => promptOf(id))]);
+    const typed = typedSince(before.draft);
     setRunning({ ...(restored && { restored }) });
     batch(() => {
       setMarker(sessionID, messageID);
       moveComments(scope, before.marker, messageID);
-      if (messageID) prompt.set(written ?? promptOf(messageID), undefined, scope);
-      // What was typed behind the messages that leave the editor stays there.
-      else prompt.set(divide(back, before.draft)?.rest ?? DEFAULT_PROMPT, undefined, scope);
+      const back = messageID ? promptOf(messageID) : DEFAULT_PROMPT;
+      prompt.set(written ?? joinedPrompts([back, typed]), undefined, scope);
     });
     keepFocus();
     try {
@@ -84,6 +83,15 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
     } finally {
       setRunning(undefined);
     }
+  }
+  /** What was typed behind the messages that stand in the editor: it stays there when they leave. */
+  function typedSince(draft: Prompt): Prompt {
+    const returned = rolledBack().map(({ id }) => promptOf(id));
+    const [first] = returned;
+    if (!first) return draft;
+    // Those that the agent hadn't begun to answer came all at once.
+    const parted = divide(joinedPrompts(returned), draft) ?? divide(first, draft);
+    return parted?.rest ?? DEFAULT_PROMPT;
   }
   const store = (session: Session) =>
     mergeSession({ store: sync.data, setStore: sync.set }, session);
