@@ -17,6 +17,8 @@ interface ShownPlan {
 }
 
 interface Frame {
+  /** What the plan is of: the page may ask for another one that isn't read yet. */
+  readonly place: string;
   readonly shown: ShownPlan | undefined;
   readonly entering: ReadonlySet<string>;
   readonly exiting: ReadonlySet<string>;
@@ -37,7 +39,9 @@ export function createPlanMotion(
   /** Another period, or the whole company, begins anew. */
   scope: Accessor<string>,
 ) {
+  let place = untrack(scope);
   const still = (shown: ShownPlan | undefined): Frame => ({
+    place,
     shown,
     entering: none,
     exiting: none,
@@ -68,7 +72,6 @@ export function createPlanMotion(
     }
   }
 
-  let place = untrack(scope);
   createEffect(
     on(
       [newest, scope],
@@ -87,6 +90,7 @@ export function createPlanMotion(
 
   return {
     shown: () => frame().shown,
+    place: () => frame().place,
     motionOf({ id }: WorkflowAction): Motion {
       if (frame().exiting.has(id)) return "exiting";
       return frame().entering.has(id) ? "entering" : undefined;

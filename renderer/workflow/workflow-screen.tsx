@@ -219,7 +219,7 @@ export function ActionView(props: ActionViewProps) {
           </Match>
           <Match when={showsLanes() && projection()}>
             {(projection) => (
-              <Show when={place()} keyed>
+              <Show when={motion.place()} keyed>
                 {(place) => (
                   <TolvoWorkflowPipeline projection={projection()} place={place} onAsk={desk.ask} />
                 )}
