@@ -60,7 +60,7 @@ test.each([
   ],
   [
     [1, 2].map(() => entry("document_action", "Pièce modifiée · Brouillon → Extrait")),
-    "Documents confirmés",
+    "Pièces confirmées",
   ],
   [
     ["octobre", "novembre"].map((month) =>

@@ -75,9 +75,9 @@ function reconciliationsIn({ summary, subjects }: WorkflowHistoryEntry): number 
 }
 
 function documentsTitle(details: string): string {
-  if (details.includes("Brouillon → Extrait")) return "Documents confirmés";
-  if (details.includes("Brouillon → Rejeté")) return "Documents rejetés";
-  return /non[-\s]?comptable/i.test(details) ? "Documents écartés" : "Documents modifiés";
+  if (details.includes("Brouillon → Extrait")) return "Pièces confirmées";
+  if (details.includes("Brouillon → Rejeté")) return "Pièces rejetées";
+  return /non[-\s]?comptable/i.test(details) ? "Pièces écartées" : "Pièces modifiées";
 }
 
 /** A name for several actions; that of a single one is what its tool told. */

@@ -137,7 +137,7 @@ export const appDictEn = {
   "dialog.mcp.description": "{{enabled}} of {{total}} enabled",
   "dialog.mcp.empty": "No MCP servers configured",
   "dialog.server.title": "Servers",
-  "dialog.server.description": "Switch which tolvo-agent server this app connects to.",
+  "dialog.server.description": "Switch which Tolvo server this app connects to.",
   "dialog.server.empty": "No servers yet",
   "dialog.server.current": "Current Server",
   "dialog.server.search.placeholder": "Search servers",
@@ -591,7 +591,7 @@ export const appDictEn = {
   "error.chain.modelNotFound": "Model not found: {{provider}}/{{model}}",
   "error.chain.checkConfig": "Check your config (ferrolin.json) provider/model names",
   "error.chain.mcpFailed":
-    'MCP server "{{name}}" failed. Note, tolvo-agent does not support MCP authentication yet.',
+    'MCP server "{{name}}" failed. Note, Tolvo does not support MCP authentication yet.',
   "error.chain.providerAuthFailed": "Provider authentication failed ({{provider}}): {{message}}",
   "error.chain.providerInitFailed":
     'Failed to initialize provider "{{provider}}". Check credentials and configuration.',
@@ -795,7 +795,7 @@ export const appDictEn = {
   "settings.mcp.description": "MCP servers are configured in the configuration file.",
   "settings.desktop.section.wsl": "WSL",
   "settings.desktop.wsl.title": "WSL integration",
-  "settings.desktop.wsl.description": "Run the tolvo-agent server inside WSL on Windows.",
+  "settings.desktop.wsl.description": "Run the Tolvo server inside WSL on Windows.",
   "settings.general.section.appearance": "Appearance",
   "settings.general.section.notifications": "System notifications",
   "settings.general.section.updates": "Updates",

@@ -142,8 +142,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "dialog.mcp.description": "{{enabled}} sur {{total}} activés",
   "dialog.mcp.empty": "Aucun serveur MCP configuré",
   "dialog.server.title": "Serveurs",
-  "dialog.server.description":
-    "Changez le serveur tolvo-agent auquel cette application se connecte.",
+  "dialog.server.description": "Changez le serveur Tolvo auquel cette application se connecte.",
   "dialog.server.empty": "Aucun serveur pour l'instant",
   "dialog.server.current": "Serveur actuel",
   "dialog.server.search.placeholder": "Rechercher des serveurs",
@@ -535,7 +534,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "error.chain.checkConfig":
     "Vérifiez votre configuration (ferrolin.json) pour les noms de fournisseur/modèle",
   "error.chain.mcpFailed":
-    'Le serveur MCP "{{name}}" a échoué. Notez que tolvo-agent ne supporte pas encore l\'authentification MCP.',
+    'Le serveur MCP "{{name}}" a échoué. Notez que Tolvo ne supporte pas encore l\'authentification MCP.',
   "error.chain.providerAuthFailed":
     "Échec de l'authentification du fournisseur ({{provider}}) : {{message}}",
   "error.chain.providerInitFailed":
@@ -733,7 +732,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "settings.mcp.description": "Les serveurs MCP se configurent dans le fichier de configuration.",
   "settings.desktop.section.wsl": "WSL",
   "settings.desktop.wsl.title": "Intégration WSL",
-  "settings.desktop.wsl.description": "Exécuter le serveur tolvo-agent dans WSL sur Windows.",
+  "settings.desktop.wsl.description": "Exécuter le serveur Tolvo dans WSL sur Windows.",
   "settings.general.section.appearance": "Apparence",
   "settings.general.section.notifications": "Notifications système",
   "settings.general.section.updates": "Mises à jour",

@@ -40,6 +40,7 @@ test("actions stand under the day they are due", () => {
 test.each([
   [{ stage: "closed", closed_at: "2024-06-01" }, "Clôturée le 01/06/2024"],
   [{ stage: "closed" }, "Clôturée"],
+  [{ stage: "closed", period_type: "EXERCICE" }, "Clôturé"],
   [{ period_type: "EXERCICE", due_date: "2025-05-15" }, "1re échéance 15/05/2025"],
   [{ period_type: "TVA", due_date: "2025-05-15" }, "échéance 15/05/2025"],
   [{}, undefined],

@@ -97,9 +97,14 @@ interface WorkflowPeriodHeaderMeta {
   readonly muted: true;
 }
 
-function periodHeader({ stage, closedAt, dueDate, periodType }: WorkContextOption) {
+/** "Exercice 2026", "TVA octobre 2026". */
+const closedText = (period: Period) => (period?.periodType === "EXERCICE" ? "Clôturé" : "Clôturée");
+
+function periodHeader(period: WorkContextOption) {
+  const { stage, closedAt, dueDate, periodType } = period;
   if (stage === "closed") {
-    return closedAt ? `Clôturée le ${formatWorkflowPeriodDate(closedAt)}` : "Clôturée";
+    const day = closedAt && ` le ${formatWorkflowPeriodDate(closedAt)}`;
+    return `${closedText(period)}${day || ""}`;
   }
   if (!dueDate) return undefined;
   const deadline = periodType === "EXERCICE" ? "1re échéance" : "échéance";
@@ -124,6 +129,6 @@ export function getWorkflowSoftStateText(
   const isDeclared = period?.stage === "open" && !period.dueDate;
   if (isDeclared) return undefined;
   return period?.stage === "closed"
-    ? "Clôturée — reliquats à noter"
+    ? `${closedText(period)} — reliquats à noter`
     : "Rien de bloquant — déclarable en mode dégradé";
 }
