@@ -24,9 +24,15 @@ function firstLines(text: string): string {
   return lines.join("\n");
 }
 
-/** Beside one of the others, a comma is mostly that of an amount or of a sentence. */
+const count = (line: string, sign: RegExp) => line.match(sign)?.length ?? 0;
+
+/** Beside as many of the others, a comma is mostly that of an amount or of a sentence. */
 const withoutOtherCommas = (sample: string) =>
-  sample.replace(/^.*[;\t|].*$/gm, (line) => line.replace(/(?<=\d),(?=\d\d(?!\d))|,(?= )/g, "."));
+  sample.replace(/^.*[;\t|].*$/gm, (line) =>
+    count(line, /[;\t|]/g) < count(line, /,(?! )/g)
+      ? line
+      : line.replace(/(?<=\d),(?=\d\d(?!\d))|,(?= )/g, "."),
+  );
 
 export function detectCsvDelimiter(text: string): string {
   const sample = withoutOtherCommas(firstLines(text));

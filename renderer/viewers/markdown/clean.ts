@@ -31,8 +31,6 @@ const settings: Config = {
 };
 
 const ownClass = new RegExp(`^(?:${FORMULA}|${DISPLAY_FORMULA}|language-[^\\s]+)$`);
-/** A file below the company's folder, as models like to name it: "exports/FEC 2025.txt". */
-const shortPath = /^(?:\.\/)?[^\s/\\.:?#%~][^/\\.:?#%]*\/[^/\\]/;
 const localAddress = /^(?:\/|~\/|openfile:\/\/)/;
 
 /** Links that leave the application say so to the page, which hands them to the system. */

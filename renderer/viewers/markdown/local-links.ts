@@ -1,4 +1,7 @@
-const LOCAL = /^(?:\/|~\/|openfile:\/\/)/;
+/** A file below the company's folder, as models like to name it: "exports/FEC 2025.txt". */
+export const shortPath = /^(?:\.\/)?[^\s/\\.:?#%~][^/\\.:?#%]*\/[^/\\]/;
+const LOCAL = new RegExp(`^(?:/|~/|openfile://)|${shortPath.source}`);
+const TITLE = /\s["']/;
 
 /**
  * Markdown knows no link to a path with blanks, and people name their files with them. Blanks inside
@@ -11,8 +14,9 @@ export function encodeLocalPathSpaces(markdown: string): string {
       const label = pieces[index - 1] ?? "";
       const end = piece.indexOf(")");
       const isLink = end > 0 && label.lastIndexOf("[") > label.lastIndexOf("]");
-      if (!isLink || !LOCAL.test(piece)) return piece;
-      return piece.slice(0, end).replaceAll(" ", "%20") + piece.slice(end);
+      const path = piece.slice(0, Math.max(end, 0));
+      if (!isLink || !LOCAL.test(path) || TITLE.test(path)) return piece;
+      return path.replaceAll(" ", "%20") + piece.slice(end);
     })
     .join("](");
 }
