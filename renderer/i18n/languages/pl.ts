@@ -493,7 +493,7 @@ export const dict = translation<typeof appDictEn>()({
   "error.chain.modelNotFound": "Nie znaleziono modelu: {{provider}}/{{model}}",
   "error.chain.checkConfig": "Sprawdź swoją konfigurację (ferrolin.json) nazwy dostawców/modeli",
   "error.chain.mcpFailed":
-    'MCP server "{{name}}" failed. Note, tolvo-agent does not support MCP authentication yet.',
+    'MCP server "{{name}}" failed. Note, Tolvo does not support MCP authentication yet.',
   "error.chain.providerAuthFailed":
     "Uwierzytelnianie dostawcy nie powiodło się ({{provider}}): {{message}}",
   "error.chain.providerInitFailed":
@@ -671,7 +671,7 @@ export const dict = translation<typeof appDictEn>()({
   "settings.tab.shortcuts": "Skróty",
   "settings.desktop.section.wsl": "WSL",
   "settings.desktop.wsl.title": "WSL integration",
-  "settings.desktop.wsl.description": "Run the tolvo-agent server inside WSL on Windows.",
+  "settings.desktop.wsl.description": "Run the Tolvo server inside WSL on Windows.",
   "settings.general.section.appearance": "Wygląd",
   "settings.general.section.notifications": "Powiadomienia systemowe",
   "settings.general.section.updates": "Aktualizacje",

@@ -36,10 +36,14 @@ interface ModalLayerProps {
   onDismiss: (from: Dismissal) => void;
 }
 
+/** Ctrl+K is meant for the page. */
+const isShortcut = (event: Event) =>
+  event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) && event.key !== "Enter";
+
 /** A form on its way out was sent: a second press would send it again. */
 function ignoreWhileClosing(layer: HTMLElement, isOpen: () => boolean) {
   const ignore = (event: Event) => {
-    if (isOpen()) return;
+    if (isOpen() || isShortcut(event)) return;
     event.preventDefault();
     event.stopPropagation();
   };

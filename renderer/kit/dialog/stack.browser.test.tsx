@@ -11,7 +11,7 @@ import {
   useContext,
 } from "solid-js";
 import { render } from "solid-js/web";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
 import { show } from "../testing";
@@ -26,6 +26,13 @@ let unmount: () => void;
 function Screen() {
   dialog = useDialog();
   return <button type="button">Ouvrir</button>;
+}
+
+/** Around the page, as what opens the settings. */
+let frame: ReturnType<typeof useDialog>;
+function Frame() {
+  frame = useDialog();
+  return null;
 }
 
 function content(text: string, inside?: () => JSX.Element) {
@@ -51,6 +58,7 @@ beforeEach(() => {
     () => (
       <Suspense>
         <DialogProvider>
+          <Frame />
           <Service.Provider value="company">
             <Screen />
           </Service.Provider>
@@ -199,6 +207,24 @@ test("dialogs opened from a dialog see the first opener's services and outlive t
   await page.getByRole("button", { name: "Suite" }).click();
 
   await vi.waitFor(() => expect(titles()).toEqual(["next"]));
+  expect(layers()[0]?.textContent).toContain("company");
+});
+
+test("a shortcut right after Escape opens a dialog with the services of its page", async () => {
+  const search = ({ key, ctrlKey }: KeyboardEvent) => {
+    if (key !== "k" || !ctrlKey || dialog.isInUse) return;
+    void dialog.show(
+      content("search", () => useContext(Service)),
+      undefined,
+      { isLoaded: true },
+    );
+  };
+  document.addEventListener("keydown", search);
+  onTestFinished(() => document.removeEventListener("keydown", search));
+  await frame.show(content("settings", () => <input aria-label="Nom" />));
+  await userEvent.click(page.getByLabelText("Nom"));
+  await userEvent.keyboard("{Escape}{Control>}k{/Control}");
+  await vi.waitFor(() => expect(titles()).toEqual(["search"]));
   expect(layers()[0]?.textContent).toContain("company");
 });
 

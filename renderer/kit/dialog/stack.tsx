@@ -295,7 +295,13 @@ function createDialogStack() {
     clear();
   });
 
-  return { shown, show, push, close, clear, escapeBy, leaveBy, owner: () => entries.at(-1)?.owner };
+  /** Whoever is in a dialog may go with it; one on its way out lends the page nothing. */
+  function ownerFor(isInside: boolean): Owner | undefined {
+    const top = entries.at(-1);
+    return isInside || top?.removal === undefined ? top?.owner : undefined;
+  }
+
+  return { shown, show, push, close, clear, escapeBy, leaveBy, ownerFor };
 }
 
 const DialogContext = createContext<ReturnType<typeof createDialogStack>>();
@@ -323,8 +329,10 @@ export function useDialog() {
     (change: (opening: Opening) => void) =>
     (element: () => JSX.Element, onClose?: () => void, options?: DialogOptions) => {
       for (const layer of tolvoPopoverLayers) layer.letGoOfFocus?.();
-      const mount = () =>
-        change({ element, onClose, options, owner: stack.owner() ?? caller, caller });
+      const mount = () => {
+        const owner = stack.ownerFor(around !== undefined) ?? caller;
+        change({ element, onClose, options, owner, caller });
+      };
       // A transition ends with all others that are under way, such as that to another page.
       return options?.isLoaded ? Promise.resolve().then(mount) : startTransition(mount);
     };

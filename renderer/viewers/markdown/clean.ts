@@ -1,6 +1,7 @@
 import DOMPurify, { type Config } from "dompurify";
 import { isEmbeddedPicture } from "../../foundation/embedded-picture";
 import { DISPLAY_FORMULA, FORMULA } from "./formulas";
+import { shortPath } from "./local-links";
 
 /**
  * Agents write this text, and so do the senders of the pieces that they read. Nothing in it may run,
