@@ -1,12 +1,11 @@
-import { monthLabel } from "../periods/calendar";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
-import type { WithheldFees } from "../reconciliation/withheld-fees";
+import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
-import { abs, add, formatAmount, toCents } from "../records/money";
+import { abs, add, formatAmount, total } from "../records/money";
 import type { BookedList } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
@@ -69,13 +68,12 @@ export function listQuestion(bills: readonly string[]): Raised[] {
 /** A bill of what a card service kept already would count it twice, and stay unpaid for good. */
 export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
   if (!fees) return [];
-  const { month, amount, count } = fees;
   return [
     raise(
       "fees_withheld",
-      `${formatAmount(toCents(amount))} de frais, retenus sur ${counted(count, "encaissement")}, comptent déjà en ${monthLabel(month)}. Sont-ce ceux de cette facture\u00a0?`,
+      `${keptFees(fees)} comptent déjà. Sont-ce ceux de cette facture\u00a0?`,
       {
-        about: [month],
+        about: [fees.month],
         ...choices(
           { value: "paid", label: "Oui, ils la règlent" },
           { value: "keep", label: "Non, elle reste à payer" },
@@ -83,6 +81,30 @@ export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
       },
     ),
   ];
+}
+
+/** The same, asked by the statement with the last of them, once the bill was approved. */
+export function besideBillQuestion(beside: BesideBill | undefined): Raised[] {
+  if (!beside) return [];
+  return [
+    raise(
+      "charge_counted_twice",
+      `${keptFees(beside)} comptent déjà, et la facture «\u00a0${beside.name}\u00a0», qui reste à payer, compte aussi. La règlent-ils\u00a0?`,
+      {
+        about: beside.fees.map(({ id }) => id),
+        ...choices(
+          { value: "paid", label: "Oui, les compter une fois" },
+          { value: "keep", label: "Non, elle reste à payer" },
+        ),
+      },
+    ),
+  ];
+}
+
+function keptFees({ fees }: Pick<WithheldFees, "fees">): string {
+  const [from, to] = [fees[0], fees.at(-1)].map((fee) => formatDay(fee?.day ?? ""));
+  const sum = formatAmount(total(fees.map(({ amount }) => amount)));
+  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")} ${from === to ? `du ${from}` : `du ${from} au ${to}`},`;
 }
 
 /** Beside its bills, a list that was approved as one counts them twice. */

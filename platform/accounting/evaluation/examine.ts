@@ -30,11 +30,12 @@ import {
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
-import { findWithheldFees } from "../reconciliation/withheld-fees";
+import { feesBesideBill, findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import {
+  besideBillQuestion,
   bookedListQuestion,
   categoryPaymentQuestion,
   duplicateQuestion,
@@ -165,6 +166,7 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [
       ...(await statementQuestions(tx, id, loans, beside)),
+      ...(beside.length > 0 ? [] : besideBillQuestion(await feesBesideBill(tx, id))),
       ...(await unevenTransfers(tx, id)),
       ...penaltyQuestion(await findPenalties(tx, id)),
     ];

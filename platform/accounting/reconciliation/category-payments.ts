@@ -18,6 +18,7 @@ import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
 import { amountDue, type PaymentBeside } from "./settlement";
+import { answerBesideBill } from "./withheld-fees";
 
 /** Money that counts already as what a piece says that comes later. */
 export interface CategoryPayment extends FreeMovement {
@@ -208,7 +209,7 @@ export async function answerBesidePiece(
   answer: "paid" | "keep",
 ): Promise<void> {
   const [first] = await paymentsBesidePieces(call.tx, statementId);
-  if (!first) throw new Refusal(changedMeanwhile);
+  if (!first) return answerBesideBill(call, statementId, answer);
   const { id, group_id, size, piece_id } = first;
   if (answer === "keep") {
     return remember(call.tx, piece_id, "payment_counted", { answer, about: [id] });

@@ -36,6 +36,8 @@ export interface Item {
     readonly direct_category?: string | undefined;
     readonly paired_txn_id?: string | undefined;
     readonly third_party_id?: string | undefined;
+    /** Kept from the movement, until the piece came that bills it. */
+    readonly is_fee?: boolean | undefined;
   };
 }
 

@@ -1,5 +1,42 @@
 import { expect, test } from "vitest";
+import { toCents } from "../records/money";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { billedFees, type WithheldFee } from "./withheld-fees";
+
+const kept = (label: string, ...fees: readonly (readonly [day: string, amount: number])[]) =>
+  fees.map(
+    ([day, amount]): WithheldFee => ({
+      id: `${label} ${day}`,
+      group_id: "",
+      amount,
+      day: `2026-${day}`,
+      label: `${label} ${day}`,
+      statement: "",
+    }),
+  );
+const weekly = kept(
+  "CARTE PLUS",
+  ["10-12", 14.2],
+  ["10-19", 18.1],
+  ["10-26", 19.05],
+  ["11-02", 17.05],
+  ["11-09", 20.4],
+  ["11-16", 19.6],
+  ["11-23", 21],
+  ["11-30", 20],
+);
+const shop = kept("PLACE DU MARCHE", ["10-20", 9], ["11-20", 7]);
+const byDay = [...weekly, ...shop].toSorted((one, other) => one.day.localeCompare(other.day));
+
+test.each<[string, number, string, readonly string[]]>([
+  ["weekly payouts, the last of which comes after the month", 68.4, "10-01", ["10-12", "11-02"]],
+  ["those of the next month", 81, "11-01", ["11-09", "11-30"]],
+  ["one payout a month, in the next one", 7, "10-01", ["11-20", "11-20"]],
+  ["another sum", 70, "10-01", []],
+])("a bill tells once more the fees of %s", (_, billed, month, ends) => {
+  const found = billedFees(byDay, toCents(billed), `2026-${month}`);
+  expect([found[0], found.at(-1)].flatMap((fee) => fee?.day.slice(5) ?? [])).toEqual(ends);
+});
 
 test("a bill of fees that were kept from card takings is paid by them, and counts once", async () => {
   const desk = await openBookkeeping();
@@ -69,5 +106,61 @@ test("a bill of fees that were kept from card takings is paid by them, and count
     { day: "10-28", fee: -3 },
     { day: "11-26", fee: -1 },
   ]);
+  await desk.books.close();
+});
+
+test("a payout that comes once its bill was approved unpaid asks whether its fee pays it", async () => {
+  const desk = await openBookkeeping();
+  const takings = async (on: string, amount: number, fee: number) => {
+    const sale = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: `Z-${on}`,
+      date_facture: `${desk.year}-${on}`,
+      accounting_category: "vente_marchandises",
+      montants: { ttc: amount, has_taxes: false },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    });
+    const { statement, txn_id } = await desk.movement(
+      on,
+      amount - fee,
+      undefined,
+      `${desk.year}-${on}`,
+    );
+    const items = [
+      { role: "PAYMENT", document_id: sale, amount_eur: amount },
+      { role: "FEE", amount_eur: fee },
+    ];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    return statement;
+  };
+  await takings("10-19", 1000, 18);
+  const bill = await desk.invoice({
+    date_facture: `${desk.year}-10-31`,
+    accounting_category: "services_bancaires",
+    sender: { nom: "Carte Plus", country_code: "IE" },
+    intra_eu: true,
+    reverse_charge: true,
+    montants: { ttc: 35, has_taxes: false },
+  });
+  await desk.approveAll();
+  const statement = await takings("11-02", 900, 17);
+  const asked = async () =>
+    (await desk.questionsOf(statement)).filter(({ code }) => code === "charge_counted_twice");
+  expect(await asked()).toMatchObject([{ description: expect.stringContaining("35,00") }]);
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: statement,
+    code: "charge_counted_twice",
+    resolution: { action: "paid" },
+  });
+  expect(await asked()).toEqual([]);
+  await desk.approveAll();
+  expect(
+    await desk.books.rows(
+      `SELECT (SELECT left_to_pay FROM v_open_doc_balance WHERE id = $1) AS left,
+         (SELECT sum(debit - credit) FROM journal_entry_line WHERE account_code = '627') AS fees`,
+      [bill],
+    ),
+  ).toEqual([{ left: 0, fees: 35 }]);
   await desk.books.close();
 });

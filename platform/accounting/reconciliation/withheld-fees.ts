@@ -1,62 +1,132 @@
 import type { Reader, Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
+import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
+import type { ChangeCall } from "../core/tool";
+import { answerSql, remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import type { Day } from "../records/days";
-import { type Cents, negate, subtract, toCents, toEuros } from "../records/money";
+import { loadPieces } from "../pieces/load";
+import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
+import { groupBy } from "../records/group";
+import {
+  add,
+  type Cents,
+  negate,
+  noCents,
+  subtract,
+  toCents,
+  toEuros,
+  total,
+} from "../records/money";
+import { plainName } from "../records/names";
 import { loadSettlementState } from "./settlement";
 
 const bankFees = "services_bancaires";
 
-export interface WithheldFees {
-  /** First day of their month. */
-  readonly month: Day;
+/** A fee that was kept from money before it came in. */
+export interface WithheldFee {
+  readonly id: string;
+  readonly group_id: string;
   readonly amount: number;
-  readonly count: number;
+  readonly day: Day;
+  /** As the bank words the money that it was kept from. */
+  readonly label: string;
+  readonly statement: string;
 }
 
-/** In SQL: fees that were kept from money before it came in. */
-const withheld = `SELECT item.id, group_id, abs(item.amount) AS amount, coalesce(operation_date, value_date) AS day
-  FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
-  JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
-  WHERE txn.amount > 0`;
+/** What a bill tells once more. */
+export interface WithheldFees {
+  /** First day of the bill's month. */
+  readonly month: Day;
+  readonly fees: readonly WithheldFee[];
+}
+
+/** Payouts may come some days after the takings, and bills before the last of them. */
+const feesAround = (tx: Reader, billed: Day) =>
+  tx.all<WithheldFee>(
+    `SELECT item.id, group_id, abs(item.amount) AS amount, day, label, document_id AS statement
+     FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+     JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
+     CROSS JOIN LATERAL coalesce(operation_date, value_date) AS day
+     WHERE txn.amount > 0 AND day BETWEEN $1 AND $2 ORDER BY day, txn.id, item_no`,
+    [addDays(startOfMonth(monthOf(billed)), -10), addDays(billed, 40)],
+  );
+
+/** Bills come when their month ends, or in the first days of the next one. */
+const monthOf = (billed: Day): Day => startOfMonth(addDays(billed, -10));
+
+/**
+ * Which fees a bill tells once more. Weekly payouts of October come on the 12th, 19th and 26th, and on
+ * 2 November: those that follow each other and add up to the bill are its own, the nearest to its month first.
+ */
+export function billedFees(
+  fees: readonly WithheldFee[],
+  billed: Cents,
+  month: Day,
+): readonly WithheldFee[] {
+  const wordsOf = ({ label }: WithheldFee) => plainName(label).replace(/\d+/g, "").trim();
+  // Who has two card services gets their payouts in turns.
+  const series = [...groupBy(fees, wordsOf).values(), fees];
+  const runs = series.flatMap((one) => one.map((_, start) => runOf(one.slice(start), billed)));
+  const away = (run: readonly WithheldFee[]) =>
+    Math.abs(daysBetween(month, run[0]?.day ?? "")) +
+    Math.abs(daysBetween(endOfMonth(month), run.at(-1)?.day ?? ""));
+  const [nearest = []] = runs
+    .filter((run) => run.length > 0)
+    .toSorted((one, other) => away(one) - away(other));
+  return nearest;
+}
+
+/** The first ones, as far as they add up to just this amount. */
+function runOf(fees: readonly WithheldFee[], billed: Cents): readonly WithheldFee[] {
+  let sum = noCents;
+  const last = fees.findIndex(({ amount }) => {
+    sum = add(sum, toCents(amount));
+    return sum >= billed;
+  });
+  return sum === billed ? fees.slice(0, last + 1) : [];
+}
+
+/** Some services bill a subscription or a rounding besides. */
+function nearlyBilled(
+  fees: readonly WithheldFee[],
+  billed: Cents,
+  month: Day,
+): readonly WithheldFee[] {
+  const own = fees.filter(({ day }) => startOfMonth(day) === month);
+  const sum = total(own.map(({ amount }) => amount));
+  return Math.abs(subtract(sum, billed)) <= 0.15 * billed ? own : [];
+}
 
 /**
  * Card services keep their fees from what they pay out, and bill them all once more when the month is over.
- * Their month may end on another day than that of the bank.
  */
 export async function findWithheldFees(
   tx: Reader,
   piece: Piece,
 ): Promise<WithheldFees | undefined> {
   const { facts } = piece;
-  if (facts.kind !== "invoice" || facts.category !== bankFees || !facts.total) return undefined;
+  if (facts.kind !== "invoice" || facts.category !== bankFees || !facts.date) return undefined;
   if (facts.side !== "purchase" || facts.variant === "credit_note") return undefined;
-  const found = await tx.first<WithheldFees>(
-    `SELECT month, sum(amount) AS amount, count(*)::int AS count
-     FROM (SELECT date_trunc('month', $1::date - 10)::date AS month) AS billed
-     JOIN (${withheld}) fee ON date_trunc('month', day) = month
-     GROUP BY month HAVING abs(sum(amount) - $2) <= 0.15 * $2`,
-    [facts.date, toEuros(facts.total)],
-  );
-  if (!found) return undefined;
-  const { settled, candidates } = await loadSettlementState(tx, piece);
-  return settled === 0 && candidates.length === 0 ? found : undefined;
+  const kept = await feesAround(tx, facts.date);
+  if (kept.length === 0) return undefined;
+  const { due, settled, candidates } = await loadSettlementState(tx, piece);
+  const left = subtract(due, settled);
+  if (left <= 0 || candidates.length > 0) return undefined;
+  const month = monthOf(facts.date);
+  const exact = billedFees(kept, left, month);
+  const fees = exact.length > 0 || settled > 0 ? exact : nearlyBilled(kept, left, month);
+  return fees.length > 0 ? { month, fees } : undefined;
 }
 
-/**
- * They pay the bill, and what it costs, and the VAT that its buyer owes, follow from it alone. Fees of the month
- * before are the last ones: they have a bill, and maybe a year, of their own.
- */
+/** They pay the bill, and what it costs, and the VAT that its buyer owes, follow from it alone. */
 export async function payByFees(tx: Transaction, bill: string): Promise<void> {
-  const fees = await tx.all<{ id: string; group_id: string; amount: number; due: number }>(
-    `SELECT fee.id, group_id, fee.amount, document.amount AS due
-     FROM document JOIN (${withheld}) fee
-       ON day BETWEEN date_trunc('month', doc_date - 10)::date - 10 AND doc_date + 10
-     WHERE document.id = $1 ORDER BY day < date_trunc('month', doc_date - 10), day, fee.id`,
-    [bill],
-  );
-  let left = toCents(fees[0]?.due ?? 0);
-  for (const { id, group_id, amount } of fees) {
+  const [piece] = await loadPieces(tx, [bill]);
+  const found = piece && (await findWithheldFees(tx, piece));
+  if (!found) return;
+  const { due, settled } = await loadSettlementState(tx, piece);
+  let left = subtract(due, settled);
+  for (const { id, group_id, amount } of found.fees) {
     const part = Math.min(left, toCents(amount)) as Cents;
     if (part === 0) return;
     left = subtract(left, part);
@@ -64,6 +134,7 @@ export async function payByFees(tx: Transaction, bill: string): Promise<void> {
       role: "PAYMENT",
       doc_id: bill,
       amount: toEuros(part),
+      metadata: { is_fee: true },
     });
     const rest = subtract(toCents(amount), part);
     if (rest === 0) continue;
@@ -74,6 +145,65 @@ export async function payByFees(tx: Transaction, bill: string): Promise<void> {
       [group_id, toEuros(negate(rest))],
     );
   }
+}
+
+/** A bill that was approved unpaid, with the fees that pay it. */
+export interface BesideBill extends Pick<WithheldFees, "fees"> {
+  readonly bill: string;
+  readonly name: string;
+}
+
+/**
+ * The last payout of a month often comes when its bill was approved already. Approved pieces ask nothing, so that
+ * the statement does.
+ */
+export async function feesBesideBill(
+  tx: Reader,
+  statementId: string,
+): Promise<BesideBill | undefined> {
+  const bills = await tx.all<{ id: string; name: string }>(
+    `SELECT piece.id, concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS name
+     FROM (
+       SELECT min(operation_date) AS first, max(operation_date) AS last
+       FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+       JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
+       WHERE document_id = $1 AND txn.amount > 0) AS kept
+     JOIN document piece ON doc_date BETWEEN first - 40 AND last + 40
+       AND nature = 'FACTURE_FOURNISSEUR' AND piece.metadata->>'accounting_category' = '${bankFees}'
+     JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay > 0
+     LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE ${answerSql("piece", "fees_withheld")} IS NULL
+       AND NOT coalesce(piece.metadata->'skipped_blockings' @> '[{"code": "fees_withheld"}]', false)
+       AND EXISTS (
+         SELECT 1 FROM journal_entry_header header
+         WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
+     ORDER BY doc_date, piece.id`,
+    [statementId],
+  );
+  const pieces = await loadPieces(
+    tx,
+    bills.map(({ id }) => id),
+  );
+  for (const { id, name } of bills) {
+    const piece = pieces.find((one) => one.id === id);
+    const found = piece && (await findWithheldFees(tx, piece));
+    if (found?.fees.at(-1)?.statement === statementId) return { bill: id, name, fees: found.fees };
+  }
+  return undefined;
+}
+
+/** What a statement asked about the fees on it. */
+export async function answerBesideBill(
+  { tx }: ChangeCall,
+  statementId: string,
+  answer: "paid" | "keep",
+): Promise<void> {
+  const beside = await feesBesideBill(tx, statementId);
+  if (!beside) {
+    throw new Refusal("Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.");
+  }
+  if (answer === "paid") return payByFees(tx, beside.bill);
+  return remember(tx, beside.bill, "fees_withheld", { answer });
 }
 
 export const feeTies: TiesOf = (changed) => [
