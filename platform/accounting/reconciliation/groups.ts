@@ -7,6 +7,7 @@ import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import { forgetRates, removeGroups } from "../pieces/settlements";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { endedStages } from "../records/stages";
 import { type Item, writeItems } from "./items";
 
@@ -268,30 +269,56 @@ async function emptyGroup(call: Pick<ChangeCall, "tx" | "caller">, group: Group)
   await removeGroups(tx, "id = $1", [id]);
 }
 
-/** Takes a piece that goes out of its reconciliations: a movement without any other is open again. */
+interface ReleasedItem {
+  readonly id: string;
+  readonly group_id: string;
+  readonly is_own: boolean;
+  readonly is_fee: boolean;
+  /** It only makes a movement smaller that is for other pieces. */
+  readonly is_against: boolean;
+}
+
+/**
+ * Takes a piece that goes out of its reconciliations. A movement is open again where nothing is left that it was
+ * for, or less than it was told to be for: of 160 for a sale of 200 less a bill of 40, neither alone explains it.
+ */
 export async function releasePiece(
   call: Pick<ChangeCall, "tx" | "caller">,
   documentId: string,
 ): Promise<void> {
   const { tx } = call;
-  const groups = await tx.all<{ id: string; empty: boolean }>(
-    `SELECT id,
-       NOT EXISTS (SELECT 1 FROM reconciliation_item WHERE group_id = recon.id
-                   AND doc_id IS DISTINCT FROM $1 AND role NOT IN ('FEE', 'ROUNDING', 'FX_DIFF'))
-         AS empty
-     FROM reconciliation_group recon
-     WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)`,
+  const items = await tx.all<ReleasedItem>(
+    `SELECT item.id, group_id, doc_id IS NOT DISTINCT FROM $1 AS is_own,
+       item.metadata ? 'is_fee' AS is_fee,
+       role <> 'REFUND' AND coalesce(payment_sign(piece) * txn.amount < 0, false) AS is_against
+     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+     LEFT JOIN bank_transaction txn ON txn.id = txn_id LEFT JOIN document piece ON piece.id = doc_id
+     WHERE role NOT IN ('FEE', 'ROUNDING', 'FX_DIFF')
+       AND group_id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = $1)`,
     [documentId],
   );
-  for (const { id, empty } of groups) {
+  for (const [id, parts] of groupBy(items, ({ group_id }) => group_id)) {
     const group = await findGroup(tx, id);
     if ((await bookedAs(tx, group)) === "explained") {
       throw new Refusal(
         "Le règlement de cette pièce a une écriture validée. Contrepassez-la d’abord.",
       );
     }
-    if (empty) await emptyGroup(call, group);
-    else await allowNewEntry(tx, id);
+    if (isExplainedWithout(parts)) await allowNewEntry(tx, id);
+    else await emptyGroup(call, group);
   }
+  await tx.run(
+    `UPDATE reconciliation_item SET role = 'FEE', doc_id = NULL, amount = -amount, metadata = metadata - 'is_fee'
+     WHERE doc_id = $1 AND metadata ? 'is_fee'`,
+    [documentId],
+  );
   await tx.run("DELETE FROM reconciliation_item WHERE doc_id = $1", [documentId]);
+}
+
+function isExplainedWithout(parts: readonly ReleasedItem[]): boolean {
+  const others = parts.filter((part) => !part.is_own);
+  // Money that went back for several pieces runs against each of them.
+  if (parts.every((part) => part.is_against)) return others.length > 0;
+  const isNetted = parts.some((part) => part.is_own && part.is_against && !part.is_fee);
+  return !isNetted && others.some((part) => !part.is_against);
 }

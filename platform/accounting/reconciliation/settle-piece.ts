@@ -171,21 +171,23 @@ export async function settlePiece(
     const movement = await findMovement(tx, payment.txn_id);
     const [paid, left] = [toCents(payment.amount), abs(open)];
     const moved = abs(toCents(movement.amount));
-    if (paid > moved) {
+    const due = amountDue(piece.facts);
+    const givesBack = due !== 0 && due > 0 !== movement.amount > 0;
+    const isTaken = movement.group_id !== null && !movement.waits;
+    const credits = isTaken && !givesBack ? await findCredits(tx, piece.id) : [];
+    const credit = credits.find(({ id }) => id === movement.id);
+    // Of a sale of 200 paid by card 196 came in, less a fee of 4: all 200 are free once it is taken back.
+    const isCredit = credit !== undefined && paid <= Math.abs(toCents(credit.amount));
+    if (paid > moved && !isCredit) {
       throw new Refusal(
         `Le mouvement «\u00a0${movement.label}\u00a0» n’est que de ${formatAmount(moved)}.`,
         { validation_errors: [{ loc: ["lignes", index, "amount"], msg: "Montant trop élevé" }] },
       );
     }
-    const due = amountDue(piece.facts);
-    const givesBack = due !== 0 && due > 0 !== movement.amount > 0;
     const items = givesBack
       ? [{ role: "PAYMENT", amount: toEuros(paid), doc_id: piece.id } as const]
       : await itemsFor(tx, piece, left, paid, movement.date);
-    const isTaken = movement.group_id !== null && !movement.waits;
-    const credits = isTaken && !givesBack ? await findCredits(tx, piece.id) : [];
-    const credit = credits.find(({ id }) => id === movement.id);
-    if (movement.group_id && credit && paid <= Math.abs(toCents(credit.amount))) {
+    if (movement.group_id && isCredit) {
       await payFromCredit(call, movement.group_id, movement, items);
       groups.push(movement.group_id);
     } else {
