@@ -27,7 +27,10 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
     `SELECT 'immobilisations' AS what, count(*)::int AS count FROM fixed_asset
        WHERE source_doc_id = $1
      UNION ALL SELECT 'rapprochements', count(*)::int FROM reconciliation_group
-       WHERE $1 IN (clearing_doc_id, adjustment_doc_id)`,
+       WHERE $1 IN (clearing_doc_id, adjustment_doc_id)
+     UNION ALL SELECT 'écritures', count(*)::int
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE settled_doc_id = $1 AND decision = 'APPROVED'`,
     id,
   );
   // The entry that would take this one back in the next year has nothing left to take back.

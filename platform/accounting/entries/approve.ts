@@ -144,15 +144,18 @@ async function confirmReconciliations(tx: Transaction, entries: readonly StoredE
   );
 }
 
-/** The pieces that these entries book or pay. */
+/** The pieces that these entries book, pay or end. */
 async function piecesBehind(tx: Reader, entries: readonly StoredEntry[]): Promise<string[]> {
   const found = await tx.all<{ id: string }>(
     `SELECT unnest($1::text[]) AS id
      UNION SELECT doc_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
-       WHERE txn_id = ANY ($2) AND doc_id IS NOT NULL`,
+       WHERE txn_id = ANY ($2) AND doc_id IS NOT NULL
+     UNION SELECT settled_doc_id FROM journal_entry_line
+       WHERE header_id = ANY ($3) AND settled_doc_id IS NOT NULL`,
     [
       entries.flatMap(({ source_doc_id }) => source_doc_id ?? []),
       entries.flatMap(({ source_txn_id }) => source_txn_id ?? []),
+      entries.map(({ id }) => id),
     ],
   );
   return found.map(({ id }) => id);

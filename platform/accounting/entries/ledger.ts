@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
+import type { TiesOf } from "../core/ties";
 import { closedPeriod, isFiled, isInClosedExercise, refuseClosed } from "../periods/locks";
 import { type CompanyFacts, companyOn } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
@@ -19,14 +20,23 @@ export async function loadBooks(
   pieces: readonly Piece[],
   company: CompanyFacts | undefined,
 ): Promise<Books> {
-  const written = pieces.flatMap(({ facts }) =>
-    facts.kind === "entry" ? facts.lines.flatMap(({ thirdParty }) => thirdParty ?? []) : [],
+  const written = pieces.flatMap(({ facts }) => (facts.kind === "entry" ? facts.lines : []));
+  const settled = written.flatMap(({ settles }) => settles ?? []);
+  const owners = new Map(
+    (settled.length > 0
+      ? await tx.all<{ id: string; party: string | null }>(
+          "SELECT id, third_party_id AS party FROM document WHERE id = ANY ($1)",
+          [settled],
+        )
+      : []
+    ).map(({ id, party }) => [id, party]),
   );
   const parties = await tx.all<{ id: string; name: string }>(
     `SELECT id, name FROM third_party WHERE id = ANY ($1) OR $2 ORDER BY created_at, id`,
     [
       pieces.flatMap(({ thirdPartyId }) => thirdPartyId ?? []),
-      written.length > 0 || pieces.some(({ nature }) => isOfFormerBooks(nature)),
+      written.some(({ thirdParty }) => thirdParty) ||
+        pieces.some(({ nature }) => isOfFormerBooks(nature)),
     ],
   );
   const names = new Map(parties.map(({ id, name }) => [id, name]));
@@ -51,6 +61,7 @@ export async function loadBooks(
     firstDays: new Set(exercises.map(({ start }) => start)),
     nameOf: (id: string | null) => names.get(id ?? ""),
     idOf: (name: string | undefined) => ids.get(plainName(name ?? "")) ?? null,
+    partyOf: (pieceId: string | undefined) => owners.get(pieceId ?? ""),
     assetsOf: (id: string) =>
       (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
   };
@@ -67,6 +78,19 @@ export async function loadBooks(
   };
   return on(undefined);
 }
+
+/** An entry that ends an invoice follows its third party, and what is left of the invoice follows the entry. */
+export const writtenOffTies: TiesOf = (changed) => [
+  [
+    changed.telling("document", "third_party_id").ids,
+    `SELECT source_doc_id FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE settled_doc_id = ANY ($) AND decision = 'PENDING'`,
+  ],
+  [
+    changed.telling("journal_entry_header", "decision").ids,
+    "SELECT settled_doc_id FROM journal_entry_line WHERE header_id = ANY ($)",
+  ],
+];
 
 /** The exercise of an entry; refuses days without one and closed periods. */
 export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<string> {

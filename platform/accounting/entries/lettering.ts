@@ -99,9 +99,10 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        AND (paid.third_party_id = payment.third_party_id
          OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
      UNION ALL
-     SELECT source_doc_id, line.id, account_code, third_party_id, debit - credit, entry_date
+     SELECT coalesce(settled_doc_id, source_doc_id), line.id, account_code, third_party_id, debit - credit, entry_date
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
-     WHERE source_doc_id = ANY ($1) AND source_txn_id IS NULL AND third_party_id IS NOT NULL
+     WHERE (settled_doc_id = ANY ($1) OR source_doc_id = ANY ($1) AND settled_doc_id IS NULL)
+       AND source_txn_id IS NULL AND third_party_id IS NOT NULL
        AND header.id NOT IN (SELECT entry_id FROM settlement WHERE entry_id IS NOT NULL)
        AND ${isFinal}
      ORDER BY entry_date, id`,

@@ -116,6 +116,12 @@ export async function reverseEntries(
       "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
     );
   }
+  const ending = wholePiece && (await endingEntry(tx, wholePiece));
+  if (ending) {
+    to_check.push(
+      `«\u00a0${ending}\u00a0» soldait cette facture sans règlement\u00a0: contrepassez aussi cette écriture.`,
+    );
+  }
   if (await takenBackTwice(tx, entries)) {
     to_check.push(
       "Son extourne dans l’exercice suivant est déjà validée\u00a0: contrepassez-la aussi.",
@@ -141,6 +147,16 @@ async function takenBackTwice(tx: Reader, originals: readonly StoredEntry[]): Pr
     [originals.flatMap(({ source_doc_id }) => source_doc_id ?? [])],
   );
   return approved !== undefined;
+}
+
+/** A debt that was given up stays so in the accounts of its third party, though nothing is owed any more. */
+async function endingEntry(tx: Reader, pieceId: string): Promise<string | undefined> {
+  const entry = await tx.first<{ label: string }>(
+    `SELECT header.label FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+     WHERE settled_doc_id = $1 AND ${isReversible} AND reversal_of_header_id IS NULL LIMIT 1`,
+    [pieceId],
+  );
+  return entry?.label;
 }
 
 /** What went back to its seller lost its value in entries of their own. */

@@ -81,13 +81,13 @@ export async function savePending(
   const id = pending?.id ?? (await tx.insert("journal_entry_header", header));
   await tx.run(
     `INSERT INTO journal_entry_line (header_id, line_no, account_code, label, debit, credit,
-       third_party_id, bank_account_id, currency, currency_amount, fiscal_metadata)
+       third_party_id, bank_account_id, settled_doc_id, currency, currency_amount, fiscal_metadata)
      SELECT $1, place, account_code, label, debit, credit, third_party_id, bank_account_id,
-       currency, currency_amount, fiscal_metadata
+       settled_doc_id, currency, currency_amount, fiscal_metadata
      FROM jsonb_array_elements($2::jsonb) WITH ORDINALITY AS given (line, place),
        jsonb_to_record(line) AS columns (account_code text, label text, debit numeric,
-         credit numeric, third_party_id text, bank_account_id text, currency text,
-         currency_amount numeric, fiscal_metadata jsonb)`,
+         credit numeric, third_party_id text, bank_account_id text, settled_doc_id text,
+         currency text, currency_amount numeric, fiscal_metadata jsonb)`,
     [id, json(lines)],
   );
   return id;
@@ -120,6 +120,7 @@ function lineColumns(line: Line, entryLabel: string) {
     credit: amount < 0 ? toEuros(negate(amount)) : 0,
     third_party_id: line.thirdPartyId ?? null,
     bank_account_id: line.bankAccountId ?? null,
+    settled_doc_id: line.settles ?? null,
     currency: foreign?.currency ?? null,
     currency_amount: foreign ? toEuros(abs(foreign.amount)) : null,
     fiscal_metadata: vatBase || line.categories ? fiscalMetadata(line) : null,
@@ -150,6 +151,7 @@ export function readLine(line: StoredLine): Line {
     label: line.label,
     thirdPartyId: line.third_party_id,
     bankAccountId: line.bank_account_id,
+    ...(line.settled_doc_id && { settles: line.settled_doc_id }),
     ...readMetadata(tax ?? {}),
     ...(currency && { foreign: { currency, amount: toCents(currency_amount ?? 0) } }),
   };

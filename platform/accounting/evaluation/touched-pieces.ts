@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { Changed, type TiesOf } from "../core/ties";
+import { writtenOffTies } from "../entries/ledger";
 import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
 import { progressTies } from "../entries/settlements";
@@ -26,7 +27,14 @@ import { feeTies } from "../reconciliation/withheld-fees";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
 
-const pieceColumns = ["doc_id", "document_id", "source_doc_id", "child_id", "parent_id"];
+const pieceColumns = [
+  "doc_id",
+  "document_id",
+  "source_doc_id",
+  "settled_doc_id",
+  "child_id",
+  "parent_id",
+];
 
 /** The pieces that the rows themselves belong to. */
 const ownTies: TiesOf = (changed) => [
@@ -62,6 +70,7 @@ const allTies: readonly TiesOf[] = [
   penaltyTies,
   transferTies,
   progressTies,
+  writtenOffTies,
   lockTies,
   beginningTies,
   employerTies,

@@ -10,6 +10,7 @@ import { bookCorporateTax } from "./corporate-tax";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
 import { isAccrual, openingKind } from "./written-entry";
+import { findWrittenOff, waitingVatRemark } from "./written-off";
 
 const line = z.object({
   compte: text,
@@ -18,6 +19,7 @@ const line = z.object({
   credit: optional(amount),
   third_party_id: optional(text),
   tiers_name: optional(text),
+  document_id: optional(text),
 });
 
 const entry = z.object({
@@ -32,7 +34,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice that it ends without a payment: a debt given up, a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -66,26 +68,32 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     [lignes.flatMap(({ third_party_id }) => third_party_id ?? [])],
   );
   const opens = rest.type_od === openingKind;
+  const named = lignes.map(({ third_party_id, tiers_name, ...line }) => ({
+    ...line,
+    tiers_name: tiers_name ?? parties.find(({ id }) => id === third_party_id)?.name,
+  }));
+  const ended = await findWrittenOff(call.tx, named, known);
   const written = {
     ...rest,
-    lignes: lignes.map(({ compte, libelle, debit, credit, third_party_id, tiers_name }) => ({
+    lignes: named.map(({ compte, libelle, debit, credit, tiers_name, document_id }) => ({
       compte,
       libelle: libelle ?? rest.libelle,
       debit: debit ?? null,
       credit: credit ?? null,
+      ...(document_id && { document_id }),
       tiers_name:
-        parties.find(({ id }) => id === third_party_id)?.name ??
+        ended.find(({ id }) => id === document_id)?.party ??
         tiers_name ??
         // In opening balances the label of a line on 40 or 41 names the third party.
         (opens && /^4[01]/.test(compte) ? (libelle ?? allOf(compte)) : null),
     })),
   };
   if (opens) {
-    const named = written.lignes.map(({ compte, tiers_name }) => ({
+    const owed = written.lignes.map(({ compte, tiers_name }) => ({
       account: compte,
       party: tiers_name ?? "",
     }));
-    await addParties(call.tx, named);
+    await addParties(call.tx, owed);
   }
   const id = await saveWithReversal(
     call,
@@ -105,6 +113,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     compte === lignes[index]?.compte ? [] : `${lignes[index]?.compte} au lieu de ${compte}`,
   );
   const to_check = [
+    waitingVatRemark(lignes, ended),
     coarser.length > 0 &&
       `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`,
     nameless >= 0 &&
@@ -114,7 +123,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
     ofResult &&
       (await beginsExercise(call.tx, rest.date_piece)) &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
-  ].filter((remark) => remark !== false);
+  ].flatMap((remark) => remark || []);
   return { id, ...(to_check.length > 0 && { to_check }) };
 }
 

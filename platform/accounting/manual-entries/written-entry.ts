@@ -23,6 +23,8 @@ interface WrittenLine {
   readonly debit: number | null;
   readonly credit: number | null;
   readonly tiers_name: string | null;
+  /** The invoice that it ends without a payment. */
+  readonly document_id?: string | null;
 }
 
 /** An entry as someone writes it by hand. */

@@ -201,6 +201,8 @@ interface EntryLine {
   readonly debit: Cents;
   readonly credit: Cents;
   readonly thirdParty: string | undefined;
+  /** Id of the invoice that it ends without a payment. */
+  readonly settles: string | undefined;
 }
 
 /** Imports of other books: nothing to read from the file itself. */

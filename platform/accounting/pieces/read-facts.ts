@@ -191,6 +191,7 @@ const entry = z.object({
       debit: amounts,
       credit: amounts,
       tiers_name: texts,
+      document_id: texts,
     }),
   ),
 });
@@ -266,6 +267,7 @@ export function readFacts(nature: Nature, data: Data): Facts {
           debit: line.debit,
           credit: line.credit,
           thirdParty: line.tiers_name,
+          settles: line.document_id,
         })),
       };
     }

@@ -48,7 +48,7 @@ export const rateTolerance = 0.1;
 type Shown = Pick<Candidate, "label" | "date" | "amount">;
 
 interface SettlementState {
-  /** Without sign: what is due, and what was paid of it. */
+  /** Without sign: what is due, and what was paid of it or given up. */
   readonly due: Cents;
   readonly settled: Cents;
   /** Free movements of exactly this amount; without one, what was paid for a piece that was taken back. */
@@ -61,11 +61,12 @@ export async function loadSettlementState(
 ): Promise<SettlementState> {
   const due = amountDue(facts);
   // 120 € due, 150 paid, 30 paid back: these were the 30 too many, and the 120 stay paid.
-  const items = await tx.first<{ settled: number | null }>(
-    `SELECT sum(amount) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
-       THEN sum(untold) ELSE 0 END AS settled
+  const items = await tx.first<{ settled: number }>(
+    `SELECT coalesce(sum(amount), 0) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
+       THEN sum(untold) ELSE 0 END
+       + coalesce((SELECT -debited * $3 FROM v_given_up WHERE doc_id = $1), 0) AS settled
      FROM v_doc_payment WHERE doc_id = $1`,
-    [id, toEuros(abs(due))],
+    [id, toEuros(abs(due)), Math.sign(due)],
   );
   const settled = toCents(items?.settled ?? 0);
   const isOpen = settled === 0 && due !== 0;

@@ -5,8 +5,8 @@
 -- never passed the bank, as the manager paid it himself, was paid on the piece's own day.
 -- Payments are looked at one by one only where more moved than the piece got, or money may have gone back:
 -- large books have few such pieces. Lateral, so that whoever asks for some pieces reads the payments of
--- these alone. A debt may also end without payment, by a credit note or because it was given up: then its
--- line is lettered.
+-- these alone. A debt may also end without payment: an entry names the piece that it gives up, and a credit
+-- note is lettered with it.
 CREATE VIEW v_open_doc_balance AS
 SELECT d.id, left_to_pay * way AS open_balance_eur, left_to_pay,
   (left_to_pay - beside) * way AS party_balance_eur, paid_on
@@ -49,7 +49,7 @@ CROSS JOIN LATERAL (
   CROSS JOIN LATERAL (
     -- Who says that a part was paid means no more than that.
     SELECT d.amount - coalesce(told + CASE WHEN paid < d.amount THEN 0 ELSE untold END, settled.amount, 0)
-      AS amount
+      + coalesce((SELECT debited FROM v_given_up WHERE doc_id = d.id) * payment_sign(d), 0) AS amount
   ) AS due
   WHERE d.stage <> 'reversed'
     AND (d.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',

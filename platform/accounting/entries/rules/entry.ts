@@ -20,6 +20,8 @@ export interface Line {
   /** The entry's own label without one. */
   readonly label?: string | undefined;
   readonly thirdPartyId?: string | null;
+  /** The invoice that it ends without a payment. */
+  readonly settles?: string | null;
   readonly bankAccountId?: string | null;
   readonly vatBase?: VatBase | undefined;
   /** Fiscal categories by their kind. */

@@ -31,6 +31,8 @@ export interface Books {
   dayOf(day: Day): Day;
   nameOf(thirdPartyId: string | null): string | undefined;
   idOf(thirdPartyName: string | undefined): string | null;
+  /** Whose an invoice is that an entry names; undefined once it is gone. */
+  partyOf(pieceId: string | undefined): string | null | undefined;
   assetsOf(pieceId: string): InvoiceTerms["assets"];
 }
 
@@ -174,11 +176,16 @@ function withoutResult(lines: readonly Line[]): Line[] {
 function writtenLines(
   { lines }: EntryFacts,
   accountOf: (code: string) => string,
-  { idOf }: Books,
+  { idOf, partyOf }: Books,
 ): Line[] {
-  return lines.flatMap(({ account, label, thirdParty, ...amounts }) => {
+  return lines.flatMap(({ account, label, thirdParty, settles, ...amounts }) => {
     const code = accountOf(account);
-    const details = { label, ...(isKeptByThirdParty(code) && { thirdPartyId: idOf(thirdParty) }) };
+    const owner = partyOf(settles);
+    const details = {
+      label,
+      ...(isKeptByThirdParty(code) && { thirdPartyId: owner ?? idOf(thirdParty) }),
+      ...(owner !== undefined && { settles }),
+    };
     return [debit(code, amounts.debit, details), credit(code, amounts.credit, details)].filter(
       ({ amount }) => amount !== 0,
     );

@@ -1,0 +1,126 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const sale = (numero_facture: string, ht: number, accounting_category: string) =>
+  desk.bring("FACTURE_CLIENT", {
+    numero_facture,
+    date_facture: `${desk.year}-04-02`,
+    accounting_category,
+    montants: {
+      ttc: ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+    },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Garage Petit" },
+  });
+
+const entry = (lignes: readonly object[]) => ({
+  type_od: "autre",
+  date_piece: `${desk.year}-06-30`,
+  libelle: "Créance abandonnée",
+  justification: "Le client ne paiera plus.",
+  lignes,
+});
+
+const owed = () =>
+  desk.books.rows("SELECT open_balance AS open FROM v_owed ORDER BY doc_date, open_balance");
+
+const left = async (...ids: readonly string[]) =>
+  (
+    await desk.books.rows<{ left: number }>(
+      "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = ANY ($1) ORDER BY id",
+      [ids],
+    )
+  ).map((row) => row.left);
+
+test("an invoice that an entry gives up is settled, though its customer owes others", async () => {
+  const lost = await sale("V-1", 400, "vente_marchandises");
+  const other = await sale("V-2", 100, "vente_marchandises");
+  await desk.approve(lost);
+  await desk.approve(other);
+  const lines = [
+    { compte: "654", debit: 400 },
+    { compte: "44571", debit: 80 },
+    { compte: "411", credit: 480, document_id: lost },
+  ];
+  const { id, to_check } = await desk.done("od_manual_action", "CREATE", entry(lines));
+  expect(to_check).toBeUndefined();
+  expect(await owed()).toEqual([{ open: 120 }]);
+  await desk.approve(String(id));
+  expect(await owed()).toEqual([{ open: 120 }]);
+  expect(
+    await desk.books.rows(
+      `SELECT is_balanced, (SELECT sum(amount) FROM lettering_item WHERE group_id = lettering_group.id) AS sum FROM lettering_group`,
+    ),
+  ).toEqual([{ is_balanced: true, sum: 960 }]);
+  const reverse = (document_id: unknown) =>
+    desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+      document_id,
+      date_piece: `${desk.year}-06-30`,
+    });
+  await reverse(id);
+  expect(await left(lost)).toEqual([480]);
+  const again = await desk.done("od_manual_action", "CREATE", entry(lines));
+  await desk.approve(String(again.id));
+  expect((await reverse(lost)).to_check).toEqual([expect.stringContaining("Créance abandonnée")]);
+});
+
+test("a discount ends what a payment left open, and no VAT of it is declared", async () => {
+  const work = await sale("P-1", 1000, "prestation_services");
+  const { txn_id } = await desk.movement("05", 1176);
+  const items = [{ role: "PAYMENT", document_id: work, amount_eur: 1176 }];
+  const paid = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", paid);
+  const asked = async () => (await desk.questionsOf(work)).map(({ code }) => code);
+  expect(await asked()).toContain("partial_payment");
+  const lines = (vat: string) => [
+    { compte: "665", debit: 20 },
+    { compte: vat, debit: 4 },
+    { compte: "411", credit: 24, document_id: work, tiers_name: "Garage Petit" },
+  ];
+  const written = await desk.done("od_manual_action", "CREATE", entry(lines("44571")), "LLM");
+  expect(written.to_check).toEqual([expect.stringContaining("compte 4458, et non 44571")]);
+  const { id } = written;
+  await desk.done("od_manual_action", "UPDATE", { ...entry(lines("4458")), id }, "LLM");
+  expect(await asked()).not.toContain("partial_payment");
+  await desk.approveAll();
+  expect(await left(work)).toEqual([0]);
+  expect(
+    await desk.books.rows(
+      `SELECT account_code AS account, sum(credit - debit)::int AS amount
+       FROM journal_entry_line WHERE header_id IN (
+         SELECT id FROM journal_entry_header WHERE source_doc_id = ANY ($1) OR source_txn_id = $2)
+         AND account_code IN ('411', '4458', '44571') GROUP BY 1 ORDER BY 1`,
+      [[work, id], txn_id],
+    ),
+  ).toEqual([
+    { account: "411", amount: 0 },
+    { account: "44571", amount: 196 },
+    { account: "4458", amount: 0 },
+  ]);
+});
+
+test.each<[string, object, string]>([
+  ["more than is left of it", { credit: 130 }, "il ne reste que 120,00"],
+  ["on the account of a supplier", { compte: "401" }, "se solde sur le compte 411"],
+  ["of somebody else", { tiers_name: "Mairie" }, "est celle de Garage Petit"],
+  ["that isn’t there", { document_id: "doc_x" }, "n’existe pas"],
+])("an entry ends no invoice %s", async (_, given, message) => {
+  const [open] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE metadata->>'invoice_number' = 'V-2'",
+  );
+  const line = { compte: "411", credit: 120, document_id: open?.id, ...given };
+  const answer = await desk.call(
+    "od_manual_action",
+    "CREATE",
+    entry([{ compte: "654", debit: line.credit }, line]),
+  );
+  expect(answer).toMatchObject({ status: "ERROR", message: expect.stringContaining(message) });
+});
