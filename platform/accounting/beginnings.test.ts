@@ -688,3 +688,27 @@ test.each<
     else expect(refusal).toBeUndefined();
   },
 );
+
+test("a paper that is only called opening balances moves nothing", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const bill = await desk.invoice();
+  const begins = async () => {
+    const entries = (await desk.entriesOf(bill)).length;
+    const [books] = await desk.books.rows<{ day: string }>("SELECT books_begin()::text AS day");
+    return [books?.day.slice(5), entries];
+  };
+  const lignes = [{ compte: "512", debit: 900 }];
+  const date_piece = `${desk.year}-06-18`;
+  const paper = await desk.bring("OPENING_BALANCES", { date_piece, lignes });
+  expect(await begins()).toEqual(["01-01", 1]);
+  await desk.correct(paper, { date_piece, lignes: [...lignes, { compte: "1013", credit: 900 }] });
+  expect(await begins()).toEqual(["06-18", 0]);
+  const invoice = [{ type: "FACTURE_FOURNISSEUR" }];
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "RECLASSIFY_DOCUMENT",
+    params: { document_id: paper, segments: invoice },
+  });
+  expect(await begins()).toEqual(["01-01", 1]);
+});

@@ -82,7 +82,10 @@ function notAccounting(): Raised {
           type: "enum",
           label: "Nature",
           required: true,
-          options: Object.keys(natureLabels).filter((nature) => !isOfFormerBooks(nature)),
+          // Where the books begin isn't told in passing.
+          options: Object.keys(natureLabels).filter(
+            (nature) => !isOfFormerBooks(nature) && nature !== "OPENING_BALANCES",
+          ),
         },
       },
     },

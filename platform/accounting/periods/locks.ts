@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { type Row, rowOf } from "../core/recorded";
+import type { Row } from "../core/recorded";
 import { Refusal } from "../core/refusal";
-import { allInWork, inWork, type TiesOf } from "../core/ties";
+import { allInWork, Changed, inWork, type TiesOf } from "../core/ties";
 import { type Day, formatDay } from "../records/days";
 
 /**
@@ -133,7 +133,7 @@ export const beginningTies: TiesOf = (changed) => [
   allInWork(
     changed
       .telling("document", "nature", "doc_date", "stage")
-      .where((change) => bringsBooks(change.op === "update" ? change.after : rowOf(change))),
+      .where((change) => new Changed([change]).rows.some(bringsBooks)),
   ),
   allInWork(changed.telling("company", "creation_date")),
 ];

@@ -2,7 +2,5 @@
 -- where balances were brought along, or should be.
 CREATE FUNCTION founding_day() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT day FROM public.books_begin() AS day
-  WHERE day <= (SELECT creation_date FROM public.company) AND NOT EXISTS (
-    SELECT FROM public.document
-    WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled'))
+  WHERE day <= (SELECT creation_date FROM public.company) AND public.balances_begin() IS NULL
 $$;
