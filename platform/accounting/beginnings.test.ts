@@ -392,30 +392,80 @@ test.each([
   ]);
 });
 
+/** "07-28 -60 CB GARAGE" moves 60 euros; a "Solde" is what the bank printed, "EPARGNE" another poste. */
+const bringStatement = (desk: Bookkeeping, ...lines: readonly string[]) =>
+  desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: lines.map((line) => {
+      const [day, amount, ...label] = line.split(" ");
+      return {
+        type: label[0] === "Solde" ? "SOLDE" : "MOUVEMENT",
+        libelle: label.join(" "),
+        date_operation: `${desk.year}-${day}`,
+        montant: Math.abs(Number(amount)),
+        sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
+        ...(label.includes("EPARGNE") && { poste: "EPARGNE" }),
+      };
+    }),
+  });
+
+const heldOn = async ({ books, year }: Bookkeeping, ...days: readonly string[]) =>
+  (
+    await books.rows<{ held: number }>(
+      "SELECT bank_balance(day::date)::int AS held FROM unnest($1::text[]) day",
+      [days.map((day) => `${year}-${day}`)],
+    )
+  ).map(({ held }) => held);
+
 test("an export adds to the last printed balance what the statement of that day doesn't tell", async () => {
   const desk = await openInJuly("2015-05-04");
-  const bring = (...lines: readonly string[]) =>
-    desk.bring("RELEVE_BANCAIRE", {
-      iban: "FR7630006000011234567890189",
-      operations: lines.map((line) => {
-        const [day, amount, ...label] = line.split(" ");
-        return {
-          type: label[0] === "Solde" ? "SOLDE" : "MOUVEMENT",
-          libelle: label.join(" "),
-          date_operation: `${desk.year}-${day}`,
-          montant: Math.abs(Number(amount)),
-          sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
-        };
-      }),
-    });
-  await bring("07-01 1000 Solde initial", "07-28 -60 CB GARAGE", "07-29 940 Solde final");
-  // The garage's payment is told again, in other words and a day later.
-  await bring("07-29 -60 PAIEMENT CARTE GARAGE", "07-29 300 VIR HOTEL", "07-29 -25 CB PRESSE");
-  const held = await desk.books.rows(
-    "SELECT bank_balance($1::date + day)::int AS held FROM unnest(ARRAY[27, 28]) day",
-    [`${desk.year}-07-01`],
+  await bringStatement(
+    desk,
+    "07-01 1000 Solde initial",
+    "07-28 -60 CB GARAGE",
+    "07-29 940 Solde final",
   );
-  expect(held).toEqual([{ held: 940 }, { held: 1215 }]);
+  // The garage's payment is told again, in other words and a day later; another one is new.
+  await bringStatement(
+    desk,
+    "07-29 -60 PAIEMENT CARTE GARAGE",
+    "07-29 -60 PAIEMENT CARTE GARAGE BIS",
+    "07-29 300 VIR HOTEL",
+  );
+  expect(await heldOn(desk, "07-28", "07-29")).toEqual([940, 1180]);
+});
+
+test("who has told which movements a statement holds has paid the others once more", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const known = "07-29 -25 CB PRESSE";
+  await bringStatement(
+    desk,
+    "07-01 1000 Solde initial",
+    "07-27 -60 VIR DUPUIS",
+    known,
+    "07-29 915 Solde final",
+  );
+  const document_id = await bringStatement(desk, known, "07-29 -60 VIR DUPUIS");
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id,
+    code: "duplicate_movements",
+    resolution: { action: "drop" },
+  });
+  expect(await heldOn(desk, "07-29")).toEqual([855]);
+});
+
+test("the parts of a statement count together, though the bank printed them on different days", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await bringStatement(
+    desk,
+    "07-01 1000 Solde initial",
+    "07-01 5000 Solde EPARGNE",
+    "07-12 100 VIR HOTEL",
+    "07-30 10 INTERETS EPARGNE",
+    "07-30 5010 Solde EPARGNE",
+    "07-31 1100 Solde final",
+  );
+  expect(await heldOn(desk, "07-31")).toEqual([6110]);
 });
 
 test("a quarter whose books begin in its middle is declared with the VAT of its first months", async () => {

@@ -14,13 +14,13 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
           WHERE document_id = statement.id AND v_printed_balance.day <= $1 AND currency = 'EUR')
       ORDER BY doc_date DESC, created_at DESC LIMIT 1) last
     CROSS JOIN LATERAL (
-      SELECT balance.day, sum(amount) AS amount FROM (
-        -- The postes of one statement share its account.
-        SELECT DISTINCT ON (printed.day, poste) printed.day, amount
+      -- The postes of one statement share its account, and may end on days of their own: 1 100 on the 31st, and
+      -- 5 010 of savings on the 30th, are 6 110.
+      SELECT max(balance.day) AS day, sum(amount) AS amount FROM (
+        SELECT DISTINCT ON (poste) printed.day, amount
         FROM public.v_printed_balance printed
         WHERE document_id = last.id AND printed.day <= $1 AND currency = 'EUR'
-        ORDER BY printed.day DESC, poste, place DESC) balance
-      GROUP BY balance.day ORDER BY balance.day DESC LIMIT 1) told
+        ORDER BY poste, printed.day DESC, place DESC) balance) told
     -- A statement's opening balance is that of the morning: what moved on its day comes on top.
     LEFT JOIN LATERAL (
       SELECT sum(txn.amount) AS amount
@@ -31,19 +31,22 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
         AND (entry_date > told.day) IS NOT TRUE) later ON public.opens_day(last.id, told.day)
     -- An export of the same evening prints no balance: what it alone tells of the day came after the statement.
     LEFT JOIN LATERAL (
-      SELECT sum(txn.amount) AS amount
-      FROM public.bank_transaction txn
-      JOIN public.document export ON export.id = txn.document_id
-        AND export.stage NOT IN ('rejected', 'reversed', 'cancelled') AND export.created_at > last.created_at
-      LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
-      WHERE txn.bank_account_id = account.id AND txn.value_date = told.day
-        AND (entry_date > told.day) IS NOT TRUE
-        AND NOT EXISTS (SELECT FROM public.v_printed_balance WHERE document_id = export.id)
-        -- Banks word a movement otherwise in their exports, and may date it otherwise.
-        AND NOT EXISTS (
-          SELECT FROM public.bank_transaction known
-          WHERE known.document_id = last.id AND known.amount = txn.amount
-            AND known.value_date BETWEEN told.day - 7 AND told.day + 7)
+      SELECT sum(amount) AS amount FROM (
+        SELECT txn.amount, export.metadata #> '{answers,duplicate_movements}' IS NOT NULL AS is_told,
+          row_number() OVER (PARTITION BY export.id, txn.amount ORDER BY extract_index) AS place
+        FROM public.bank_transaction txn
+        JOIN public.document export ON export.id = txn.document_id
+          AND export.stage NOT IN ('rejected', 'reversed', 'cancelled') AND export.created_at > last.created_at
+        LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
+        WHERE txn.bank_account_id = account.id AND txn.value_date = told.day
+          AND (entry_date > told.day) IS NOT TRUE
+          AND NOT EXISTS (SELECT FROM public.v_printed_balance WHERE document_id = export.id)) AS told_later
+      -- Banks word a movement otherwise in their exports, and may date it otherwise: each known one explains one
+      -- of these, unless somebody has said which of them the statement holds.
+      WHERE is_told OR place > (
+        SELECT count(*) FROM public.bank_transaction known
+        WHERE known.document_id = last.id AND known.amount = told_later.amount
+          AND known.value_date BETWEEN told.day - 7 AND told.day + 7)
     ) evening ON NOT EXISTS (
       SELECT FROM public.v_printed_balance ends WHERE ends.document_id = last.id AND ends.day > told.day)
   )
