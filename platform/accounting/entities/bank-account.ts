@@ -32,11 +32,11 @@ export const bankAccount = entityKind({
     is_active: boolean.optional(),
   }),
   create: async (fields, { tx }) => {
-    await refuseKnownIban(tx, fields.iban, null);
+    await refuseKnown(tx, fields, null);
     return tx.insert("bank_account", fields);
   },
   patch: async (id, fields, { tx }) => {
-    await refuseKnownIban(tx, fields.iban, id);
+    await refuseKnown(tx, fields, id);
     if (!(await tx.update("bank_account", id, fields))) throw unknownRecord();
   },
   remove: async (id, { tx }) => {
@@ -52,19 +52,29 @@ export const bankAccount = entityKind({
   },
 });
 
-/** Two accounts with one IBAN would share their statements. */
-async function refuseKnownIban(
+interface Known {
+  readonly iban?: string | null | undefined;
+  readonly fec_account?: string | null | undefined;
+}
+
+/** Two accounts with one IBAN would share their statements, and with one number their entries. */
+async function refuseKnown(
   tx: Reader,
-  value: string | null | undefined,
+  { iban, fec_account }: Known,
   own: string | null,
 ): Promise<void> {
-  if (!value) return;
-  const other = await tx.first<{ label: string }>(
-    "SELECT label FROM bank_account WHERE iban = $1 AND id IS DISTINCT FROM $2",
-    [value, own],
+  const other = await tx.first<{ label: string; has_iban: boolean }>(
+    // Former versions let two accounts have one number, and forms send what stays as it is too.
+    `SELECT other.label, coalesce(other.iban = $1, false) AS has_iban
+     FROM bank_account other LEFT JOIN bank_account mine ON mine.id = $3
+     WHERE other.id IS DISTINCT FROM $3 AND (other.iban = $1
+       OR rtrim(other.fec_account, '0') = rtrim($2, '0') AND mine.fec_account IS DISTINCT FROM $2)
+     ORDER BY has_iban DESC LIMIT 1`,
+    [iban ?? null, fec_account ?? null, own],
   );
   if (!other) return;
-  throw new Refusal(`Le compte «\u00a0${other.label}\u00a0» a déjà cet IBAN.`, {
-    validation_errors: [{ loc: ["iban"], msg: "IBAN déjà utilisé" }],
+  const [field, name] = other.has_iban ? ["iban", "cet IBAN"] : ["fec_account", "ce numéro"];
+  throw new Refusal(`Le compte «\u00a0${other.label}\u00a0» a déjà ${name}.`, {
+    validation_errors: [{ loc: [field], msg: "Déjà utilisé" }],
   });
 }

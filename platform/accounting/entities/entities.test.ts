@@ -263,6 +263,11 @@ test("two bank accounts never share an IBAN", async () => {
     validation_errors: [{ loc: ["iban"] }],
   });
   await done("bank_account", "PATCH", { id, patch: { iban, fec_account: "512001" } });
+  const sameNumber = { label: "Livret", fec_account: "51200100" };
+  expect(await act("bank_account", "CREATE", sameNumber)).toMatchObject({
+    message: "Le compte «\u00a0Courant\u00a0» a déjà ce numéro.",
+    validation_errors: [{ loc: ["fec_account"] }],
+  });
   await done("bank_account", "DELETE", { id });
 });
 

@@ -218,7 +218,8 @@ async function replaceLettering(tx: Transaction, lines: readonly OpenLine[]): Pr
   await tx.run("DELETE FROM lettering_group WHERE id = ANY ($1)", [before.map(({ id }) => id)]);
   if (!next) return;
   const last = await tx.first<{ code: string }>(
-    `SELECT code FROM lettering_group WHERE account_code = $1
+    // Other programs have codes of their own: "az", "AA-2".
+    `SELECT code FROM lettering_group WHERE account_code = $1 AND code ~ '^[A-Z]+$'
      ORDER BY length(code) DESC, code DESC LIMIT 1`,
     [next.account],
   );

@@ -274,6 +274,10 @@ test("opening balances that a question holds up aren't brought a second time", a
     imported_lines: 5,
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
+  // Other programs letter each year from "AA" on.
+  const codes = `SELECT code FROM lettering_group JOIN third_party party ON party.id = third_party_id
+    WHERE name = 'Papeterie Durand' AND code LIKE 'AA%' ORDER BY code`;
+  expect(await desk.books.rows(codes)).toEqual([{ code: "AA" }, { code: "AA-2" }]);
 });
 
 test("long account numbers become one where a third party parts them, else it is told", async () => {

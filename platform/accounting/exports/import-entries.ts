@@ -291,7 +291,9 @@ async function book(
        currency, "foreign"
      FROM jsonb_to_recordset($1) AS line (id text, header_id text, line_no smallint, account text,
        label text, debit numeric, credit numeric, party text, currency text, "foreign" numeric)
-     LEFT JOIN bank_account bank ON fec_account = account`,
+     -- Former versions let two accounts have one number.
+     LEFT JOIN LATERAL (
+       SELECT id FROM bank_account WHERE fec_account = account ORDER BY created_at, id LIMIT 1) bank ON true`,
     [json(rows)],
   );
   await tx.run(
@@ -363,13 +365,21 @@ async function letter(tx: Transaction, rows: readonly LetteredRow[]): Promise<vo
     rows.filter(({ lettering }) => lettering),
     ({ account, party, lettering }) => `${account}\n${party}\n${lettering}`,
   );
-  const codes = new Map<string, number>();
+  const known = await tx.all<{ account: string; code: string }>(
+    "SELECT account_code AS account, code FROM lettering_group WHERE account_code = ANY ($1)",
+    [[...new Set(rows.map(({ account }) => account))]],
+  );
+  const taken = new Set(known.map(({ account, code }) => `${account} ${code}`));
+  const turns = new Map<string, number>();
+  // Other programs give each third party codes of its own, and begin anew each year; ours are those of an account.
+  const freeCode = (account: string, lettering: string): string => {
+    const turn = (turns.get(`${account} ${lettering}`) ?? 0) + 1;
+    turns.set(`${account} ${lettering}`, turn);
+    const code = turn > 1 ? `${lettering}-${turn}` : lettering;
+    return taken.has(`${account} ${code}`) ? freeCode(account, lettering) : code;
+  };
   const listed = [...groups.values()].map((group) => {
     const [{ account = "", party = null, lettering = "" } = {}] = group;
-    // Other programs give each third party codes of its own, ours each account.
-    const key = `${account} ${lettering}`;
-    const turn = (codes.get(key) ?? 0) + 1;
-    codes.set(key, turn);
     const rest = group.reduce(
       (sum, { debit, credit }) => sum + Math.round((debit - credit) * 100),
       0,
@@ -378,7 +388,7 @@ async function letter(tx: Transaction, rows: readonly LetteredRow[]): Promise<vo
       id: `lg_${randomUUID().replaceAll("-", "")}`,
       account,
       party,
-      code: turn > 1 ? `${lettering}-${turn}` : lettering,
+      code: freeCode(account, lettering),
       balanced: rest === 0,
       day: group
         .map(({ lettered_on }) => lettered_on)
@@ -393,8 +403,7 @@ async function letter(tx: Transaction, rows: readonly LetteredRow[]): Promise<vo
          balanced boolean, day date, lines jsonb)
      ), made AS (
        INSERT INTO lettering_group (id, account_code, third_party_id, code, is_balanced, lettered_at)
-       SELECT id, account, party, code, balanced, day FROM given
-       ON CONFLICT DO NOTHING RETURNING id
+       SELECT id, account, party, code, balanced, day FROM given RETURNING id
      )
      INSERT INTO lettering_item (group_id, entry_line_id, amount)
      SELECT given.id, line->>'id', (line->>'amount')::numeric
