@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
 import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
 import { explain } from "../../../renderer/ledger/reconciliation/explain";
@@ -113,6 +113,27 @@ test("one payment settles two pieces; what was charged twice is told, and settle
   await choose(back.txn_id, 120, [one]);
   expect(await openOf(one)).toBe(0);
 });
+
+test.each(["MATCH_530_CASH_PAYMENT", "MATCH_455_DOC_PAYMENT"])(
+  "what the bank had paid already before %s has to come back",
+  async (action) => {
+    const own = await openBookkeeping();
+    onTestFinished(() => own.books.close());
+    const id = await own.invoice();
+    const date = `${own.year}-06-10`;
+    await own.done("reconciliation_action", action, { doc_id: id, amount_settled: 120, date });
+    await own.approveAll();
+    const { txn_id } = await own.movement("04", -120);
+    await own.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      items: [{ role: "PAYMENT", document_id: id, amount_eur: 120 }],
+      justification: "Relevé",
+    });
+    await own.approveAll();
+    const open = "SELECT open_balance_eur AS open FROM v_open_doc_balance";
+    expect(await own.books.rows(open)).toEqual([{ open: -120 }]);
+  },
+);
 
 test("the last part of an invoice that is paid twice is recognised by its amount", async () => {
   const id = await desk.invoice();

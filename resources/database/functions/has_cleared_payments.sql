@@ -8,7 +8,12 @@ LANGUAGE sql STABLE AS $$
     WHERE i.entry_line_id = l.id))
   FROM public.reconciliation_item paid
   JOIN public.reconciliation_group settlement ON settlement.id = paid.group_id
-  JOIN public.journal_entry_header h ON h.source_txn_id = settlement.txn_id
+  CROSS JOIN LATERAL (
+    SELECT id, reversal_of_header_id FROM public.journal_entry_header WHERE source_txn_id = settlement.txn_id
+    UNION ALL
+    -- In cash, or from the manager's own pocket.
+    SELECT id, reversal_of_header_id FROM public.journal_entry_header
+    WHERE id = settlement.metadata ->> 'entry_id' AND source_txn_id IS NULL) h
   JOIN public.journal_entry_line l ON l.header_id = h.id
   WHERE paid.doc_id = $1 AND l.third_party_id = $2
     AND l.account_code ~ '^4[01]' AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
