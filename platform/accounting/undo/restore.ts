@@ -1,5 +1,6 @@
 import { quote, type Transaction } from "../core/database";
 import { changedColumns, type RecordedChange, type Row } from "../core/recorded";
+import { matching, type PartyRecord } from "../pieces/third-parties";
 import { stands } from "../records/undo-obstacles";
 
 /**
@@ -16,12 +17,60 @@ export async function restoreRows(
     tx,
     changes.filter((change) => !bringsParty(change)),
   );
+  await joinParties(tx, changes);
   await tx.run(`SET CONSTRAINTS ${references} IMMEDIATE`);
   await removeParties(tx, changes);
 }
 
 const bringsParty = ({ table_name, before }: RecordedChange) =>
   table_name === "third_party" && !before;
+
+interface ReturnedParty extends PartyRecord {
+  readonly id: string;
+}
+
+/** Whose record went with his last piece got a new one with the next: what comes back is his there. */
+async function joinParties(tx: Transaction, changes: readonly RecordedChange[]): Promise<void> {
+  const returned = changes.flatMap(({ table_name, row_id, after }) =>
+    table_name === "third_party" && !after ? row_id : [],
+  );
+  if (returned.length === 0) return;
+  const parties = await tx.all<ReturnedParty>("SELECT * FROM third_party WHERE id = ANY ($1)", [
+    returned,
+  ]);
+  for (const { id, name, registration_number, vat_number, country_code } of parties) {
+    const since = await tx.all<ReturnedParty>(
+      `SELECT party.* FROM third_party party
+       JOIN audit_change came ON came.table_name = 'third_party' AND came.row_id = party.id AND came.op = 'insert'
+       WHERE party.id <> ALL ($2) AND came.id > (
+         SELECT min(id) FROM audit_change WHERE table_name = 'third_party' AND row_id = $1 AND op = 'delete')
+       ORDER BY created_at, party.id`,
+      [id, returned],
+    );
+    const [same] = matching(since, {
+      name,
+      registrationNumber: registration_number ?? undefined,
+      vatNumber: vat_number ?? undefined,
+      country: country_code,
+      address: {},
+    });
+    if (!same) continue;
+    for (const table of ["document", "commitment", "journal_entry_line", "lettering_group"]) {
+      await tx.run(`UPDATE ${table} SET third_party_id = $2 WHERE third_party_id = $1`, [
+        id,
+        same.id,
+      ]);
+    }
+    await tx.run(
+      `UPDATE third_party party SET email = coalesce(party.email, former.email),
+         phone = coalesce(party.phone, former.phone),
+         role = CASE WHEN party.role = former.role THEN party.role ELSE 'BOTH' END
+       FROM third_party former WHERE party.id = $2 AND former.id = $1`,
+      [id, same.id],
+    );
+    await tx.run("DELETE FROM third_party WHERE id = $1", [id]);
+  }
+}
 
 /** A third party stays as long as other pieces name it, and goes with the last one. */
 async function removeParties(tx: Transaction, changes: readonly RecordedChange[]): Promise<void> {

@@ -273,3 +273,23 @@ test("payments of one piece, and money that came back, are taken back in any ord
   }
   await desk.books.close();
 });
+
+test("a piece whose deletion is undone belongs to the party that bears its name since", async () => {
+  const desk = await openBookkeeping();
+  const id = await desk.invoice();
+  const deleted = await desk.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id },
+  });
+  await desk.invoice({ montants: { ttc: 90, has_taxes: false } });
+  expect(await undo(desk.books, correlationOf(deleted))).toMatchObject({ status: "OK" });
+  expect(
+    await desk.books.rows(
+      `SELECT name, count(*)::int AS pieces FROM third_party party
+       JOIN document ON third_party_id = party.id GROUP BY party.id`,
+    ),
+  ).toEqual([{ name: "SCI des Quais", pieces: 2 }]);
+  expect(await desk.books.rows("SELECT name FROM third_party")).toHaveLength(1);
+  await desk.books.close();
+});
