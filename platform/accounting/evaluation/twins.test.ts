@@ -73,6 +73,12 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     false,
   ],
   [
+    "a number read with a word before it",
+    ["FACTURE_FOURNISSEUR", () => bill("03-08", 17, "F-118")],
+    ["FACTURE_FOURNISSEUR", () => bill("03-08", 17, "N° F-118")],
+    true,
+  ],
+  [
     "two payslips of a month",
     ["BULLETIN_PAIE", () => payslip("04-30", 1560)],
     ["BULLETIN_PAIE", () => payslip("04-30", 1561)],

@@ -19,6 +19,11 @@ function plainNumber(number: string): string {
   return `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
 }
 
+/** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
+const isWithin = (one: string, other: string) =>
+  `(least(length(${one}), length(${other})) > 2
+    AND right(${one}, length(${other})) = right(${other}, length(${one})))`;
+
 /**
  * An older piece that says the same: of the same party and amount, with the same number or day. Two
  * numbers that differ tell two pieces apart. Of an employee it is the payslip of the same month.
@@ -41,10 +46,11 @@ export async function findTwin(
     case "invoice": {
       if (!thirdPartyId || !facts.total) return undefined;
       const theirs = plainNumber("other.metadata->>'invoice_number'");
+      const mine = plainNumber("$5");
       const told = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
       const twin = await find(
-        `other.amount = $4 AND CASE WHEN ${theirs} <> '' AND ${plainNumber("$5")} <> ''
-           THEN ${theirs} = ${plainNumber("$5")} ELSE other.doc_date = $6 END`,
+        `other.amount = $4 AND (${theirs} = nullif(${mine}, '') OR other.doc_date = $6 AND (
+           ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)}))`,
         ...told,
       );
       return twin ?? (await tx.first<{ id: string }>(inFormerBooks, [thirdPartyId, ...told]))?.id;
