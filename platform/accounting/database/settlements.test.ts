@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
-import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
+import {
+  counterpartItems,
+  counterpartKinds,
+} from "../../../renderer/ledger/reconciliation/counterparts";
 import { explain } from "../../../renderer/ledger/reconciliation/explain";
 import {
   type PayablePiece,
@@ -15,6 +18,7 @@ import {
 import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { takeOver } from "../testing/former-books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -407,4 +411,70 @@ test("a payment that is taken back after its invoice waits for another piece", a
   const groups = "SELECT id FROM reconciliation_group WHERE txn_id = $1";
   expect(await desk.books.rows(groups, [txn_id])).toEqual([]);
   expect(await bookedFor("Refaite")).toEqual({ owed: 0, vat: 0 });
+});
+
+test("who was owed on two accounts by another program's books is still owed on the one that wasn't paid", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const balances = ["0101 AN", "512 800", "401 Durand -300", "404 Durand -500"] as const;
+  await takeOver(own, [balances]);
+  const { txn_id } = await own.movement("05", -300);
+  const movement = { id: txn_id, amount: -300, label: "", operation_date: null };
+  const pieces = await own.books.rows<PayablePiece>(payablePiecesSql(movement));
+  expect(new Set(pieces.map(({ id }) => id)).size).toBe(2);
+  const paid = pieces.find(({ open }) => open === 300);
+  const items = counterpartItems(
+    [{ kind: "PIECE", choice: paid?.id ?? "", amount: "300" }],
+    pieces,
+  );
+  const group = { txn_id, items, justification: "Relevé" };
+  await own.done("reconciliation_action", "CREATE_GROUP", group);
+  const open = "SELECT account_code AS account, open FROM v_former_debt ORDER BY account";
+  expect(await own.books.rows(open)).toEqual([
+    { account: "401", open: 0 },
+    { account: "404", open: -500 },
+  ]);
+});
+
+test("a debt of the opening balances is paid as soon as that is told, and told twice it comes back", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const opening = await own.bring("OPENING_BALANCES", {
+    date_piece: `${own.year}-01-01`,
+    lignes: [
+      { compte: "411", tiers_name: "Auberge", debit: 900 },
+      { compte: "411", tiers_name: "Auberge", debit: 300 },
+      { compte: "101", credit: 1200 },
+    ],
+  });
+  await own.approve(opening);
+  const owed = async () =>
+    (
+      await own.books.rows<{ open: number }>(
+        "SELECT open_balance AS open FROM v_owed ORDER BY open_balance",
+      )
+    ).map(({ open }) => open);
+  const pay = async (month: string, amount_eur: number) => {
+    const { txn_id } = await own.movement(month, amount_eur);
+    const items = [{ role: "PAYMENT", document_id: opening, amount_eur }];
+    await own.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      items,
+      justification: "Relevé",
+    });
+  };
+  expect(await owed()).toEqual([300, 900]);
+  await pay("05", 1000);
+  expect(await owed()).toEqual([200]);
+  await own.approveAll();
+  expect(await owed()).toEqual([200]);
+  await pay("06", 1200);
+  // Who has paid too much is one who gets money.
+  expect(await owed()).toEqual([1000]);
+  await own.approveAll();
+  expect(await owed()).toEqual([1000]);
+  const { presentation } = await own.books.done("workflow_status", { scope: "global" });
+  expect(JSON.stringify((presentation as WorkflowPresentation).action_plan)).toContain(
+    "Payé en trop",
+  );
 });

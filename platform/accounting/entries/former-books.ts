@@ -106,18 +106,21 @@ export async function loadFormerPayments(
   pieces: string,
   values: readonly unknown[],
 ): Promise<FormerPayment[]> {
-  const paid = await tx.all<{ item: string; party: string | null; moved: number }>(
+  const paid = await tx.all<Omit<FormerPayment, "moved"> & { readonly moved: number }>(
+    // Where nobody said which debt it was, the payment's entry does.
     `SELECT item.id AS item, item.amount * sign(txn.amount) AS moved,
-       -- Where nobody said whose debt it was, the payment's entry does.
-       coalesce(item.metadata->>'third_party_id', (
-         SELECT third_party_id FROM journal_entry_line
-         WHERE header_id = header.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
-         LIMIT 1)) AS party
+       coalesce(item.metadata->>'third_party_id', entry.party) AS party,
+       coalesce(item.metadata->>'account', entry.account) AS account
      FROM reconciliation_item item JOIN document ON document.id = doc_id
      JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = txn.header_id AND NOT ${isReversed("header.id")}
+     LEFT JOIN LATERAL (
+       SELECT line.third_party_id AS party, account_code AS account FROM journal_entry_line line
+       WHERE header_id = header.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
+         AND line.third_party_id = coalesce(item.metadata->>'third_party_id', line.third_party_id)
+       LIMIT 1) AS entry ON true
      WHERE ${pieces}
      ORDER BY approved_at NULLS LAST, value_date, item.id`,
     values,

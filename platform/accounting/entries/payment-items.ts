@@ -52,7 +52,7 @@ function pieceItem(
   const { account, thirdPartyId = null } =
     debtPaid(
       written,
-      { moved, amount, text: text ?? "", party: item.third_party_id },
+      { moved, amount, text: text ?? "", party: item.third_party_id, account: item.account },
       work.books,
     ) ?? booked;
   const due = amountDue(piece.facts);
@@ -64,8 +64,13 @@ function pieceItem(
       const books = isFormer
         ? work.formerBooks
         : { lines: openingDebts(written), payments: work.openingPayments };
-      const paid = { item: id, party: thirdPartyId, moved: moved < 0 ? negate(amount) : amount };
-      return vatOfFormerDebt(books, account, paid);
+      const paid = {
+        item: id,
+        party: thirdPartyId,
+        account,
+        moved: moved < 0 ? negate(amount) : amount,
+      };
+      return vatOfFormerDebt(books, paid);
     }
     return releasedVat(booked.waiting, { ...progress, total: abs(due) });
   };

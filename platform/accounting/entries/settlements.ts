@@ -39,6 +39,7 @@ export interface SettledItem {
   readonly direct_category: string | null;
   /** Whose debt it was among the opening balances, if somebody said so. */
   readonly third_party_id: string | null;
+  readonly account: string | null;
   /** Money that was paid for its piece went back. */
   readonly gives_back: boolean;
 }
@@ -77,7 +78,7 @@ export async function loadItems(
   const items = await tx.all<SettledItem>(
     `SELECT item.id, item.group_id, role, item.amount, item.doc_id,
        metadata->>'direct_category' AS direct_category,
-       metadata->>'third_party_id' AS third_party_id, coalesce(gives_back, false) AS gives_back
+       metadata->>'third_party_id' AS third_party_id, metadata->>'account' AS account, coalesce(gives_back, false) AS gives_back
      FROM reconciliation_item item LEFT JOIN v_doc_payment payment ON payment.id = item.id
      WHERE item.group_id = ANY ($1) ORDER BY item_no`,
     [settlements.flatMap(({ group_id }) => group_id ?? [])],

@@ -20,6 +20,7 @@ export const itemParams = z.object({
       direct_category: optional(text),
       paired_txn_id: optional(text),
       third_party_id: optional(text).describe("Whose debt among the opening balances"),
+      account: optional(text).describe("On which he had it, where he had several"),
     }),
   ),
 });
@@ -36,6 +37,7 @@ export interface Item {
     readonly direct_category?: string | undefined;
     readonly paired_txn_id?: string | undefined;
     readonly third_party_id?: string | undefined;
+    readonly account?: string | undefined;
     /** Kept from the movement, until the piece came that bills it. */
     readonly is_fee?: boolean | undefined;
   };
@@ -71,11 +73,11 @@ export async function checkedItems(
     const item = { role, amount: amount_eur };
     if (includes(pieceRoles, role)) {
       if (!document_id) throw wrong("document_id", "Pièce attendue");
-      const third_party_id = metadata?.third_party_id;
+      const { third_party_id, account } = metadata ?? {};
       return {
         ...item,
         doc_id: document_id,
-        ...(third_party_id && { metadata: { third_party_id } }),
+        ...(third_party_id && { metadata: { third_party_id, ...(account && { account }) } }),
       };
     }
     if (document_id) throw wrong("document_id", "Aucune pièce attendue ici");

@@ -75,6 +75,7 @@ export interface ReconciliationItem {
     readonly paired_txn_id?: string;
     /** Whose debt it was, where a piece holds those of many: the opening balances. */
     readonly third_party_id?: string;
+    readonly account?: string;
   };
 }
 

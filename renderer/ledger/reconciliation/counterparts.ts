@@ -291,7 +291,7 @@ type StoredItem = ReconciliationGroup["items"][number];
 
 /** The id of a payable piece that an item pays. */
 const pieceOf = ({ doc_id, metadata }: StoredItem) =>
-  doc_id && [doc_id, metadata.third_party_id].filter(Boolean).join(" ");
+  doc_id && [doc_id, metadata.third_party_id, metadata.account].filter(Boolean).join(" ");
 
 function kindOfItem({ role, doc_id, metadata }: StoredItem): string {
   if (doc_id) return "PIECE";
@@ -324,12 +324,12 @@ export function counterpartItems(
         const stored = group?.items.find((item) => pieceOf(item) === choice)?.role;
         const piece = pieces.find(({ id }) => id === choice);
         const role = (stored ?? (piece ? roleOfPiece(piece) : "PAYMENT")) as "PAYMENT";
-        const [document_id, third_party_id] = choice.split(" ");
+        const [document_id, third_party_id, account] = choice.split(" ");
         return {
           role,
           amount_eur,
           document_id,
-          ...(third_party_id && { metadata: { third_party_id } }),
+          ...(third_party_id && { metadata: { third_party_id, ...(account && { account }) } }),
         };
       }
       case "DIRECT":

@@ -52,7 +52,7 @@ export const OUTSIDE_BALANCES_SQL = sql<Balances>`SELECT own.account,
   GROUP BY own.account`;
 
 export interface PayablePiece {
-  /** Of opening balances, which hold the debts of many, with the id of the third party behind it. */
+  /** Of opening balances, which hold the debts of many, with the id of the third party and, of several, its account. */
   readonly id: string;
   readonly nature: Nature;
   readonly date: string | null;
@@ -112,14 +112,15 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
         AND (left_to_pay < 0 OR document.amount > ${Math.abs(amount)})
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
-  SELECT document.id || ' ' || party.id, document.nature, document.doc_date::text, party.name,
+  SELECT concat_ws(' ', document.id, party.id, account), document.nature, document.doc_date::text, party.name,
     'Balance d’ouverture', NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false,
     sign(debt.owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
   CROSS JOIN LATERAL (
-    SELECT third_party_id, sum(debit - credit) AS owed,
+    SELECT third_party_id, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account,
+      sum(debit - credit) AS owed,
       sum(debit - credit) + coalesce((SELECT sum(paid.debit - paid.credit)
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
         JOIN journal_entry_header payment ON payment.source_txn_id = recon.txn_id
@@ -139,10 +140,11 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     AND (debt.open * debt.owed > 0
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
-  SELECT document_id || ' ' || party.id, nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL,
+  SELECT concat_ws(' ', document_id, party.id, account), nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL,
     abs(open), greatest(abs(owed) - abs(open), 0), false, false, sign(owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document_id)
-  FROM v_former_debt JOIN third_party party ON party.id = third_party_id
+  FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account
+    FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
   WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)
   ORDER BY date DESC NULLS LAST, party`;
 

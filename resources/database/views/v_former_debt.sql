@@ -17,16 +17,19 @@ CROSS JOIN LATERAL (
   HAVING sum(debit - credit) <> 0
 ) AS debt
 LEFT JOIN (
+  -- Where nobody said which debt it was, the payment's entry does.
   SELECT sign(txn.amount) AS side, sum(item.amount * sign(txn.amount)) AS paid,
-    -- Where nobody said whose debt it was, the payment's entry does.
-    coalesce(item.metadata ->> 'third_party_id', (
-      SELECT third_party_id
-      FROM journal_entry_header payment JOIN journal_entry_line line ON header_id = payment.id
-      WHERE source_txn_id = txn.id AND account_code ~ '^4[01]' AND debit + credit = item.amount
-      LIMIT 1)) AS party
+    coalesce(item.metadata ->> 'third_party_id', entry.party) AS party,
+    coalesce(item.metadata ->> 'account', entry.account) AS account
   FROM reconciliation_item item JOIN document piece ON piece.id = item.doc_id
   JOIN reconciliation_group settlement ON settlement.id = item.group_id
   JOIN bank_transaction txn ON txn.id = txn_id
+  LEFT JOIN LATERAL (
+    SELECT line.third_party_id AS party, line.account_code AS account
+    FROM journal_entry_header payment JOIN journal_entry_line line ON header_id = payment.id
+    WHERE source_txn_id = txn.id AND line.account_code ~ '^4[01]' AND debit + credit = item.amount
+      AND line.third_party_id = coalesce(item.metadata ->> 'third_party_id', line.third_party_id)
+    LIMIT 1) AS entry ON true
   WHERE piece.nature LIKE 'FEC_%'
-  GROUP BY side, party
-) AS payment ON party = third_party_id AND side = sign(owed);
+  GROUP BY 1, 3, 4
+) AS payment ON party = third_party_id AND side = sign(owed) AND coalesce(account, account_code) = account_code;

@@ -39,7 +39,7 @@ test.each<[name: string, balances: Line[], due: number]>([
   ["can only be of this debt", [nord, credit("4458", cents(150_00))], -150_00],
 ])("VAT that waits in opening balances and %s", (_, balances, due) => {
   const books = { lines: openingDebts(balances), payments: [] };
-  const paid = { item: "item", party: "nord", moved: cents(1200_00) };
-  const [line] = vatOfFormerDebt(books, "411", paid);
+  const paid = { item: "item", party: "nord", account: "411", moved: cents(1200_00) };
+  const [line] = vatOfFormerDebt(books, paid);
   expect(line?.amount ?? 0).toBe(due);
 });

@@ -21,6 +21,8 @@ export interface FormerLine {
 export interface FormerPayment {
   readonly item: string;
   readonly party: string | null;
+  /** None while no entry tells which debt it was. */
+  readonly account: string | null;
   /** Above zero for money that came in. */
   readonly moved: Cents;
 }
@@ -42,20 +44,26 @@ interface Bill {
 /** VAT on services that falls due with a payment of what a third party owed before the books began. */
 export function vatOfFormerDebt(
   { lines, payments }: FormerBooks,
-  account: string,
-  { item, party, moved }: FormerPayment,
+  { item, party, account, moved }: FormerPayment,
 ): Line[] {
   const place = payments.findIndex((payment) => payment.item === item);
   const earlier = payments.slice(0, Math.max(place, 0));
   const bills = openBills(
     lines.filter((line) => line.account === account && line.party === party),
-    earlier.filter((payment) => payment.party === party && payment.moved > 0 === moved > 0),
+    earlier.filter(
+      (payment) => pays(payment, { party, account }) && payment.moved > 0 === moved > 0,
+    ),
     moved,
   );
   return mergeLines(
     settle(bills, moved).flatMap(({ bill, before }) => released(bill, before, bill.paid)),
   );
 }
+
+const pays = (
+  { party, account }: FormerPayment,
+  debt: Pick<FormerPayment, "party" | "account"> | undefined,
+) => party === debt?.party && (account ?? debt?.account) === debt?.account;
 
 /** VAT on services, by the side that it is on once it falls due. */
 export interface WaitingVat {
@@ -69,7 +77,7 @@ export function vatOfOpenBills({ lines, payments }: FormerBooks): WaitingVat {
   const due = debts.flatMap((debt) => {
     const owed = balanceOf(debt);
     const paid = payments.filter(
-      ({ party, moved }) => party === debt[0]?.party && moved > 0 === owed > 0,
+      (payment) => pays(payment, debt[0]) && payment.moved > 0 === owed > 0,
     );
     const bills = openBills(debt, paid, owed).filter(({ line }) => waitsAsOurs(line));
     return bills.flatMap((bill) => released(bill, bill.paid, bill.total));

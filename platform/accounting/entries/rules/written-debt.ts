@@ -12,16 +12,19 @@ interface PaidPart {
   readonly text: string;
   /** Whose debt it was, if somebody said so. */
   readonly party: string | null;
+  /** On which he had it, where he had several. */
+  readonly account: string | null;
 }
 
 /** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
 export function debtPaid(
   lines: readonly Line[],
-  { moved, amount, text, party }: PaidPart,
+  { moved, amount, text, party, account }: PaidPart,
   { nameOf }: Pick<Books, "nameOf">,
 ): Line | undefined {
   const likelihood = (line: Line) =>
-    (party && line.thirdPartyId === party ? 4 : 0) +
+    (party && line.thirdPartyId === party ? 8 : 0) +
+    (account && line.account === account ? 4 : 0) +
     (namedBy(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
     (Math.abs(line.amount) === amount ? 1 : 0);
   return lines
