@@ -434,6 +434,14 @@ test("who was owed on two accounts by another program's books is still owed on t
     { account: "401", open: 0 },
     { account: "404", open: -500 },
   ]);
+  // Paid once more, the 300 have to come back.
+  const again = await own.movement("06", -300);
+  await own.done("reconciliation_action", "CREATE_GROUP", { ...group, txn_id: again.txn_id });
+  const owed = "SELECT amount, open_balance AS open FROM v_open_invoices ORDER BY open";
+  expect(await own.books.rows(owed)).toEqual([
+    { amount: 0, open: -300 },
+    { amount: 500, open: 500 },
+  ]);
 });
 
 test("a debt of the opening balances is paid as soon as that is told, and told twice it comes back", async () => {

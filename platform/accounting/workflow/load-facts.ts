@@ -143,7 +143,7 @@ const unpaidInvoices = `
     WHERE nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'ACOMPTE_FOURNISSEUR')
       AND stage IN ('qualified', 'reconciled', 'posted', 'done')
       AND (amount <> coalesce(paid, 0) OR has_more)
-    UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES')
+    UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
   SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
     open.doc_date AS last_day,
     true AS concerns_vat,
@@ -156,7 +156,7 @@ const unpaidInvoices = `
   FROM v_open_invoices open JOIN document ON document.id = open.id
   WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
     -- Of what was owed when the books began only what was paid too much has no question of its own.
-    AND (document.nature <> 'OPENING_BALANCES' OR open.amount = 0)
+    AND (open.source_origin <> 'A_NOUVEAU' OR open.amount = 0)
   UNION ALL
   -- Of an expense, a payslip or a tax only what was paid before it was taken back.
   SELECT 'piece', document.id, document.id, doc_date, doc_date, true, 'partial_payment', 'Payé en trop',

@@ -1,24 +1,9 @@
 -- What clients and suppliers owed where another program's entries end. These have no pieces here: their
 -- file stands for them. Debits count up; "open" is what was neither paid nor cleared since.
 CREATE VIEW v_former_debt AS
-SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
-  CASE WHEN cleared THEN 0 ELSE owed - coalesce(paid, 0) END AS open
-FROM (SELECT id, nature FROM document WHERE id = former_file()) AS file
-CROSS JOIN LATERAL (
-  SELECT account_code, third_party_id, max(entry_date) AS day, sum(debit - credit) AS owed,
-    coalesce(sum(debit - credit) FILTER (WHERE NOT EXISTS (
-      SELECT FROM lettering_item i JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
-      WHERE i.entry_line_id = l.id)), 0) = 0 AS cleared
-  FROM journal_entry_header h JOIN journal_entry_line l ON l.header_id = h.id
-  WHERE file.id IS NOT NULL AND source_doc_id IS NULL AND source_txn_id IS NULL
-    AND decision = 'APPROVED' AND third_party_id IS NOT NULL AND account_code ~ '^4[01]'
-    AND h.id NOT IN (SELECT repeated_balances())
-  GROUP BY account_code, third_party_id
-  HAVING sum(debit - credit) <> 0
-) AS debt
-LEFT JOIN (
+WITH payment AS (
   -- Where nobody said which debt it was, the payment's entry does.
-  SELECT sign(txn.amount) AS side, sum(item.amount * sign(txn.amount)) AS paid,
+  SELECT item.amount * sign(txn.amount) AS moved,
     coalesce(item.metadata ->> 'third_party_id', entry.party) AS party,
     coalesce(item.metadata ->> 'account', entry.account) AS account
   FROM reconciliation_item item JOIN document piece ON piece.id = item.doc_id
@@ -31,5 +16,21 @@ LEFT JOIN (
       AND line.third_party_id = coalesce(item.metadata ->> 'third_party_id', line.third_party_id)
     LIMIT 1) AS entry ON true
   WHERE piece.nature LIKE 'FEC_%'
-  GROUP BY 1, 3, 4
-) AS payment ON party = third_party_id AND side = sign(owed) AND coalesce(account, account_code) = account_code;
+)
+SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
+  CASE WHEN cleared THEN 0 ELSE owed - coalesce((
+    SELECT sum(moved) FROM payment WHERE party = third_party_id
+      AND (account = account_code OR account IS NULL AND sign(moved) = sign(owed))), 0) END AS open
+FROM (SELECT id, nature FROM document WHERE id = former_file()) AS file
+CROSS JOIN LATERAL (
+  SELECT account_code, third_party_id, max(entry_date) AS day, sum(debit - credit) AS owed,
+    coalesce(sum(debit - credit) FILTER (WHERE NOT EXISTS (
+      SELECT FROM lettering_item i JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
+      WHERE i.entry_line_id = l.id)), 0) = 0 AS cleared
+  FROM journal_entry_header h JOIN journal_entry_line l ON l.header_id = h.id
+  WHERE file.id IS NOT NULL AND source_doc_id IS NULL AND source_txn_id IS NULL
+    AND decision = 'APPROVED' AND third_party_id IS NOT NULL AND account_code ~ '^4[01]'
+    AND h.id NOT IN (SELECT repeated_balances())
+  GROUP BY account_code, third_party_id
+  HAVING sum(debit - credit) <> 0
+) AS debt;

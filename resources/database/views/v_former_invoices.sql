@@ -52,7 +52,8 @@ CROSS JOIN LATERAL (
 ) AS one
 WHERE abs(one.open) > 0.01
 UNION ALL
-SELECT document_id, side.direction, debt.third_party_id, tp.name, debt.nature, day, NULL, side.sign * owed,
+SELECT document_id, side.direction, debt.third_party_id, tp.name, debt.nature, day, NULL,
+  CASE WHEN open * owed > 0 THEN side.sign * owed ELSE 0 END,
   side.sign * open, sf.storage_url
 FROM v_former_debt debt
 JOIN third_party tp ON tp.id = debt.third_party_id
@@ -61,4 +62,4 @@ LEFT JOIN source_file sf ON sf.id = d.source_file_id
 CROSS JOIN LATERAL (SELECT
   CASE WHEN account_code LIKE '41%' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
   CASE WHEN account_code LIKE '41%' THEN 1 ELSE -1 END AS sign) AS side
-WHERE open * owed > 0 AND account_code ~ '^4[01]($|[^89])';
+WHERE open <> 0 AND account_code ~ '^4[01]($|[^89])';
