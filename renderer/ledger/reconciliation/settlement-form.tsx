@@ -55,7 +55,8 @@ const UNSENT = "settlement";
 /** What was typed and not sent, on top of which lines. */
 interface LeftLines {
   readonly on: string;
-  readonly lines: readonly SettlementLine[];
+  readonly lines?: readonly SettlementLine[];
+  readonly justification?: string;
 }
 
 interface SettlementFormProps {
@@ -100,15 +101,25 @@ export function SettlementForm(props: SettlementFormProps) {
     setLines(next);
     // What was refused is told no more.
     setProblem(undefined);
+    keep();
+  }
+  function keep() {
     // Lines that say nothing yet would keep what is likely from being filled in the next time.
-    const isBegun = props.isStored || !next.every(isBlank);
-    unsaved.write(UNSENT, isBegun ? ({ on: base(), lines: next } satisfies LeftLines) : undefined);
+    const isBegun = props.isStored || !lines().every(isBlank);
+    const left: LeftLines = {
+      on: base(),
+      ...(isBegun && { lines: lines() }),
+      ...(justification() !== before && { justification: justification() }),
+    };
+    unsaved.write(UNSENT, left.lines || left.justification !== undefined ? left : undefined);
   }
   const forget = () => unsaved.write(UNSENT, undefined);
   createEffect(
     on(unsaved.ready, (isReady) => {
       const left = isReady ? unsaved.read<LeftLines>(UNSENT) : undefined;
-      if (left?.on === base()) setLines(left.lines);
+      if (left?.on !== base()) return;
+      if (left.lines) setLines(left.lines);
+      if (left.justification !== undefined) setJustification(left.justification);
     }),
   );
 
@@ -277,7 +288,10 @@ export function SettlementForm(props: SettlementFormProps) {
         aria-label="Justification"
         placeholder="Justification (optionnelle)"
         value={justification()}
-        onInput={({ currentTarget }) => setJustification(currentTarget.value)}
+        onInput={({ currentTarget }) => {
+          setJustification(currentTarget.value);
+          keep();
+        }}
       />
       <Show when={problem()}>
         <div>
