@@ -148,6 +148,18 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
   const asked = async () =>
     (await desk.questionsOf(statement)).filter(({ code }) => code === "charge_counted_twice");
   expect(await asked()).toMatchObject([{ description: expect.stringContaining("35,00") }]);
+  // November's bill is nearly as much, but that fee is October's.
+  const next = await desk.invoice({
+    date_facture: `${desk.year}-11-30`,
+    accounting_category: "services_bancaires",
+    sender: { nom: "Carte Plus", country_code: "IE" },
+    intra_eu: true,
+    reverse_charge: true,
+    montants: { ttc: 18, has_taxes: false },
+  });
+  expect(await desk.questionsOf(next)).not.toContainEqual(
+    expect.objectContaining({ code: "fees_withheld" }),
+  );
   await desk.done("document_action", "RESOLVE_BLOCKING", {
     document_id: statement,
     code: "charge_counted_twice",
@@ -161,6 +173,6 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
          (SELECT sum(debit - credit) FROM journal_entry_line WHERE account_code = '627') AS fees`,
       [bill],
     ),
-  ).toEqual([{ left: 0, fees: 35 }]);
+  ).toEqual([{ left: 0, fees: 35 + 18 }]);
   await desk.books.close();
 });

@@ -87,6 +87,25 @@ function runOf(fees: readonly WithheldFee[], billed: Cents): readonly WithheldFe
   return sum === billed ? fees.slice(0, last + 1) : [];
 }
 
+/** What bills before this one tell of, though nobody has said so yet: October's last payout comes in November. */
+async function feesOfOthers(tx: Reader, id: string, billed: Day): Promise<ReadonlySet<string>> {
+  const others = await tx.all<{ date: Day; left: number }>(
+    `SELECT doc_date AS date, left_to_pay AS left
+     FROM document JOIN v_open_doc_balance balance USING (id)
+     WHERE nature = 'FACTURE_FOURNISSEUR' AND metadata->>'accounting_category' = '${bankFees}'
+       AND id <> $1 AND doc_date < $2 AND doc_date > $2::date - 62 AND left_to_pay > 0
+       AND ${answerSql("document", "fees_withheld")} IS NULL
+     ORDER BY doc_date`,
+    [id, billed],
+  );
+  const taken = new Set<string>();
+  for (const { date, left } of others) {
+    const free = (await feesAround(tx, date)).filter((fee) => !taken.has(fee.id));
+    for (const fee of billedFees(free, toCents(left), monthOf(date))) taken.add(fee.id);
+  }
+  return taken;
+}
+
 /** Some services bill a subscription or a rounding besides. */
 function nearlyBilled(
   fees: readonly WithheldFee[],
@@ -108,8 +127,10 @@ export async function findWithheldFees(
   const { facts } = piece;
   if (facts.kind !== "invoice" || facts.category !== bankFees || !facts.date) return undefined;
   if (facts.side !== "purchase" || facts.variant === "credit_note") return undefined;
-  const kept = await feesAround(tx, facts.date);
-  if (kept.length === 0) return undefined;
+  const around = await feesAround(tx, facts.date);
+  if (around.length === 0) return undefined;
+  const taken = await feesOfOthers(tx, piece.id, facts.date);
+  const kept = around.filter(({ id }) => !taken.has(id));
   const { due, settled, candidates } = await loadSettlementState(tx, piece);
   const left = subtract(due, settled);
   if (left <= 0 || candidates.length > 0) return undefined;
