@@ -67,8 +67,13 @@ test("what waits in a period is approved in one go, for a month only what its VA
 });
 
 test("the user's reversal counts at once, the agent's once it is approved", async () => {
-  for (const actor of ["USER", "LLM"] as const) {
-    const date_piece = actor === "USER" ? todayIso() : `${desk.year}-04-02`;
+  const chosen = `${desk.year}-04-02`;
+  for (const [actor, date_piece] of [
+    ["USER", todayIso()],
+    ["LLM", undefined],
+    ["LLM", todayIso()],
+    ["LLM", chosen],
+  ] as const) {
     const id = await desk.invoice();
     await desk.skipPayment(id);
     const [pending] = await desk.entriesOf(id);
@@ -87,9 +92,9 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
       decision: actor === "USER" ? "APPROVED" : "PENDING",
       lines: ["6132 -100", "4458 -20", "401 120"],
     });
-    // Screens name today without asking: what is neither declared nor closed goes where it stood.
+    // Today was chosen by nobody: what is neither declared nor closed goes where it stood.
     const dated = "SELECT entry_date AS day FROM journal_entry_header WHERE id = $1";
-    const day = actor === "USER" ? `${desk.year}-03-12` : date_piece;
+    const day = date_piece === chosen ? chosen : `${desk.year}-03-12`;
     expect(await desk.books.rows(dated, [mirrored?.id])).toEqual([{ day }]);
     if (actor === "LLM") {
       expect(await desk.stageOf(id)).toBe("done");
@@ -116,6 +121,19 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
     await desk.correct(id, actor === "USER" ? {} : { description: "Loyer de mars" });
     expect(await desk.entriesOf(id)).toMatchObject([{ id: pending?.id }, { decision: "PENDING" }]);
   }
+});
+
+test("what still waits of a piece goes with its reversal, whatever is approved first", async () => {
+  const id = await desk.invoice({ settlement_channel: "manager_personal_455" });
+  const [purchase, payment] = await desk.entriesOf(id);
+  expect(payment).toMatchObject({ decision: "PENDING" });
+  await desk.done("accounting_action", "APPROVE_ENTRY", { header_id: purchase?.id });
+  const reversal = { document_id: id };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
+  expect(await desk.entriesOf(id)).toMatchObject([{ id: purchase?.id }]);
+  await desk.approveAll();
+  expect(await desk.stageOf(id)).toBe("reversed");
+  expect(await desk.entriesOf(id)).toMatchObject([{ id: purchase?.id }]);
 });
 
 test("a movement approved on 471 leaves it when its piece comes", async () => {

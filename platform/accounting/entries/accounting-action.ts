@@ -9,6 +9,10 @@ import { approveEntries, findEntries, findEntry } from "./approve";
 import { postDepreciation } from "./depreciation-entries";
 import { isReversible, reverseDocument, reverseEntries, withTransfers } from "./reverse";
 
+const dayOfReversal = optional(day).describe(
+  "Left out, each entry is taken back on its own day, as long as that is open",
+);
+
 export const accountingAction = {
   name: "accounting_action",
   description:
@@ -35,7 +39,7 @@ export const accountingAction = {
     }),
     REVERSE_ENTRY: changes({
       label: "Écriture contrepassée",
-      params: z.object({ header_id: text, date_piece: day }),
+      params: z.object({ header_id: text, date_piece: dayOfReversal }),
       run: async ({ header_id, date_piece }, call) => {
         const entry = await findEntry(call.tx, header_id);
         // What completed the entry of a movement since means nothing without it.
@@ -49,7 +53,7 @@ export const accountingAction = {
     }),
     REVERSE_DOCUMENT_ENTRIES: changes({
       label: "Pièce contrepassée",
-      params: z.object({ document_id: text, date_piece: day }),
+      params: z.object({ document_id: text, date_piece: dayOfReversal }),
       run: ({ document_id, date_piece }, call) => reverseDocument(call, document_id, date_piece),
     }),
     POST_DEPRECIATION: changes({

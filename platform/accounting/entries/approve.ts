@@ -105,16 +105,18 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   );
   const original = await findEntry(tx, originalId);
   await letterReversal(tx, original, reversal);
-  // A piece without any entry left has come to its end; a statement only when all of it was meant.
+  // A piece without any entry left has come to its end. Where all of it was meant, what still waits of it goes
+  // too; a statement only ends so.
   const ended = await tx.first(
     `UPDATE document SET stage = 'reversed'
-     WHERE id = $1 AND (nature <> 'RELEVE_BANCAIRE' OR EXISTS (
-         SELECT 1 FROM document reversal
-         WHERE reversal.id = $2 AND reversal.metadata->>'reverses' = document.id))
+     FROM (SELECT EXISTS (SELECT 1 FROM document
+       WHERE id = $2 AND metadata->>'reverses' = $1) AS is_whole) AS meant
+     WHERE document.id = $1 AND (nature <> 'RELEVE_BANCAIRE' OR is_whole)
        AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header header
-         WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")})
-     RETURNING id`,
+         WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")}
+           AND (decision = 'APPROVED' OR NOT is_whole))
+     RETURNING document.id`,
     [original.source_doc_id, reversal.source_doc_id],
   );
   if (ended) {

@@ -251,7 +251,7 @@ export async function renewOutsideBank(
       return facts && amountDue(facts) < 0 ? negate(cents) : cents;
     }),
   );
-  const items = piece && ready.has(piece.stage) && paymentItems(settlement, amount, work);
+  const items = piece && work.isDue(piece) && paymentItems(settlement, amount, work);
   if (!items) {
     if (stored) await removePending(tx, [stored]);
     return;

@@ -4,7 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
 import { renewMovement, renewOutsideBank } from "./renew-payments";
 import { besideReversal, removePending, type StoredEntry, savePending } from "./store";
-import { type CompanyRules, isFinal, loadWork, ready, type Work } from "./work";
+import { type CompanyRules, isFinal, loadWork, type Work } from "./work";
 
 interface Renewal {
   /** Why the entry of a piece cannot be written. */
@@ -66,7 +66,7 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   const follows = own.some((entry) => entry.reversal_of_header_id || entry.source_txn_id);
   if (follows || own.some(isFinal)) return;
   const pending = own.filter(({ decision }) => decision === "PENDING");
-  const booked = ready.has(piece.stage) ? work.booked(piece).entry : undefined;
+  const booked = work.isDue(piece) ? work.booked(piece).entry : undefined;
   // Payments from the cash box or the manager's pocket were taken back for themselves.
   const before = own.filter(
     ({ journal_code }) => journal_code === booked?.journal || !["CA", "OD"].includes(journal_code),

@@ -23,7 +23,7 @@ export const withTransfers = (which: string) => `
   FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id WHERE ${which}`;
 
 /** Takes back all that a piece brought into the books. */
-export async function reverseDocument(call: ChangeCall, documentId: string, date: Day) {
+export async function reverseDocument(call: ChangeCall, documentId: string, date: Day | undefined) {
   // With a sale goes the entry that took what it sold out of the books.
   const entries = await findEntries(
     call.tx,
@@ -56,22 +56,22 @@ export async function reverseDocument(call: ChangeCall, documentId: string, date
 
 /**
  * Takes approved entries back by entries the other way round, each on a piece of its own. What the
- * user asks for is approved at once.
+ * user asks for is approved at once. Today is the day of those who chose none.
  */
 export async function reverseEntries(
   call: ChangeCall,
   entries: readonly StoredEntry[],
-  date: Day,
+  date: Day = todayIso(),
   wholePiece?: string,
 ) {
   const { tx, caller } = call;
-  const isDayAsked = caller.actor !== "USER" || date !== todayIso();
+  const isDayChosen = date !== todayIso();
   const reversals: string[] = [];
   for (const original of entries) {
     await refuseIrreversible(tx, original);
     const entry: Entry = {
       journal: "OD",
-      date: isDayAsked
+      date: isDayChosen
         ? date
         : await dayWithinReach(
             tx,

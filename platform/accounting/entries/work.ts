@@ -36,6 +36,8 @@ export interface Work {
   readonly settlements: readonly Settlement[];
   readonly entries: readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, PaymentProgress>;
+  /** Whether entries of this piece are due. */
+  isDue(piece: Piece): boolean;
   /** When the money of pieces that were taken back returned: from then on their payments bear no VAT. */
   readonly returns: ReadonlyMap<string, Day>;
   readonly books: Books;
@@ -84,8 +86,10 @@ export async function loadWork(
       isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
     ),
   );
+  const leaving = await leavingPieces(tx, ids);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
+    isDue: ({ id, stage }) => ready.has(stage) && !leaving.has(id),
     settlements,
     entries,
     progress: await loadPaymentProgress(tx, paid),
@@ -108,6 +112,18 @@ export async function loadWork(
       return bookPiece(charged, asThen(books.on(piece.facts.date), then));
     },
   };
+}
+
+/** Who takes a whole piece back doesn't want what waits of it either, also before he has approved that. */
+async function leavingPieces(tx: Reader, ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const found = await tx.all<{ id: string }>(
+    `SELECT DISTINCT parent_id AS id FROM document_link
+     JOIN document reversal ON reversal.id = child_id AND reversal.metadata->>'reverses' = parent_id
+     JOIN journal_entry_header waiting ON waiting.source_doc_id = reversal.id AND decision = 'PENDING'
+     WHERE parent_id = ANY ($1) AND kind = 'REVERSAL'`,
+    [ids],
+  );
+  return new Set(found.map(({ id }) => id));
 }
 
 async function loadFormerDebts(tx: Reader): Promise<Line[]> {
