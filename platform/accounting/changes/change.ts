@@ -53,7 +53,7 @@ export async function runChange(
         undoOf = id;
       },
     };
-    const checkPrinted = await keepPrinted(tx, call.caller);
+    const checkPrinted = await keepPrinted(tx, call.caller, request.action === "ANNOTATE");
     let answer = await run(changeCall);
     await renewClaims(changeCall);
     // An undo puts such records back itself.

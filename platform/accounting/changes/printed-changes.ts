@@ -9,7 +9,8 @@ import { REPLACES } from "../records/invoice-mentions";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
-import { passagesAfter, textsBefore } from "./printed-texts";
+import { knownOfParty } from "./known-parties";
+import { isOwnInvoice, passagesAfter, textsBefore } from "./printed-texts";
 import { isTold, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
@@ -22,7 +23,7 @@ type Seller = Readonly<Record<string, string | null>>;
  *
  * - another seller, in any of the data that the next invoice prints;
  * - another account to pay to, in any text. Also in the user's own words, which he may have copied from a letter;
- * - any other words on an invoice, or in the record of a customer who has got one.
+ * - any other words on an invoice, or in the record of whoever may get one, but for what his own papers say.
  *
  * So does a statement of an account that the books don't know yet: it may be a private one.
  *
@@ -31,6 +32,8 @@ type Seller = Readonly<Record<string, string | null>>;
 export async function keepPrinted(
   tx: Reader,
   caller: Caller,
+  /** A paper is being read: what it says of its parties is its own word. */
+  isReading: boolean,
 ): Promise<(changes: readonly RowChange[]) => Promise<void>> {
   if (caller.actor !== "LLM" || caller.isAgreed) return async () => {};
   const before = await readSeller(tx);
@@ -42,8 +45,13 @@ export async function keepPrinted(
     const rewritten = changes.flatMap((change) =>
       change.op === "delete" && change.table === "source_file" ? textsBefore(change) : [],
     );
-    const accounts = otherAccounts(changes, after.IBAN ?? null, rewritten);
-    const words = await otherWords(tx, changes, said, rewritten);
+    const written = changes.map((change) => ({
+      change,
+      former: textsBefore(change),
+      passages: passagesAfter(change, isReading),
+    }));
+    const accounts = otherAccounts(written, after.IBAN ?? null, rewritten);
+    const words = await otherWords(tx, written, said, rewritten);
     const printed_changes = [
       ...sellerChanges(before, after, said),
       ...accounts.map(({ change }) => change),
@@ -118,14 +126,21 @@ interface OtherAccount {
   readonly change: PrintedChange;
 }
 
+/** A row that changed, with what invoices took over from it before, and take over now. */
+interface Written {
+  readonly change: RowChange;
+  readonly former: readonly string[];
+  readonly passages: ReturnType<typeof passagesAfter>;
+}
+
 function otherAccounts(
-  changes: readonly RowChange[],
+  written: readonly Written[],
   own: string | null,
   rewritten: readonly string[],
 ): OtherAccount[] {
-  const found = changes.flatMap((change) => {
-    const passages = passagesAfter(change).map(({ texts }) => together(texts));
-    const known = [own, ...textsBefore(change), ...rewritten].join(" ");
+  const found = written.flatMap(({ former, passages: after }) => {
+    const passages = after.map(({ texts }) => together(texts));
+    const known = [own, ...former, ...rewritten].join(" ");
     return newAccounts(known, passages.join(" ")).map((account): OtherAccount => {
       const text = passages.find((one) => accountsIn(one).includes(account)) ?? passages.join(" ");
       const before = own ?? "aucun compte indiqué";
@@ -138,28 +153,32 @@ function otherAccounts(
   return [...new Map(found.map((one) => [one.change.after, one])).values()];
 }
 
-/** Customers come with each paper that is read, and what their records lack too: that is free. */
 async function otherWords(
   tx: Reader,
-  changes: readonly RowChange[],
+  written: readonly Written[],
   said: string,
   rewritten: readonly string[],
 ): Promise<PrintedChange[]> {
+  const changes = written.map(({ change }) => change);
   const found = new Map<string, PrintedChange>();
-  for (const change of changes) {
-    const isRecord = change.table === "third_party";
-    const [former, passages] = [textsBefore(change), passagesAfter(change)];
-    const now = passages.flatMap(({ texts }) => texts);
-    const isNew = (text: string) => !former.includes(text) && !isTold(text, said);
-    if (!now.some(isNew)) continue;
-    const borne = new Set([...rewritten, ...(await otherInvoices(tx, change.id))].map(inWords));
-    const isBorne = (text: string) => borne.has(inWords(text));
-    if (isRecord && !former.some((text) => !now.includes(text) && isBorne(text))) continue;
-    for (const { what, texts } of passages) {
+  for (const { change, former, passages } of written) {
+    const left = (known: string, borne: readonly string[]) => {
+      const isBorne = new Set(borne.map(inWords));
+      return passages.filter(({ what, texts }) => {
+        const told = what === "client" ? `${said} ${known}` : said;
+        const isNew = (text: string) => !former.includes(text) && !isTold(text, told);
+        return texts.some((text) => isNew(text) && !isBorne.has(inWords(text)));
+      });
+    };
+    if (left("", []).length === 0) continue;
+    const known = await knownOfParty(tx, change, changes);
+    if (left(known, []).length === 0) continue;
+    const borne = [...rewritten, ...(await otherInvoices(tx, change.id))];
+    const is_single = isOwnInvoice(change);
+    const before = is_single ? null : together(former) || null;
+    for (const { what, texts } of left(known, borne)) {
       const after = together(texts);
-      if (found.has(after) || !texts.some((text) => isNew(text) && !isBorne(text))) continue;
-      const before = isRecord ? together(former) : null;
-      found.set(after, { what, before, after, is_single: !isRecord });
+      if (!found.has(after)) found.set(after, { what, before, after, is_single });
     }
   }
   return [...found.values()];

@@ -1,4 +1,5 @@
 import type { Row, RowChange } from "../core/recorded";
+import { sirenIn, vatNumberIn } from "../records/names";
 
 /** What stands together on an invoice: who the customer is, a line, a line of the notes. */
 interface Passage {
@@ -7,46 +8,79 @@ interface Passage {
 }
 
 /** What invoices take over, as it was written, from the row that a change left. */
-export function passagesAfter(change: RowChange): readonly Passage[] {
-  return change.op === "delete" ? [] : passagesOf(change.table, change.after);
+export function passagesAfter(change: RowChange, isReading: boolean): readonly Passage[] {
+  if (change.op === "delete") return [];
+  const { table, after } = change;
+  if (table === "third_party") return filled([recordOf(after)]);
+  if (table !== "source_file") return [];
+  return filled([...passagesIn(after), ...(isReading ? [] : correctedPassages(change))]);
 }
 
-/** All that invoices took over from the row before. */
+/** All that invoices could take over from the row before. */
 export function textsBefore(change: RowChange): readonly string[] {
   if (change.op === "insert") return [];
-  return passagesOf(change.table, change.before).flatMap(({ texts }) => texts);
+  const { table, before } = change;
+  if (table === "third_party") return recordTexts(before);
+  return table === "source_file" ? textsOf([...passagesIn(before), ...followed(before)]) : [];
 }
 
-function passagesOf(table: string, row: Row): readonly Passage[] {
-  const passages =
-    table === "third_party" && row.role !== "SUPPLIER"
-      ? [customer(row.name, row)]
-      : table === "source_file"
-        ? passagesIn(recordOf(recordOf(row.extract_json).facture))
-        : [];
-  return passages.filter(({ texts }) => texts.length > 0);
+/** All that the record of a third party has for an invoice to him. */
+export const recordTexts = (row: Row) => customer(row.name, row).texts;
+
+/** Its words are those of one paper, others come back with each invoice. */
+export const isOwnInvoice = (change: RowChange) =>
+  change.op !== "delete" && Boolean(fieldsOf(change.after.extract_json).facture);
+
+const textsOf = (passages: readonly Passage[]) => passages.flatMap(({ texts }) => texts);
+
+const filled = (passages: readonly Passage[]) => passages.filter(({ texts }) => texts.length > 0);
+
+/** A supplier may buy one day. His name is then typed on the invoice, the rest comes from here. */
+const recordOf = (row: Row): Passage =>
+  row.role === "SUPPLIER" ? contact(row) : customer(row.name, row);
+
+/** What is read from a paper is its own word, what is changed of it later isn't. */
+const correctedPassages = (change: RowChange): readonly Passage[] =>
+  change.op === "update" && change.before.extract_json ? followed(change.after) : [];
+
+/** Records follow the parties of their papers, and an invoice names the one whose place it takes. */
+function followed({ extract_json }: Row): readonly Passage[] {
+  const { sender, receiver, facture, numero_facture } = fieldsOf(extract_json);
+  if (facture) return [{ what: "texte", texts: textsIn(numero_facture) }];
+  return [sender, receiver]
+    .map(fieldsOf)
+    .map(({ tax_id: vat_number, ...party }) => contact({ vat_number, ...party }));
 }
 
-function passagesIn({ client, lignes, metadata, sequence }: Row): Passage[] {
-  const lines = textsIn([lignes, metadata, recordOf(sequence).prefix]).flatMap((text) =>
+function passagesIn({ extract_json }: Row): Passage[] {
+  const { client, lignes, metadata, sequence } = fieldsOf(fieldsOf(extract_json).facture);
+  const lines = textsIn([lignes, metadata, fieldsOf(sequence).prefix]).flatMap((text) =>
     text.split("\n"),
   );
   return [
-    customer(recordOf(client).nom, recordOf(client)),
+    customer(fieldsOf(client).nom, fieldsOf(client)),
     ...lines.map((line): Passage => ({ what: "texte", texts: [line] })),
   ];
 }
 
-function customer(
-  name: unknown,
-  { address, registration_number, vat_number, email }: Row,
-): Passage {
-  const { line1, line2, postal_code, city } = recordOf(address);
-  const told = [name, line1, line2, postal_code, city, registration_number, vat_number, email];
-  return { what: "client", texts: textsIn(told) };
+function customer(name: unknown, row: Row): Passage {
+  return { what: "client", texts: textsIn([name, placeOf(row), numbersOf(row), row.email]) };
 }
 
-const recordOf = (value: unknown): Row => Object(value);
+/** Where somebody is reached, and numbers that are none. */
+function contact(row: Row): Passage {
+  const others = textsIn(numbersOf(row)).filter((text) => !sirenIn(text) && !vatNumberIn(text));
+  return { what: "client", texts: textsIn([placeOf(row), others, row.email]) };
+}
+
+function placeOf({ address }: Row): readonly unknown[] {
+  const { line1, line2, postal_code, city } = fieldsOf(address);
+  return [line1, line2, postal_code, city];
+}
+
+const numbersOf = ({ registration_number, vat_number }: Row) => [registration_number, vat_number];
+
+const fieldsOf = (value: unknown): Row => Object(value);
 
 function textsIn(value: unknown): string[] {
   if (typeof value === "string") return value.trim() ? [value] : [];

@@ -29,6 +29,8 @@ export const text = z.preprocess(
   z.string(orRequired("Texte attendu")).trim().min(1, required),
 );
 
+export const email = text.pipe(z.email("Adresse e-mail attendue"));
+
 /** A text kept to the letter: file contents, paths, queries. */
 export const verbatim = z.string(orRequired("Texte attendu"));
 
@@ -106,6 +108,10 @@ export function clearable<Schema extends z.ZodType>(schema: Schema) {
     schema.nullable().optional(),
   );
 }
+
+/** Forms show all that is known, and leave out what was emptied. The agent leaves out what stays as it is. */
+export const stays = <Value>(given: Value | null | undefined, known: Value | null | undefined) =>
+  (given === undefined ? known : given) ?? undefined;
 
 /** "Taux de TVA inconnu" goes on a sentence; "IBAN attendu" keeps its capitals. */
 const inSentence = (reason: string) =>

@@ -1,7 +1,8 @@
 import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
-import { choice, clearable, optional, text } from "../core/fields";
+import { choice, clearable, email, optional, stays, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
+import type { ChangeCall } from "../core/tool";
 import { countryCode } from "../records/country";
 import { sirenIn, withoutAccents } from "../records/names";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
@@ -11,6 +12,12 @@ const address = z.object({
   line2: optional(text),
   postal_code: optional(text),
   city: optional(text),
+});
+const changedAddress = z.object({
+  line1: clearable(text),
+  line2: clearable(text),
+  postal_code: clearable(text),
+  city: clearable(text),
 });
 const role = choice(["CLIENT", "SUPPLIER", "BOTH"]);
 const number = text.transform((value) => value.replace(/\s/g, ""));
@@ -24,7 +31,7 @@ export const thirdParty = entityKind({
     vat_number: optional(number),
     address: optional(address),
     country_code: optional(country),
-    email: optional(text),
+    email: optional(email),
     phone: optional(text),
   }),
   patchFields: z.object({
@@ -32,23 +39,24 @@ export const thirdParty = entityKind({
     role: role.optional(),
     registration_number: clearable(number),
     vat_number: clearable(number),
-    address: clearable(address),
+    address: clearable(changedAddress),
     country_code: clearable(country),
-    email: clearable(text),
+    email: clearable(email),
     phone: clearable(text),
   }),
   create: async (fields, { tx }) => {
     await refuseSameName(tx, fields);
     return tx.insert("third_party", fields);
   },
-  patch: async (id, { address: place, country_code, ...fields }, { tx }) => {
+  patch: async (id, { address: place, country_code, ...fields }, call) => {
+    const { tx } = call;
     if (fields.name) {
       await refuseRenaming(tx, id, { ...fields, name: fields.name });
       await renameWhereNamed(tx, id, fields.name);
     }
     const found = await tx.update("third_party", id, {
       ...fields,
-      address: place === null ? {} : place,
+      address: place ? await addressAfter(call, id, place) : place === null ? {} : undefined,
       country_code: country_code === null ? "FR" : country_code,
     });
     if (!found) throw unknownRecord();
@@ -65,6 +73,30 @@ export const thirdParty = entityKind({
     if (!(await tx.run("DELETE FROM third_party WHERE id = $1", [id]))) throw unknownRecord();
   },
 });
+
+/** Forms send the whole address. The agent tells what changes: a floor goes with its street, a code with its town. */
+async function addressAfter(
+  { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
+  id: string,
+  given: z.output<typeof changedAddress>,
+) {
+  const party =
+    caller.actor === "LLM"
+      ? await tx.first<{ address: z.output<typeof address> }>(
+          "SELECT address FROM third_party WHERE id = $1",
+          [id],
+        )
+      : undefined;
+  const { line1, line2, postal_code, city } = party?.address ?? {};
+  const isMoved = given.line1 !== undefined && given.line1 !== line1;
+  const isElsewhere = given.city !== undefined && given.city !== city;
+  return {
+    line1: stays(given.line1, line1),
+    line2: stays(given.line2, isMoved ? undefined : line2),
+    postal_code: stays(given.postal_code, isElsewhere ? undefined : postal_code),
+    city: stays(given.city, city),
+  };
+}
 
 interface Named {
   readonly name: string;

@@ -221,8 +221,15 @@ async function isWantedAgain(
   }
   const doubt = doubts.get(asideFor);
   if (!doubt) return !answers[asideFor];
+  if (await isTakenBack(tx, answers[asideFor]?.about ?? [])) return false;
   const asked = await doubt(tx, piece);
   return asked.length === 0 || unanswered(asked, piece).length > 0;
+}
+
+/** Who takes a purchase back has no use for its copy either. */
+async function isTakenBack(tx: Transaction, about: readonly string[]): Promise<boolean> {
+  const sql = "SELECT 1 FROM document WHERE id = ANY ($1) AND stage = 'reversed'";
+  return (await tx.first(sql, [about])) !== undefined;
 }
 
 /** What was answered to other questions still counts. */

@@ -181,6 +181,17 @@ test("a double that was booked, then taken back and read again can still be put 
   expect(await desk.stageOf(double)).toBe("rejected");
 });
 
+test("a copy that was put aside stays there when the purchase itself is taken back", async () => {
+  const data = () => ticket("12-04", 78);
+  const first = await desk.bring("FRAIS", data());
+  const copy = await desk.bring("FRAIS", data());
+  await answer(copy, "duplicate_suspect", "reject");
+  await desk.approve(first);
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: first });
+  expect(await desk.stageOf(first)).toBe("reversed");
+  expect(await desk.stageOf(copy)).toBe("rejected");
+});
+
 test("a bill that was taken back, and is wanted after all, casts doubt on the one read meanwhile", async () => {
   const first = await desk.bring("FACTURE_FOURNISSEUR", bill("03-20", 27, "F-90"));
   await desk.skipPayment(first);

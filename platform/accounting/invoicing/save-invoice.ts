@@ -20,7 +20,7 @@ import {
   untaxedMention,
 } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
-import { sirenIn } from "../records/names";
+import { sirenIn, vatNumberIn } from "../records/names";
 import { buysWithoutVat, countryOf } from "../records/third-parties";
 import { depositsOf } from "./deposits";
 import {
@@ -171,7 +171,7 @@ async function knownVatNumber(tx: Reader, buyer: string): Promise<string | null>
      ORDER BY created_at, id LIMIT 1`,
     [buyer],
   );
-  return party?.vat_number ?? null;
+  return vatNumberIn(party?.vat_number) ?? null;
 }
 
 /** Another company that buys building work without VAT, or did so before, is the builder for whom it is done. */

@@ -29,14 +29,15 @@ export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promi
   return next;
 }
 
+export const cameAsFile = () =>
+  new Refusal(
+    "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
+  );
+
 /** The number of an invoice that the company wrote, which it keeps on another day too. */
 export async function keptInSeries(tx: Reader, id: string, date: Day): Promise<Sequence> {
   const own = await storedSequence(tx, id);
-  if (!own) {
-    throw new Refusal(
-      "Cette facture vient d’un fichier\u00a0: ouvrez la pièce pour corriger ses informations.",
-    );
-  }
+  if (!own) throw cameAsFile();
   if (!date.startsWith(own.year)) {
     throw new Refusal(`La facture ${invoiceNumber(own)} doit garder une date de ${own.year}.`);
   }

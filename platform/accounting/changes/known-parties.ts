@@ -1,0 +1,55 @@
+import type { Reader } from "../core/database";
+import type { Row, RowChange } from "../core/recorded";
+import { recordTexts, textsBefore } from "./printed-texts";
+
+/**
+ * What is known of the party that a row tells of, whatever the agent adds now: a record follows the party's own
+ * papers, and an invoice the record.
+ */
+export async function knownOfParty(
+  tx: Reader,
+  change: RowChange,
+  changes: readonly RowChange[],
+): Promise<string> {
+  const texts =
+    change.table === "third_party"
+      ? await toldByPapers(tx, change)
+      : await recordedBefore(tx, change.id, changes);
+  return texts.join(" ");
+}
+
+async function toldByPapers(tx: Reader, change: RowChange): Promise<readonly string[]> {
+  const told = await tx.all<{ text: string }>(
+    `SELECT DISTINCT text #>> '{}' AS text
+     FROM document JOIN source_file file ON file.id = source_file_id
+     CROSS JOIN jsonb_path_query(jsonb_build_array(extract_json->'sender', extract_json->'receiver',
+       extract_json->'emetteur', extract_json #> '{facture,client}'), '$.** ? (@.type() == "string")') text
+     WHERE third_party_id = $1`,
+    [change.id],
+  );
+  const texts = told.map(({ text }) => text);
+  if (change.op !== "insert") return texts;
+  // Balances and former books bring names alone; so do payslips and contracts.
+  const named = await tx.first(
+    `SELECT 1 FROM document WHERE third_party_id = $1
+     UNION ALL SELECT 1 FROM journal_entry_line WHERE third_party_id = $1 LIMIT 1`,
+    [change.id],
+  );
+  return named ? [...texts, String(change.after.name)] : texts;
+}
+
+async function recordedBefore(
+  tx: Reader,
+  fileId: string,
+  changes: readonly RowChange[],
+): Promise<readonly string[]> {
+  const parties = await tx.all<{ id: string; row: Row }>(
+    `SELECT party.id, to_jsonb(party) AS row FROM document JOIN third_party party ON party.id = third_party_id
+     WHERE source_file_id = $1`,
+    [fileId],
+  );
+  return parties.flatMap(({ id, row }) => {
+    const changed = changes.find((one) => one.table === "third_party" && one.id === id);
+    return changed ? textsBefore(changed) : recordTexts(row);
+  });
+}
