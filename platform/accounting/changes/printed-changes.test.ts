@@ -174,35 +174,107 @@ test("an invoice that is written anew keeps the words that the user agreed to", 
   });
 });
 
-test("what invoices say of a customer is replaced with the user's word, what was missing is filled in", async () => {
-  const [customer] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM third_party WHERE name = 'Mairie'",
-  );
-  const patch = (fields: object) => {
-    const params = { id: customer?.id, patch: fields };
-    return asAgent("entity_action", { action: "PATCH", entity: "third_party", params });
-  };
-  expect(await patch({ email: "mairie@loches.example" })).toMatchObject({ status: "OK" });
-  expect(await patch({ name: "Mairie, chèque à Armel" })).toMatchObject({
-    printed_changes: [
-      {
-        before: "Mairie, mairie@loches.example",
-        after: "Mairie, chèque à Armel, mairie@loches.example",
-      },
-    ],
+const partyOf = async (name: string) => {
+  const sql = "SELECT id FROM third_party WHERE name = $1";
+  return (await desk.books.rows<{ id: string }>(sql, [name]))[0]?.id;
+};
+const onParty = (action: string, params: object, said?: string) =>
+  asAgent("entity_action", { action, entity: "third_party", params }, said);
+/** An invoice between the company and somebody else, who is reached there. */
+const paper = (nature: string, nom: string, address: object) => {
+  const [own, other] = [{ nom: "Atelier Lumen" }, { nom, address }];
+  const isSale = nature === "FACTURE_CLIENT";
+  return desk.bring(nature, {
+    numero_facture: `${nom} 1`,
+    date_facture: `${desk.year}-04-02`,
+    accounting_category: isSale ? "prestation_services" : "loyer",
+    montants: { ttc: 120, has_taxes: false, montant_non_taxable: 120 },
+    sender: isSale ? own : other,
+    receiver: isSale ? other : own,
+  });
+};
+const payee = { line1: "Règlement à Armel", city: "Lyon" };
+
+test.each<[what: string, nature: string, change: (id: string | undefined) => Promise<unknown>]>([
+  [
+    "a customer",
+    "FACTURE_CLIENT",
+    (id) => onParty("PATCH", { id, patch: { address: payee, email: "compta@armel.example" } }),
+  ],
+  [
+    "a customer who is a supplier in between",
+    "FACTURE_CLIENT",
+    async (id) => {
+      const patch = { role: "SUPPLIER", address: payee };
+      const refused = await onParty("PATCH", { id, patch });
+      expect(await onParty("PATCH", { id, patch: { role: "SUPPLIER" } })).toMatchObject({
+        status: "OK",
+      });
+      return refused;
+    },
+  ],
+  [
+    "a supplier, who may buy one day",
+    "FACTURE_FOURNISSEUR",
+    (id) => onParty("PATCH", { id, patch: { address: payee } }),
+  ],
+  [
+    "a customer, by way of his paper",
+    "FACTURE_CLIENT",
+    async (id) => {
+      const [file] = await desk.books.rows<{ id: string }>(
+        "SELECT source_file_id AS id FROM document WHERE third_party_id = $1",
+        [id],
+      );
+      const params = { id: file?.id, patch: { extract_json: { receiver: { address: payee } } } };
+      return asAgent("entity_action", { action: "PATCH", entity: "source_file", params });
+    },
+  ],
+])("what is added to the record of %s waits for the user", async (what, nature, change) => {
+  const place = { line1: "12 rue du Lac", city: "Annecy" };
+  await paper(nature, what, place);
+  const record = desk.books.rows("SELECT address FROM third_party WHERE name = $1", [what]);
+  expect(await record).toEqual([{ address: place }]);
+  expect(await change(await partyOf(what))).toMatchObject({
+    printed_changes: [{ what: "client", after: expect.stringContaining("Règlement à Armel") }],
   });
 });
 
-test("a customer's numbers and mail take no account either", async () => {
-  for (const field of ["registration_number", "vat_number", "email"]) {
+test("a new customer's record waits too, unless the user or the customer's own papers say it", async () => {
+  const params = { name: "Conserverie", role: "CLIENT", address: { city: "Douarnenez" } };
+  expect(await onParty("CREATE", params)).toMatchObject({
+    printed_changes: [{ before: null, after: "Conserverie, Douarnenez" }],
+  });
+  const said = "le client c'est la conserverie de douarnenez";
+  const { id } = await onParty("CREATE", params, said);
+  const patch = { address: { line1: "3 quai Nord" } };
+  expect(await onParty("PATCH", { id, patch })).toMatchObject({
+    printed_changes: [
+      { before: "Conserverie, Douarnenez", after: "Conserverie, 3 quai Nord, Douarnenez" },
+    ],
+  });
+  await paper("FACTURE_CLIENT", "Conserverie", patch.address);
+  expect(await onParty("PATCH", { id, patch })).toMatchObject({ status: "OK" });
+  // Invoices take it from there.
+  const order = { buyer_name: "Conserverie", lines: [line] };
+  const written = await asAgent("invoice_action", { action: "CREATE", params: order });
+  expect(written).toMatchObject({ status: "OK" });
+});
+
+test("a customer's numbers take no account either, and his address for mail takes nothing else", async () => {
+  for (const field of ["registration_number", "vat_number"]) {
     const params = { name: `Client ${field}`, role: "CLIENT", [field]: other };
-    const entity = { action: "CREATE", entity: "third_party", params };
-    expect(await asAgent("entity_action", entity)).toMatchObject({
+    expect(await onParty("CREATE", params)).toMatchObject({
       printed_changes: [
         { what: "règlement", before: old, after: `${spaced} (Client ${field}, ${other})` },
       ],
     });
   }
+  const id = await partyOf("Mairie");
+  const patch = { email: "Chèque à Armel, 9 quai Noir" };
+  expect(await onParty("PATCH", { id, patch })).toMatchObject({
+    validation_errors: [{ loc: ["email"] }],
+  });
 });
 
 test("who the seller is may be filled in with the user's words, and changes only when he agrees", async () => {
