@@ -10,6 +10,7 @@ import {
   stillDue,
 } from "../records/instalments";
 import { toEuros, total } from "../records/money";
+import { toldContract } from "../records/told-contract";
 import { entityKind, refuseUnknown, unknownRecord } from "./kind";
 
 const type = choice(["LEASE", "LOAN", "GUARANTEE", "OTHER"]);
@@ -17,19 +18,21 @@ const frequency = choice(["MONTHLY", "QUARTERLY", "SEMIANNUAL", "ANNUAL", "ONE_T
 const status = choice(["ACTIVE", "COMPLETED", "CANCELLED"]);
 const instalments = z.array(z.object({ due_date: day, amount: positiveAmount }));
 
+const createFields = z.object({
+  type,
+  label: text,
+  start_date: day,
+  end_date: optional(day),
+  third_party_id: optional(text),
+  source_doc_id: optional(text),
+  frequency: optional(frequency),
+  period_amount: optional(positiveAmount),
+  status: optional(status),
+  echeances: optional(instalments),
+});
+
 export const commitment = entityKind({
-  createFields: z.object({
-    type,
-    label: text,
-    start_date: day,
-    end_date: optional(day),
-    third_party_id: optional(text),
-    source_doc_id: optional(text),
-    frequency: optional(frequency),
-    period_amount: optional(positiveAmount),
-    status: optional(status),
-    echeances: optional(instalments),
-  }),
+  createFields,
   patchFields: z.object({
     type: type.optional(),
     label: text.optional(),
@@ -42,8 +45,9 @@ export const commitment = entityKind({
     status: status.optional(),
     echeances: clearable(instalments),
   }),
-  create: async ({ echeances, ...fields }, { tx }) => {
-    await check(tx, fields);
+  create: async ({ echeances, ...given }, { tx, caller }) => {
+    await check(tx, given);
+    const fields = caller.actor === "LLM" ? await withTold(tx, given) : given;
     refuseReversed(fields.start_date, fields.end_date);
     // That of a loan is there as soon as its contract was read: whoever records it completes that one.
     const known = await tx.first<{ id: string }>(
@@ -76,6 +80,25 @@ export const commitment = entityKind({
     if (!(await tx.run("DELETE FROM commitment WHERE id = $1", [id]))) throw unknownRecord();
   },
 });
+
+type Given = Omit<z.output<typeof createFields>, "echeances">;
+
+/** Forms begin with what the paper of a contract says. */
+async function withTold(tx: Transaction, given: Given): Promise<Given> {
+  const piece = await tx.first<Parameters<typeof toldContract>[0]>(
+    `SELECT nature, third_party_id, coalesce(extract_json, '{}') AS data
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id WHERE document.id = $1`,
+    [given.source_doc_id],
+  );
+  const told = piece && createFields.partial().safeParse(toldContract(piece)).data;
+  return {
+    ...given,
+    third_party_id: given.third_party_id ?? told?.third_party_id,
+    end_date: given.end_date ?? told?.end_date,
+    frequency: given.frequency ?? told?.frequency,
+    period_amount: given.period_amount ?? told?.period_amount,
+  };
+}
 
 interface References {
   readonly third_party_id?: string | null | undefined;

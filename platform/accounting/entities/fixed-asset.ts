@@ -20,7 +20,7 @@ import {
 import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
 import type { Day } from "../records/days";
-import type { DepreciationMethod } from "../records/fixed-assets";
+import { type FixedAssetDefaults, usualAssetDefaults } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
@@ -33,7 +33,7 @@ export const fixedAsset = entityKind({
     acquisition_date: day,
     acquisition_amount: amountAboveZero,
     account_code: text,
-    useful_life_months: life,
+    useful_life_months: optional(life),
     depreciation_method: optional(method),
     residual_value: optional(positiveAmount),
     source_doc_id: optional(text),
@@ -57,9 +57,11 @@ export const fixedAsset = entityKind({
   create: async (fields, { tx }) => {
     await check(tx, fields);
     refuseResidual(fields.acquisition_amount, fields.residual_value);
+    const usual = await usualTerms(tx);
     const id = await tx.insert("fixed_asset", {
       ...fields,
-      depreciation_method: fields.depreciation_method ?? (await usualMethod(tx)),
+      depreciation_method: fields.depreciation_method ?? usual.depreciation_method,
+      useful_life_months: fields.useful_life_months ?? usual.useful_life_months,
     });
     await planDepreciation(tx, await findAsset(tx, id));
     await followAddedEquipment(tx, [fields.source_doc_id]);
@@ -80,7 +82,9 @@ export const fixedAsset = entityKind({
       ...followDay(fields.disposal_date, before),
       ...fields,
       depreciation_method:
-        depreciation_method === null ? await usualMethod(tx) : depreciation_method,
+        depreciation_method === null
+          ? (await usualTerms(tx)).depreciation_method
+          : depreciation_method,
       residual_value: residual_value === null ? 0 : residual_value,
     });
     // Whoever says that it is still there doesn't mean this sale.
@@ -147,10 +151,9 @@ function refuseLocked(before: Asset, after: Asset): void {
   );
 }
 
-async function usualMethod(tx: Reader): Promise<DepreciationMethod> {
-  const defaults = await tx.first<{ method: DepreciationMethod | null }>(
-    `SELECT metadata->'fixed_asset_defaults'->>'depreciation_method' AS method
-     FROM fiscal_settings`,
+async function usualTerms(tx: Reader): Promise<FixedAssetDefaults> {
+  const settings = await tx.first<{ told: Partial<FixedAssetDefaults> | null }>(
+    "SELECT metadata->'fixed_asset_defaults' AS told FROM fiscal_settings",
   );
-  return defaults?.method ?? "LINEAR";
+  return { ...usualAssetDefaults, ...settings?.told };
 }

@@ -7,6 +7,7 @@ import { loadChart } from "../entries/load-chart";
 import { addParties } from "../pieces/add-parties";
 import type { Day } from "../records/days";
 import { bookCorporateTax } from "./corporate-tax";
+import { asBefore } from "./lines-before";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
 import { isAccrual, openingKind } from "./written-entry";
@@ -45,7 +46,8 @@ export const odManualAction = {
     UPDATE: changes({
       label: "Opération diverse modifiée",
       params: entry.extend({ id: text }),
-      run: ({ id, ...given }, call) => save(call, given, id),
+      run: async ({ id, lignes, ...given }, call) =>
+        save(call, { ...given, lignes: await asBefore(call, id, lignes) }, id),
     }),
     BOOK_CORPORATE_TAX: changes({
       label: "Impôt sur les sociétés calculé",

@@ -8,7 +8,9 @@ import { loadCompany } from "../pieces/company-facts";
 import { findPiece } from "../pieces/data";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { percentOf } from "../pieces/qualification";
 import { thirdPartyName } from "../pieces/third-parties";
+import type { Qualification } from "../records/qualification";
 import { applyRule, qualify } from "./qualify";
 import { purchaseOf } from "./qualify-piece";
 import { forgetRate, rememberedFrom, rememberRate } from "./remembered-rates";
@@ -33,7 +35,7 @@ export async function chooseRate(
   documentId: string,
   choice: unknown,
 ): Promise<void> {
-  const { rule_key, memo, tva_deductible, deduction_mode, rate } = parse(chosenRate, choice);
+  const { rule_key, tva_deductible, deduction_mode, ...told } = parse(chosenRate, choice);
   const book = await loadRules(tx);
   const rule = book.rules.find(({ key }) => key === rule_key);
   if (!rule) throw notFound("Cette règle n’existe pas.");
@@ -43,6 +45,8 @@ export async function chooseRate(
   const supplier = await thirdPartyName(tx, piece.thirdPartyId);
   const purchase = purchaseOf(piece, supplier, await loadCompany(tx));
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
+  const usual = caller.actor === "LLM" ? usualChoice(rule, piece.qualification) : undefined;
+  const { rate = usual?.rate, memo = usual?.memo } = told;
   const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
   if (!bracket && rate === undefined) throw new Refusal("Indiquez le taux déductible.");
   const source = caller.actor === "LLM" ? "agent" : "manual";
@@ -75,6 +79,15 @@ export async function chooseRate(
   if (isKept && rate !== undefined && !bracket && supplier && kind) {
     await rememberRate(tx, { rule_key, supplier, category: kind, rate });
   }
+}
+
+/** What the form of a piece shows once this rule is chosen. */
+function usualChoice({ key, default_rate, default_memo }: Rule, known: Qualification | undefined) {
+  const isSame = known?.rule_key === key && known.deduction_mode === "rate";
+  return {
+    rate: isSame ? percentOf(known) : default_rate,
+    memo: known?.needs_qualification ? default_memo : undefined,
+  };
 }
 
 /**

@@ -14,6 +14,7 @@ import {
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, changes, reads } from "../core/tool";
 import { bookAnew, refuseLocked } from "../pieces/data";
+import { usualRule } from "../records/qualification";
 import { chooseRate, chosenRate } from "./choose-rate";
 import { conditionFields } from "./fields";
 import { loadRules, type Rule } from "./rules";
@@ -129,7 +130,7 @@ async function findRule(tx: Transaction, key: string): Promise<Rule> {
 async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promise<void> {
   const stored = (await loadRules(tx)).rules.find(({ key }) => key === changed.key);
   const present = Object.entries(changed).filter(([, value]) => value !== undefined);
-  const given = { ...stored, ...Object.fromEntries(present) } as typeof changed;
+  const given = { ...(stored ?? usualRule), ...Object.fromEntries(present) } as typeof changed;
   const { key } = changed;
   const { title } = parse(z.object({ title: text }), given);
   const { conditions = [] } = given;
@@ -143,15 +144,15 @@ async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promis
   const columns = {
     title,
     description,
-    enabled: given.enabled ?? true,
-    priority: given.priority ?? 0,
-    deduction_mode: given.deduction_mode ?? "rate",
-    default_rate: bracket ? 100 : (given.default_rate ?? 100),
+    enabled: given.enabled,
+    priority: given.priority,
+    deduction_mode: given.deduction_mode,
+    default_rate: bracket ? 100 : given.default_rate,
     bracket_floor: bracket ? (given.bracket_floor ?? null) : null,
     bracket_ceiling: bracket ? (given.bracket_ceiling ?? null) : null,
-    tva_deductible: given.tva_deductible ?? true,
-    requires_validation: given.requires_validation ?? false,
-    default_memo: given.default_memo ?? false,
+    tva_deductible: given.tva_deductible,
+    requires_validation: given.requires_validation,
+    default_memo: given.default_memo,
     conditions: json(conditions),
   };
   const names = Object.keys(columns);

@@ -16,6 +16,7 @@ import {
   toEuros,
 } from "../records/money";
 import type { SettlementCandidate } from "../records/reconciliation";
+import { isPaidAtOnce } from "../records/settling";
 import { findCandidates } from "./candidates";
 import { findCredits, payFromCredit } from "./credits";
 import {
@@ -271,6 +272,13 @@ export async function itemsFor(
   ];
 }
 
+/** The day that the form proposes; none stands for that of the piece. */
+function usualDay({ facts }: Piece, open: Cents, party: string | undefined): Day | undefined {
+  const due = facts.kind === "invoice" ? (facts.dueDate ?? null) : null;
+  const isAtOnce = isPaidAtOnce({ sign: open, date: facts.date ?? null, due, party });
+  return isAtOnce ? undefined : todayIso();
+}
+
 const channels = {
   CASH: { source_kind: "CASH", mode: "CASH_530" },
   PERSO: { source_kind: "CCA", mode: "PAYMENT_455" },
@@ -288,9 +296,11 @@ export async function settleOutside(
     throw new Refusal(`Le ${formatDay(date)} n’est pas encore passé\u00a0: corrigez la date.`);
   }
   await refuseUnknownPieces(tx, [documentId]);
-  const { piece, open } = await findOpenPiece(tx, documentId);
+  const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
   const left = abs(open);
-  const day = date ?? piece.facts.date ?? null;
+  const paid_on =
+    date ?? (call.caller.actor === "LLM" ? usualDay(piece, open, thirdParty) : undefined);
+  const day = paid_on ?? piece.facts.date ?? null;
   const items = await itemsFor(tx, piece, left, toCents(amount), day);
   if (items.some((item) => item.doc_id && toCents(item.amount) > left)) {
     throw new Refusal(
@@ -303,7 +313,7 @@ export async function settleOutside(
   const group_id = await tx.insert("reconciliation_group", {
     source_kind,
     decision: decisionOf(call),
-    metadata: { mode, justification, paid_on: date },
+    metadata: { mode, justification, paid_on },
   });
   await writeItems(tx, group_id, items);
   return { group_id };

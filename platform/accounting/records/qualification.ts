@@ -73,6 +73,19 @@ export interface DeductibilityRule {
   readonly patterns: readonly RatePattern[];
 }
 
+/** What a rule of one's own begins with: it goes before those of the law. */
+export const usualRule = {
+  enabled: true,
+  priority: 100,
+  deduction_mode: "rate",
+  default_rate: 20,
+  bracket_floor: null,
+  bracket_ceiling: null,
+  tva_deductible: true,
+  requires_validation: false,
+  default_memo: true,
+} as const satisfies Partial<DeductibilityRule>;
+
 /** A rate that someone chose for a supplier's expenses of one kind. */
 export interface RatePattern {
   readonly pattern_id: string;

@@ -20,6 +20,20 @@ export function effectOf(
   return paid > 0 ? "refund" : undefined;
 }
 
+/** "Clients de passage", "Clients du restaurant": who paid at the till is nobody's debtor. */
+export const isOfTill = (party: string | null | undefined) =>
+  /^client(s|ele)?\b/.test(plainName(party ?? ""));
+
+interface Priced extends Pick<Payable, "sign"> {
+  readonly date: Day | null;
+  readonly due: Day | null;
+  readonly party: string | null | undefined;
+}
+
+/** A customer pays when it is told. What was bought, or sold at the till, was mostly paid at once. */
+export const isPaidAtOnce = ({ sign, date, due, party }: Priced) =>
+  sign < 0 || (date !== null && due !== null && due <= date) || isOfTill(party);
+
 interface Fit {
   readonly piece: Payable & { readonly date: Day | null };
   readonly movement: { readonly amount: number; readonly date: Day | null };

@@ -34,7 +34,7 @@ interface FormerClaim {
 export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: string }> {
   const { tx } = call;
   const claims = await claimsOfYear(tx, claim);
-  if (claim.id) await refuseOther(tx, claim.id);
+  if (claim.id) await findClaim(tx, claim.id);
   const others = claims.filter(({ id }) => id !== claim.id);
   if (others.some(({ period }) => period === claim.period)) {
     throw new Refusal(
@@ -171,12 +171,15 @@ function goneClaims(tx: Reader): Promise<ClaimPlace[]> {
   );
 }
 
-async function refuseOther(tx: Reader, id: string): Promise<void> {
-  const claim = await tx.first(
-    "SELECT 1 FROM document WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme'",
+export async function findClaim(tx: Reader, id: string): Promise<Required<Claim>> {
+  const claim = await tx.first<Required<Claim>>(
+    `SELECT id, metadata->>'vehicle_id' AS vehicle_id, (metadata->>'km')::numeric AS km,
+       metadata->>'period' AS period
+     FROM document WHERE id = $1 AND metadata->>'type_od' = 'ik_bareme'`,
     [id],
   );
   if (!claim) throw notFound("Cette indemnité n’existe pas.");
+  return claim;
 }
 
 function scaleFor(tx: Reader, vehicle: Vehicle, date: Day): Promise<Bracket[]> {

@@ -3,8 +3,15 @@ import { boolean, choice, month, number, optional, text, whole } from "../core/f
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { monthLabel } from "../periods/calendar";
 import type { Vehicle } from "../records/vehicles";
-import { type Claim, distance, renewClaimsOf, saveClaim } from "./claim";
-import { addVehicle, changeVehicle, findVehicle, loadVehicles, removeVehicle } from "./vehicles";
+import { type Claim, distance, findClaim, renewClaimsOf, saveClaim } from "./claim";
+import {
+  addVehicle,
+  changeVehicle,
+  findVehicle,
+  loadVehicles,
+  onlyVehicle,
+  removeVehicle,
+} from "./vehicles";
 
 const vehicle = {
   label: text,
@@ -14,7 +21,7 @@ const vehicle = {
 };
 
 const claim = z.object({
-  vehicle_id: text,
+  vehicle_id: optional(text).describe("Left out, the only one in use"),
   km: number.pipe(z.number().positive("Nombre positif attendu").max(200_000)),
   period: month,
 });
@@ -32,10 +39,14 @@ export const ikAction = {
     }),
     ADD_VEHICLE: changes({
       label: "Véhicule ajouté",
-      params: z.object(vehicle),
-      run: async (given, { tx, detail }) => {
+      params: z.object({
+        ...vehicle,
+        vehicle_type: optional(vehicle.vehicle_type),
+        is_electric: optional(vehicle.is_electric),
+      }),
+      run: async ({ vehicle_type = "auto", is_electric = false, ...given }, { tx, detail }) => {
         detail(given.label);
-        return { id: await addVehicle(tx, given) };
+        return { id: await addVehicle(tx, { ...given, vehicle_type, is_electric }) };
       },
     }),
     UPDATE_VEHICLE: changes({
@@ -66,12 +77,24 @@ export const ikAction = {
     CREATE: changes({
       label: "Indemnités kilométriques saisies",
       params: claim.extend({ id: optional(text) }),
-      run: claimMileage,
+      run: async ({ vehicle_id, ...given }, call) =>
+        claimMileage({ ...given, vehicle_id: vehicle_id ?? (await onlyVehicle(call.tx)) }, call),
     }),
     UPDATE: changes({
       label: "Indemnités kilométriques modifiées",
-      params: claim.extend({ id: text }),
-      run: claimMileage,
+      params: claim.partial().extend({ id: text }),
+      run: async ({ id, ...given }, call) => {
+        const before = await findClaim(call.tx, id);
+        return claimMileage(
+          {
+            id,
+            vehicle_id: given.vehicle_id ?? before.vehicle_id,
+            km: given.km ?? before.km,
+            period: given.period ?? before.period,
+          },
+          call,
+        );
+      },
     }),
   },
 } as const satisfies ActionTool;

@@ -16,6 +16,15 @@ export async function findVehicle(tx: Reader, id: string): Promise<Vehicle> {
   return vehicle;
 }
 
+export async function onlyVehicle(tx: Reader): Promise<string> {
+  const [only, other] = (await loadVehicles(tx)).filter(({ is_active }) => is_active);
+  if (only && !other) return only.id;
+  throw new Refusal(
+    only ? "Indiquez le véhicule\u00a0: il y en a plusieurs." : "Ajoutez d’abord un véhicule.",
+    { validation_errors: [{ loc: ["vehicle_id"], msg: "Véhicule attendu" }] },
+  );
+}
+
 export async function addVehicle(
   tx: Transaction,
   given: Omit<Vehicle, "id" | "is_active">,

@@ -63,13 +63,20 @@ export const periodAction = {
         period_id: text,
         value: boolean,
         with_earlier: optional(boolean).describe(
-          "Whether earlier ones of its kind were declared elsewhere too, back to the beginning of the exercise",
+          "False when earlier ones of its kind weren't: else they go with it, back to the beginning of the exercise",
         ),
       }),
-      run: async ({ period_id, value, with_earlier }, { tx, detail }) => {
+      run: async ({ period_id, value, with_earlier }, { tx, caller, detail }) => {
         const known = await findPeriod(tx, period_id);
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
-        return { earlier: await sayWhoDeclared(tx, known.id, value, with_earlier) };
+        return {
+          earlier: await sayWhoDeclared(
+            tx,
+            known.id,
+            value,
+            with_earlier ?? caller.actor === "LLM",
+          ),
+        };
       },
     }),
     SET_KEPT_ELSEWHERE: changes({

@@ -1,17 +1,9 @@
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
+import { toldContract } from "../../../platform/accounting/records/told-contract";
 import { numberOrNull } from "../../forms/document-values";
 import { type Fields, listOf, recordOf } from "../../foundation/values";
 import { amountCents } from "../../ledger/records/amounts";
 import type { RecordsLeaf } from "../new-records";
-
-const types: Fields = { bail: "LEASE", emprunt: "LOAN", garantie: "GUARANTEE", autre: "OTHER" };
-const frequencies: Fields = {
-  mensuelle: "MONTHLY",
-  trimestrielle: "QUARTERLY",
-  semestrielle: "SEMIANNUAL",
-  annuelle: "ANNUAL",
-  ponctuelle: "ONE_TIME",
-};
 
 /** What a piece tells of the contract or the equipment that is written down beside it. */
 export function recordOfPiece(
@@ -20,16 +12,8 @@ export function recordOfPiece(
 ): Fields {
   const data = recordOf(source_file?.extract_json);
   if (leaf === "annotation-engagements") {
-    const hint = document.nature === "ENGAGEMENT" ? data : recordOf(data.engagement_hint);
-    return {
-      type: types[String(hint.type_engagement)],
-      label: data.objet ?? data.description,
-      third_party_id: document.third_party_id,
-      start_date: hint.date_debut ?? hint.date_debut_estimee,
-      end_date: hint.date_fin ?? hint.date_fin_estimee,
-      frequency: frequencies[String(hint.frequence)],
-      period_amount: hint.montant_periode,
-    };
+    const { nature, third_party_id } = document;
+    return toldContract({ nature, third_party_id, data });
   }
   const { detail_ht, has_taxes } = recordOf(data.montants);
   const net = listOf(detail_ht)

@@ -1,6 +1,5 @@
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { effectOf, type Payable, sortedByFit } from "../../../platform/accounting/records/settling";
-import { plainText } from "../../kit/plain-text";
 import { amountCents } from "../records/amounts";
 import { documentReconciledAmount } from "../records/presentation";
 
@@ -13,10 +12,6 @@ interface PaidPiece {
   readonly left: number;
   readonly groups: readonly Pick<ReconciliationGroup, "id" | "items">[];
 }
-
-/** "Clients de passage", "Clients du restaurant": who paid at the till is nobody's debtor. */
-export const isOfTill = (party: string | null | undefined) =>
-  /^client(s|ele)?\b/.test(plainText(party ?? ""));
 
 /** What a payment brought of a piece, without sign. */
 export function shareIn(group: Pick<ReconciliationGroup, "items"> | undefined, id: string): number {

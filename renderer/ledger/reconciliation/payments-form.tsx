@@ -1,7 +1,7 @@
 import { createMemo, Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { effectOf } from "../../../platform/accounting/records/settling";
+import { effectOf, isPaidAtOnce } from "../../../platform/accounting/records/settling";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
@@ -9,7 +9,7 @@ import { joined } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
-import { isOfTill, payableWithout, paymentsOf, shareIn } from "./payable";
+import { payableWithout, paymentsOf, shareIn } from "./payable";
 import {
   OPEN_MOVEMENTS_SQL,
   type OpenMovement,
@@ -155,14 +155,12 @@ export function PaymentsForm(props: {
     );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
-  /** A customer pays when it is told. What was bought, or sold at the till, was mostly paid at once. */
-  const isPaidAtOnce = () => {
+  const day = () => {
     const { document, third_party } = props.detail;
-    const { doc_date, due_date } = document;
-    const isDueAtOnce = doc_date !== null && due_date !== null && due_date <= doc_date;
-    return piece().sign < 0 || isDueAtOnce || isOfTill(third_party?.name);
+    const { doc_date: date, due_date: due } = document;
+    const isAtOnce = isPaidAtOnce({ sign: piece().sign, date, due, party: third_party?.name });
+    return isAtOnce ? "" : todayIso();
   };
-  const day = () => (isPaidAtOnce() ? "" : todayIso());
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",

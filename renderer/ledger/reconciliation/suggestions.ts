@@ -1,6 +1,6 @@
 import { addDays } from "../../../platform/accounting/records/days";
 import { toCents } from "../../../platform/accounting/records/money";
-import { isRepeated, namedIn } from "../../../platform/accounting/records/settling";
+import { isOfTill, isRepeated, namedIn } from "../../../platform/accounting/records/settling";
 import { formatDate } from "../../forms/document-values";
 import { groupBy, joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -17,7 +17,6 @@ import {
   type TransferChoice,
   transferChoices,
 } from "./counterparts";
-import { isOfTill } from "./payable";
 import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 import { saysTakings } from "./unexplained";

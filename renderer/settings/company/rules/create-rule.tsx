@@ -1,8 +1,9 @@
 import { Show } from "solid-js";
 import { createStore } from "solid-js/store";
-import type {
-  ConditionField,
-  DeductibilityRule,
+import {
+  type ConditionField,
+  type DeductibilityRule,
+  usualRule,
 } from "../../../../platform/accounting/records/qualification";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
@@ -14,19 +15,11 @@ import { ConditionBuilder } from "./condition-builder";
 import { changeMode, RuleForm } from "./rule-form";
 
 const newRule: DeductibilityRule = {
+  ...usualRule,
   key: "",
   title: "",
   description: "",
   source: "user",
-  enabled: true,
-  priority: 100,
-  deduction_mode: "rate",
-  default_rate: 20,
-  bracket_floor: null,
-  bracket_ceiling: null,
-  tva_deductible: true,
-  requires_validation: false,
-  default_memo: true,
   conditions: [],
   patterns: [],
 };

@@ -1,0 +1,32 @@
+import type { Nature } from "./labels";
+
+type Told = Readonly<Record<string, unknown>>;
+
+const types: Told = { bail: "LEASE", emprunt: "LOAN", garantie: "GUARANTEE", autre: "OTHER" };
+const frequencies: Told = {
+  mensuelle: "MONTHLY",
+  trimestrielle: "QUARTERLY",
+  semestrielle: "SEMIANNUAL",
+  annuelle: "ANNUAL",
+  ponctuelle: "ONE_TIME",
+};
+
+interface ToldPiece {
+  readonly nature: Nature;
+  readonly third_party_id: string | null;
+  readonly data: Told;
+}
+
+/** What a piece tells of the contract that is recorded from it. */
+export function toldContract({ nature, third_party_id, data }: ToldPiece) {
+  const hint: Told = nature === "ENGAGEMENT" ? data : Object(data.engagement_hint);
+  return {
+    type: types[String(hint.type_engagement)],
+    label: data.objet ?? data.description,
+    third_party_id,
+    start_date: hint.date_debut ?? hint.date_debut_estimee,
+    end_date: hint.date_fin ?? hint.date_fin_estimee,
+    frequency: frequencies[String(hint.frequence)],
+    period_amount: hint.montant_periode,
+  };
+}
