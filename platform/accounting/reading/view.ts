@@ -13,6 +13,7 @@ import { countRows } from "../records/packed-table";
 import type { TablePage } from "../records/table-page";
 import { savedViews } from "../views/index";
 import { inOrder, type SavedView } from "../views/saved-view";
+import { remarksOnWaiting } from "../views/waiting-entries";
 import { agentLimit } from "./query";
 import { pageParams, readPage } from "./table-page";
 
@@ -51,7 +52,13 @@ export const view = {
       }
       const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
       const page = await readPage(call.tx, statement, { ...given, limit: most, offset });
-      return { ...page, has_more: page.total > offset + page.rows.length, presentation };
+      const to_check = byAgent ? await remarksOnWaiting(call.tx, statement) : [];
+      return {
+        ...page,
+        has_more: page.total > offset + page.rows.length,
+        ...(to_check.length > 0 && { to_check }),
+        presentation,
+      };
     },
   }),
 } as const satisfies SimpleTool;

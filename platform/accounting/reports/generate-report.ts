@@ -19,6 +19,7 @@ import { faultText } from "../records/view-faults";
 import { type MdxDocument, parseMdx } from "../records/view-file";
 import { type DataBlock, splitHeader, type ViewHeader } from "../records/view-header";
 import { workOn } from "../views/source-rows";
+import { remarksOnWaiting, waitingEntries } from "../views/waiting-entries";
 import { freezeSources } from "./frozen-sources";
 import { fillMarkers } from "./markers";
 
@@ -60,8 +61,14 @@ export const reportGenerate = {
       const relative_path = await relativePath(folder, place);
       if (call.caller.actor !== "LLM") return { relative_path };
       const label = fill(header.title, values);
+      const waiting = {
+        waiting: waitingEntries("entry_date BETWEEN $1 AND $2"),
+        values: [scope.dateFrom, scope.dateTo],
+      };
+      const to_check = await call.company.database.read((tx) => remarksOnWaiting(tx, waiting));
       return {
         relative_path,
+        ...(to_check.length > 0 && { to_check }),
         presentation: {
           component: "mdx",
           path: relative_path,

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { text } from "../core/fields";
 import { savedView } from "./saved-view";
+import { waitingEntries } from "./waiting-entries";
 
 export const forms = savedView({
   name: "formulaires",
@@ -14,6 +15,34 @@ export const forms = savedView({
   }),
 });
 
+/**
+ * A yearly form is that of the exercise, whatever month is asked for. The others show the period that
+ * is asked for where they are due for it, else the last one of its exercise: instalments are paid before
+ * their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
+ * exercise.
+ */
+const asked = `due AS (
+    SELECT period.*, due_date FROM period JOIN fiscal_obligation ON period_id = period.id
+    WHERE form_code = $1
+  ),
+  asked AS (
+    SELECT place.*
+    FROM ref_fiscal_form form LEFT JOIN period target ON target.id = $2
+    LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
+      AND target.end_date BETWEEN exercise.start_date AND exercise.end_date
+    JOIN period place ON CASE
+      WHEN frequency = 'Annuelle' THEN place.type = 'EXERCICE'
+        AND coalesce(target.end_date, current_date) BETWEEN place.start_date AND place.end_date
+      WHEN EXISTS (
+        SELECT 1 FROM due WHERE due.start_date = target.start_date
+          AND due.end_date = target.end_date) THEN place.id = target.id
+      ELSE place.id IN (SELECT id FROM due WHERE current_date >
+        CASE WHEN due_date > end_date THEN end_date ELSE start_date END) AND place.end_date
+        BETWEEN coalesce(exercise.start_date, '-infinity') AND coalesce(exercise.end_date, 'infinity')
+      END
+    WHERE form.code = $1 ORDER BY place.end_date DESC LIMIT 1
+  )`;
+
 export const form = savedView({
   name: "formulaire",
   label: "Formulaire fiscal",
@@ -21,31 +50,7 @@ export const form = savedView({
   scoped: true,
   params: z.object({ form_code: text }),
   statement: ({ form_code }, { periodId }) => ({
-    // A yearly form is that of the exercise, whatever month is asked for. The others show the period that
-    // is asked for where they are due for it, else the last one of its exercise: instalments are paid before
-    // their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
-    // exercise.
-    sql: `WITH due AS (
-            SELECT period.*, due_date FROM period JOIN fiscal_obligation ON period_id = period.id
-            WHERE form_code = $1
-          ),
-          asked AS (
-            SELECT place.*
-            FROM ref_fiscal_form form LEFT JOIN period target ON target.id = $2
-            LEFT JOIN period exercise ON exercise.type = 'EXERCICE'
-              AND target.end_date BETWEEN exercise.start_date AND exercise.end_date
-            JOIN period place ON CASE
-              WHEN frequency = 'Annuelle' THEN place.type = 'EXERCICE'
-                AND coalesce(target.end_date, current_date) BETWEEN place.start_date AND place.end_date
-              WHEN EXISTS (
-                SELECT 1 FROM due WHERE due.start_date = target.start_date
-                  AND due.end_date = target.end_date) THEN place.id = target.id
-              ELSE place.id IN (SELECT id FROM due WHERE current_date >
-                CASE WHEN due_date > end_date THEN end_date ELSE start_date END) AND place.end_date
-                BETWEEN coalesce(exercise.start_date, '-infinity') AND coalesce(exercise.end_date, 'infinity')
-              END
-            WHERE form.code = $1 ORDER BY place.end_date DESC LIMIT 1
-          ),
+    sql: `WITH ${asked},
           year AS (
             SELECT 0 AS back, id, start_date, end_date FROM asked
             UNION ALL
@@ -75,6 +80,8 @@ export const form = savedView({
           WHERE form_code = $1
             AND coalesce((SELECT end_date FROM asked), current_date) BETWEEN valid_from AND valid_to`,
     order: "display_order, cell_ref",
+    waiting: `WITH ${asked}
+      ${waitingEntries("entry_date BETWEEN (SELECT start_date FROM asked) AND (SELECT end_date FROM asked)")}`,
     values: [form_code, periodId],
   }),
 });

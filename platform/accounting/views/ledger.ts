@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { savedView } from "./saved-view";
+import { waitingEntries } from "./waiting-entries";
 
 /** Over several exercises the balances that one hands on to the next would count twice. */
 const inScope = `CASE WHEN $1::date IS NOT NULL THEN entry_date BETWEEN $1 AND $2
@@ -25,6 +26,7 @@ export const balance = savedView({
             sum(credit) AS credit, sum(debit - credit) AS solde
           FROM v_ecritures WHERE decision = 'APPROVED' AND ${inScope}
           GROUP BY account_code, account_label`,
+    waiting: waitingEntries(inScope),
     order: "account_code",
     values: [from, to],
   }),
@@ -41,6 +43,7 @@ export const generalLedger = savedView({
             journal_code AS journal, party.name AS tiers, document.nature AS piece_nature, ${piece},
             ${wording}, debit, credit
           FROM ${entries} WHERE decision = 'APPROVED' AND ${inScope}`,
+    waiting: waitingEntries(inScope),
     order: "line.account_code, entry_date, header.id, line_no",
     values: [from, to],
   }),

@@ -7,6 +7,8 @@ export interface Statement {
   /** Apart from the text, for readers that count the rows or sort them in another way. */
   readonly order?: string;
   readonly values?: readonly unknown[];
+  /** Of figures: with the same values, the `entries` that they leave out until these are approved, and their `vat`. */
+  readonly waiting?: string;
 }
 
 export const inOrder = ({ sql, order }: Statement) => (order ? `${sql} ORDER BY ${order}` : sql);
