@@ -1,5 +1,6 @@
+import { chargedVatOn } from "../pieces/company-facts";
 import { amountDue } from "../reconciliation/settlement";
-import { abs, type Cents, negate, toCents } from "../records/money";
+import { abs, add, type Cents, negate, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import {
   type CompanyPayment,
@@ -104,6 +105,17 @@ function told(category: string | undefined, paid: CompanyPayment, employer: Empl
   }
 }
 
+const printedAmount = String.raw`\D{0,3}(\d[\d ]*,\d\d)`;
+const withVat = new RegExp(`\\bHT\\b${printedAmount}.*\\bTVA\\b${printedAmount}`);
+
+/** "COTISATION HT 8,25 TVA 1,65": the bank's line is its bill, where both add up to what it took. */
+function vatOfBank(label: string, amount: Cents): Cents | undefined {
+  const [net, vat] = (withVat.exec(label) ?? [])
+    .slice(1)
+    .map((text) => toCents(Number(text.replaceAll(" ", "").replace(",", "."))));
+  return net && vat && add(net, vat) === amount ? vat : undefined;
+}
+
 function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
@@ -120,6 +132,9 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
+      if (category === "services_bancaires" && chargedVatOn(books.company, date ?? undefined)) {
+        return { kind: "direct", amount, category, vat: vatOfBank(label ?? "", amount) };
+      }
       return told(
         category,
         { date: date ?? "", amount, text: label ?? "" },

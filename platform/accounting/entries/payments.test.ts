@@ -371,3 +371,22 @@ test("what a client had paid too much brings the VAT of a later service due once
     { day: `${desk.year}-12-05`, vat: 20 },
   ]);
 });
+
+test("VAT that the bank prints in the line of its fee comes back", async () => {
+  const fee = async (month: string, libelle: string) => {
+    const date_operation = `${desk.year}-${month}-20`;
+    const paid = { type: "MOUVEMENT", date_operation, libelle, sens: "DEBIT", montant: 9.9 };
+    const iban = "FR7630006000011234567890189";
+    const statement = await desk.bring("RELEVE_BANCAIRE", { iban, operations: [paid] });
+    const [movement] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = $1",
+      [statement],
+    );
+    const direct = { txn_id: movement?.id, category: "services_bancaires", justification: "Frais" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+    return (await desk.entriesOf(statement))[0]?.lines;
+  };
+  const printed = "COTISATION PRO HT 8,25 TVA 1,65";
+  expect(await fee("10", printed)).toEqual(["512 -9.9", "627 8.25", "44566 1.65"]);
+  expect(await fee("11", printed.replace("8,25", "8,00"))).toEqual(["512 -9.9", "627 9.9"]);
+});

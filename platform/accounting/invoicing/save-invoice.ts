@@ -123,7 +123,10 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     id: saved.id,
     invoice_number: invoice.number,
     relative_path: saved.relative_path,
-    to_check: lackingOn(invoice),
+    to_check: [
+      ...lackingOn(invoice),
+      ...(known || sequence.number > 1 ? [] : await otherNumbers(tx, sequence, saved.id)),
+    ],
   };
 }
 
@@ -149,6 +152,22 @@ function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInv
     ...(seller.iban || is_paid
       ? []
       : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
+  ];
+}
+
+/** Invoices of another program may bear numbers that no series here goes on from: "2026-002". */
+async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promise<string[]> {
+  const last = await tx.first<{ number: string }>(
+    `SELECT extract_json->>'numero_facture' AS number
+     FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE document.id <> $1 AND nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+       AND NOT document.metadata ? 'sequence' AND extract_json->>'numero_facture' <> ''
+       AND to_char(doc_date, 'YYYY') = $2 ORDER BY doc_date DESC, document.created_at DESC LIMIT 1`,
+    [own, year],
+  );
+  if (!last) return [];
+  return [
+    `Vos factures de ${year} se suivaient autrement («\u00a0${last.number}\u00a0»)\u00a0: celle-ci commence une série à part.`,
   ];
 }
 

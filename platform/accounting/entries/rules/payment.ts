@@ -1,5 +1,5 @@
 import { accounts } from "../../core/accounts";
-import { abs, type Cents, negate } from "../../records/money";
+import { abs, type Cents, negate, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line } from "./entry";
 
@@ -29,7 +29,13 @@ export type PaymentItem =
       readonly kind: "fee" | "rounding" | "exchange" | "transfer" | "waiting" | "lost";
       readonly amount: Cents;
     }
-  | { readonly kind: "direct"; readonly amount: Cents; readonly category: string | undefined }
+  | {
+      readonly kind: "direct";
+      readonly amount: Cents;
+      readonly category: string | undefined;
+      /** The part of it that comes back. */
+      readonly vat?: Cents | undefined;
+    }
   /** Its account follows from more than a category. */
   | { readonly kind: "account"; readonly amount: Cents; readonly account: string };
 
@@ -78,7 +84,11 @@ function bookItem(item: PaymentItem, amount: Cents, chart: Chart): Line[] {
       return [debit(accounts.unproven, amount)];
     case "account":
       return [debit(item.account, amount)];
-    case "direct":
-      return [debit(chart.accountOf(item.category, cost ? "out" : "in"), amount)];
+    case "direct": {
+      const account = chart.accountOf(item.category, cost ? "out" : "in");
+      const { vat } = item;
+      if (!vat || !cost) return [debit(account, amount)];
+      return [debit(account, subtract(amount, vat)), debit(accounts.vatOnPurchases, vat)];
+    }
   }
 }
