@@ -91,6 +91,7 @@ export default defineConfig({
           execArgv: fewRuns,
           ...light,
           ...patience(60),
+          setupFiles: ["tests/support/patience.ts", "platform/accounting/testing/judged.ts"],
         },
       },
       {

@@ -9,6 +9,7 @@ import { Database } from "../core/database";
 import type { Answer } from "../core/tool";
 import { createServer } from "../server";
 import { tools } from "../toolbox";
+import { createJudge } from "./judge";
 
 export interface CallOptions {
   /** Pages call as USER, which is the default here. */
@@ -33,7 +34,7 @@ export interface TestBooks {
   /** Calls, and fails with the refusal's text unless the answer is OK. */
   done: TestBooks["call"];
   rows<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
-  /** Writes rows that no tool would leave in this state; the history does not see it. */
+  /** Writes rows that no tool would leave in this state; the history does not see it, and no rule minds. */
   prepare(sql: string, values?: readonly unknown[]): Promise<void>;
   /** Remembers the company as it is, with its files, and gives what brings it back. */
   keep(): Promise<() => Promise<void>>;
@@ -64,6 +65,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   await Promise.all([server.connect(theirs), client.connect(ours)]);
   let database = new Database(postgres.address);
 
+  const judge = createJudge(() => database);
   const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
     const { actor = "USER", session, folder, said, agreed = true } = options;
     const _meta = {
@@ -74,6 +76,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
       ...(folder && { "tolvo/folder": folder }),
     };
     const result = await client.callTool({ name, arguments: args, _meta });
+    judge.note(name, args);
     return result.structuredContent as Answer;
   };
   const done: TestBooks["call"] = async (name, args, options) => {
@@ -97,21 +100,25 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     call,
     done,
     rows: (sql, values) => database.read((tx) => tx.all(sql, values)),
-    prepare: async (sql, values) => {
-      await database.write((tx) => tx.run(sql, values));
-    },
+    prepare: (sql, values) =>
+      judge.allow(async () => {
+        await database.write((tx) => tx.run(sql, values));
+      }),
     async keep() {
       const files = await mkdtemp(join(home, "kept-"));
       await cp(folder, files, { recursive: true });
       const restore = await whileClosed(postgres.keep);
-      return () =>
-        whileClosed(async () => {
+      return async () => {
+        await judge.hold();
+        await whileClosed(async () => {
           await restore();
           await rm(folder, { recursive: true });
           await cp(files, folder, { recursive: true });
         });
+      };
     },
     close: async () => {
+      await judge.end();
       await client.close();
       await letGo();
       await postgres.stop();

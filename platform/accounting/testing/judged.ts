@@ -1,0 +1,4 @@
+import { afterEach } from "vitest";
+import { judgeOpenBooks } from "./judge";
+
+afterEach(judgeOpenBooks);
