@@ -52,7 +52,7 @@ const definitions = {
   SettlementChannel: {
     ...oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
     description:
-      "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one. unknown: the paper doesn't tell.",
+      "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one; also for a till closing with cash beside cards or cheques, whose `paid_in_cash` tells the cash. bank: all by card, cheque or transfer. unknown: the paper doesn't tell.",
   },
 } as const satisfies Readonly<Record<string, FieldSchema>>;
 
@@ -129,6 +129,11 @@ export const documentSchemas = {
     date_echeance: day,
     is_avoir: flag,
     settlement_channel: reference("SettlementChannel"),
+    paid_in_cash: {
+      ...number,
+      description: "The cash of a till closing that holds other means of payment too.",
+      visible_when: { field: "settlement_channel", values: ["company_cash_530"] },
+    },
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),
     reverse_charge: flag,

@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
-import type { Piece } from "../pieces/facts";
+import type { Facts, Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
-import { abs, toEuros } from "../records/money";
+import { abs, add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 
 /** Settlements without a movement on the company's accounts. */
 const channels = {
@@ -9,24 +9,45 @@ const channels = {
   manager_personal_455: { source_kind: "CCA", mode: "PAYMENT_455" },
 } as const;
 
+interface Settled {
+  readonly id: string;
+  readonly mode: string;
+  readonly automatic: boolean;
+  readonly amount: number;
+}
+
 /**
- * An invoice that says how it was paid, in cash or by the manager, is settled by that, as long as nobody tells
- * another payment. Once only: a settlement that someone cancelled does not come back.
+ * What a piece says of its payment outside of the bank. Other payments take its place, but for the cash of a till,
+ * which takes cards too: of 6,240 with 4,560 by card, 1,680 stay in cash.
+ */
+function saidOutside(facts: Facts, told: readonly Settled[]) {
+  const said = facts.kind === "invoice" ? facts.settlementChannel : "unknown";
+  if (facts.kind !== "invoice" || said === "bank" || said === "unknown") return undefined;
+  const due = abs(amountDue(facts));
+  const isTaking = facts.side === "sale" && said === "company_cash_530";
+  if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };
+  const left = subtract(due, add(...told.map(({ amount }) => toCents(amount))));
+  const amount = Math.max(0, Math.min(left, facts.paidInCash ?? due)) as Cents;
+  return { ...channels[said], amount };
+}
+
+/**
+ * An invoice that says how it was paid, in cash or by the manager, is settled by that. Once only: a settlement
+ * that someone cancelled does not come back.
  */
 export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<void> {
-  const { facts } = piece;
-  const said = facts.kind === "invoice" ? facts.settlementChannel : "unknown";
-  const named = said === "bank" || said === "unknown" ? undefined : channels[said];
-  const amount = toEuros(abs(amountDue(facts)));
-  const settlements = await tx.all<{ id: string; mode: string; automatic: boolean }>(
+  const settlements = await tx.all<Settled>(
     `SELECT recon.id, recon.metadata->>'mode' AS mode,
-       coalesce((recon.metadata->>'automatic')::boolean, false) AS automatic
-     FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id
+       coalesce((recon.metadata->>'automatic')::boolean, false) AS automatic, payment.amount
+     FROM reconciliation_group recon JOIN v_doc_payment payment ON group_id = recon.id
      WHERE doc_id = $1`,
     [piece.id],
   );
-  const isTold = settlements.some(({ automatic }) => !automatic);
-  const channel = isTold ? undefined : named;
+  const channel = saidOutside(
+    piece.facts,
+    settlements.filter(({ automatic }) => !automatic),
+  );
+  const amount = toEuros(channel?.amount ?? noCents);
   for (const { id, mode, automatic } of settlements) {
     if (!automatic) continue;
     if (mode === channel?.mode && amount > 0) {

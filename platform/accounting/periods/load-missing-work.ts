@@ -3,6 +3,7 @@ import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
 import type { MissingWork } from "./missing-work";
 import { unbookedAssets } from "./unbooked-assets";
+import { unexplainedCash } from "./unexplained-cash";
 
 /**
  * What the books lack, a row each: `kind`, `id`, `document_id`, `first_day`, `last_day`,
@@ -47,7 +48,9 @@ export const missingWork = `
     coalesce(bank_account_id, exercise_id), NULL, first_day, last_day, true
   FROM missing_months()
   UNION ALL
-  SELECT 'equipment', id, NULL, end_date, end_date, false FROM (${unbookedAssets}) unbooked`;
+  SELECT 'equipment', id, NULL, end_date, end_date, false FROM (${unbookedAssets}) unbooked
+  UNION ALL
+  SELECT 'till', id, document_id, day, day, true FROM (${unexplainedCash}) cash`;
 
 const pieceName = `coalesce(
   nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
@@ -76,6 +79,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'month' THEN 'month_missing'
          WHEN 'statement' THEN 'statement_missing'
          WHEN 'equipment' THEN 'equipment_unbooked'
+         WHEN 'till' THEN 'cash_unexplained'
          ELSE coalesce(question->>'code', 'extraction_failed') END AS code,
        CASE kind
          WHEN 'movement' THEN txn.label
@@ -83,10 +87,12 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'month' THEN ''
          WHEN 'statement' THEN (SELECT label FROM bank_account WHERE id = missing.id)
          WHEN 'equipment' THEN equipment.leaving
+         WHEN 'till' THEN CASE WHEN missing.document_id IS NULL THEN 'Caisse' ELSE ${pieceName} END
          ELSE ${pieceName} END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
          WHEN 'entry' THEN coalesce(abs(paid.amount), ${entryAmount("header")})
          WHEN 'equipment' THEN equipment.amount
+         WHEN 'till' THEN cash.amount
          ELSE document.amount END AS amount,
        CASE kind
          WHEN 'piece' THEN question->>'description'
@@ -101,6 +107,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        CASE WHEN locked.id IS NOT NULL THEN (${releasedVat}) END AS vat
      FROM (${missingWork}) missing
      LEFT JOIN (${unbookedAssets}) equipment ON kind = 'equipment' AND equipment.id = missing.id
+     LEFT JOIN (${unexplainedCash}) cash ON kind = 'till' AND cash.id = missing.id
      LEFT JOIN document ON document.id = missing.document_id
      LEFT JOIN source_file file ON file.id = source_file_id
      LEFT JOIN third_party party ON party.id = third_party_id

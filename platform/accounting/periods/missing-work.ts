@@ -10,12 +10,12 @@ import { monthLabel } from "./calendar";
 export interface MissingWork {
   /**
    * A piece that is not understood yet, an unexplained movement, an entry that nobody approved; a whole month
-   * that somebody else kept, or that no statement of an account tells; what equipment lost, or that it left.
+   * that somebody else kept, or that no statement of an account tells; what equipment lost, or that it left; cash that nobody explained.
    */
-  readonly kind: "piece" | "movement" | "entry" | "month" | "statement" | "equipment";
+  readonly kind: "piece" | "movement" | "entry" | "month" | "statement" | "equipment" | "till";
   /** Of a month and of equipment that of its exercise, of a statement that of its account. */
   readonly id: string;
-  /** The piece to open: of a movement its statement. */
+  /** The piece to open: of a movement its statement, of a till none where all of it holds too little. */
   readonly document_id: string | null;
   /** None for a piece that nobody has read: it may belong to any period. */
   readonly first_day: Day | null;
@@ -90,13 +90,17 @@ export function equipmentText({ name, amount }: Pick<MissingWork, "name" | "amou
 
 /** One sentence that names it. */
 function sentenceFor(missing: MissingWork): string {
-  const { kind, name, first_day, amount, question } = missing;
+  const { kind, document_id, name, first_day, amount, question } = missing;
   if (kind === "equipment") return equipmentText(missing);
   const day = first_day ? ` du ${formatDay(first_day)}` : "";
   const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
+  if (kind === "till" && !document_id) {
+    return `La caisse est à ${formatAmount(toCents(amount ?? 0))}${first_day ? ` au ${formatDay(first_day)}` : ""}\u00a0: il manque des ventes en espèces, ou ce qui y a été mis.`;
+  }
   const subject = `«\u00a0${name}\u00a0»${day}${sum}`;
   if (kind === "entry") return `L’écriture ${subject} attend votre validation.`;
   if (kind === "movement") return `Le mouvement ${subject} ${question ?? "reste à expliquer."}`;
+  if (kind === "till") return `Comment la recette ${subject} a-t-elle été payée\u00a0?`;
   return question
     ? `La pièce ${subject} est à compléter\u00a0: ${question}`
     : `La pièce ${subject} n’a pas encore été lue.`;

@@ -91,6 +91,8 @@ export interface InvoiceFacts extends Dated {
   readonly reverseCharge: boolean;
   readonly intraEu: boolean;
   readonly settlementChannel: SettlementChannel;
+  /** Of a till that takes cards and cheques too. */
+  readonly paidInCash: Cents | undefined;
   readonly foreign: ForeignAmount | undefined;
   readonly fiscalCategories: readonly FiscalCategory[];
 }

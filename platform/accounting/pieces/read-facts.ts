@@ -101,6 +101,7 @@ const invoice = z.object({
   reverse_charge: flags,
   intra_eu: flags,
   settlement_channel: channel,
+  paid_in_cash: cents,
   devise: texts,
   booking_rate: maybe(number),
   montants: printedAmounts.catch(() => printedAmounts.parse({})),
@@ -333,6 +334,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     reverseCharge,
     intraEu: given.intra_eu,
     settlementChannel: given.settlement_channel,
+    paidInCash: given.paid_in_cash,
     foreign,
     fiscalCategories,
   };

@@ -131,6 +131,7 @@ export type IssueCode =
   | "statement_missing"
   | "month_missing"
   | "equipment_unbooked"
+  | "cash_unexplained"
   | "account_to_check";
 
 /** Why an action is there. */

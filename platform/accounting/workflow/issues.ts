@@ -1,5 +1,6 @@
 import { monthLabel } from "../periods/calendar";
 import { questionOf } from "../records/blockings";
+import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, toCents } from "../records/money";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
@@ -15,6 +16,7 @@ const views: Readonly<Record<Matter["kind"], IssueView>> = {
   statement: "rapprochement",
   month: "balance",
   equipment: "immobilisations",
+  till: "grand-livre",
 };
 
 /** Why an action is there: what is open, gathered by its kind. */
@@ -74,6 +76,10 @@ function exampleOf(matter: Matter): IssueExample {
       },
     };
   }
+  if (kind === "till" && !document_id) {
+    const below = `Caisse au ${formatDay(first_day ?? "")} : ${formatAmount(toCents(amount ?? 0))}`;
+    return { text: below, view_name: views.till, filters: { account_code: "530" } };
+  }
   if (!document_id) return { text, view_name: views.entry, subject };
   return {
     text,
@@ -86,6 +92,7 @@ function exampleOf(matter: Matter): IssueExample {
 function titleOf(matter: Matter): string {
   if ("title" in matter && matter.title) return matter.title;
   const { kind, code, question } = matter;
+  if (kind === "till") return "Règlement à indiquer";
   if (kind === "piece" && question === null) return "Lecture à faire";
   return questionOf(code)?.title ?? "À vérifier";
 }

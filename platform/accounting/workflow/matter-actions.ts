@@ -87,6 +87,15 @@ const actions = {
     impact:
       "Payée par la société ou par le dirigeant, une dépense ne se comptabilise pas de la même façon.",
   },
+  "cash.explain": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Expliquer la caisse",
+    one: "point de la caisse reste à expliquer",
+    several: "points de la caisse restent à expliquer",
+    impact:
+      "La TVA des ventes payées en espèces manquerait. Rapprochez-les de la caisse\u00a0; ce que vous y avez mis ou pris se saisit parmi les opérations diverses.",
+  },
   "pieces.unpaid": {
     family: "reconciliation.resolve",
     stage: "reconciliation",
@@ -128,6 +137,7 @@ type Subject = keyof typeof actions;
 function subjectOf({ kind, code, question, amount }: Matter): Subject {
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
+  if (kind === "till") return "cash.explain";
   if (kind === "movement") {
     if (code === "supporting_document_missing") return "documents.collect";
     if (code === "loan_interest_missing") return "loans.table";

@@ -9,6 +9,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   reverse_charge: "Autoliquidation",
   intra_eu: "Intra-UE",
   settlement_channel: "Canal de règlement",
+  paid_in_cash: "Dont en espèces",
   description: "Description",
   accounting_category: "Catégorie comptable",
   expense_category: "Catégorie de frais",

@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const told = (txn_id: string, items: readonly object[]) =>
+  desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, justification: "Relevé", items });
+
+async function prepare() {
+  const [month] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  const params = { period_id: month?.id, form_code: "CA3" };
+  const answer = await desk.call("fiscal_action", "PREPARE", params);
+  const scope = { read_only: true, period_id: month?.id };
+  const { presentation } = await desk.books.done("workflow_status", scope);
+  const plan = presentation as WorkflowPresentation;
+  return {
+    message: JSON.stringify(answer),
+    now: plan.action_plan.quick_actions.map(({ title }) => title),
+  };
+}
+
+test("a month's VAT waits for the cash that its till took", async () => {
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z janvier",
+    date_facture: `${desk.year}-01-31`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const cards = await desk.movement("01", 720);
+  await told(cards.txn_id, [{ role: "PAYMENT", document_id: closing, amount_eur: 720 }]);
+  const cash = await desk.movement("01", 400, "FR7630006000011234567890189", `${desk.year}-01-25`);
+  const metadata = { direct_category: "depot_especes" };
+  await told(cash.txn_id, [{ role: "DIRECT", amount_eur: 400, metadata }]);
+  await desk.approveAll();
+
+  const open = await prepare();
+  expect(open.now).toContain("Expliquer la caisse");
+  expect(open.message).toContain("Clients de passage Z janvier");
+  expect(open.message).toContain("La caisse est à");
+
+  const lignes = [{ type: "CASH", amount: 480 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: closing, lignes });
+  await desk.approveAll();
+  const settled = await prepare();
+  expect(settled.now).not.toContain("Expliquer la caisse");
+  expect(settled.message).toContain('"status":"OK"');
+  const [vat] = await desk.books.rows(
+    "SELECT -sum(debit - credit) AS owed FROM journal_entry_line WHERE account_code = '44571'",
+  );
+  expect(vat).toEqual({ owed: 200 });
+});

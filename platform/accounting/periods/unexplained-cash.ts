@@ -1,0 +1,34 @@
+/** Months with a return on VAT to come: it lacks what the till took, and nobody told. */
+const declaredNext = `
+  SELECT id, start_date, end_date FROM period
+  WHERE type = 'TVA' AND stage = 'open' AND end_date < current_date AND EXISTS (
+    SELECT FROM fiscal_obligation
+    WHERE period_id = period.id AND status IN ('PENDING', 'LATE'))`;
+
+/**
+ * A till that held less than nothing on a month's last day, and what was sold at the till that nobody told to be
+ * paid: the VAT on services waits for that.
+ */
+export const unexplainedCash = `
+  SELECT month.id, NULL AS document_id, end_date AS day, held AS amount
+  FROM (${declaredNext}) month CROSS JOIN LATERAL (
+    SELECT sum(debit - credit) AS held
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code LIKE '53%' AND entry_date <= end_date AND decision <> 'REJECTED'
+      AND header.id NOT IN (SELECT repeated_balances())) till
+  WHERE held < 0
+  UNION ALL
+  SELECT sale.id, sale.id, doc_date, left_to_pay
+  FROM (${declaredNext}) month
+  JOIN document sale ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
+    AND sale.stage IN ('qualified', 'reconciled', 'posted', 'done')
+  JOIN third_party party ON party.id = third_party_id AND party.name ~* '^client(s|[eè]le)?\\M'
+  JOIN source_file file ON file.id = source_file_id
+    AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'
+  JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0
+  WHERE NOT EXISTS (
+      SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+      WHERE doc_id = sale.id AND source_kind = 'CASH')
+    AND EXISTS (
+      SELECT FROM journal_entry_header own JOIN journal_entry_line ON header_id = own.id
+      WHERE source_doc_id = sale.id AND account_code LIKE '4458%' AND credit > 0)`;
