@@ -10,31 +10,25 @@ const meanings: Readonly<Record<string, string>> = {
   remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
   depot_especes: "De la caisse à la banque",
   retrait_especes: "Mis en caisse, pour des achats payés en espèces",
-  immo_depot_caution:
-    "Dépôt de garantie que vous avez versé, pour un bail ou un prêt, ou qui vous est rendu",
+  immo_depot_caution: "Versé par vous en garantie d’un bail ou d’un prêt, ou rendu",
   depot_garantie_recu: "Versé par un locataire ou un client, ou que vous lui rendez",
   immo_pret: "À un salarié ou à une autre personne, ou son remboursement",
   avance_groupe: "Versée à une société sœur ou reçue d’elle, ou son remboursement",
   avance_remboursable: "D’un organisme public, ou son remboursement",
-  affacturage:
-    "Sur des factures qui lui sont cédées\u00a0: une opération diverse les solde ensuite au compte 467",
-  concours_bancaires_courants:
-    "Avance de la banque sur des factures ou des effets, ou son remboursement",
+  affacturage: "Sur des factures cédées, à solder ensuite au compte 467",
+  concours_bancaires_courants: "Avance de la banque sur des factures ou effets, ou rendue",
   virement_par_erreur: "Reçu ou fait par erreur, et rendu ensuite",
   dividendes_verses: "Leurs prélèvements (formulaire 2777) aussi",
   capital_rendu: "Réduction de capital, rachat de parts ou liquidation",
   produits_participations: "Dividendes d’une société dont vous avez des parts",
   immo_participation: "Parts ou capital d’une filiale",
-  immo_autres_titres:
-    "Parts de votre banque, actions\u00a0: leur prix d’achat. Le gain d’une vente va en «\u00a0Produits de cession de VMP\u00a0»",
+  immo_autres_titres: "Parts de votre banque, actions, au prix de leur achat",
   produits_cession_vmp: "Gain sur des titres vendus, au-delà de leur prix d’achat",
   immo_autres_creances_immobilisees: "Placement bloqué, comme un dépôt à terme",
-  subvention_investissement:
-    "Pour un équipement\u00a0: elle compte en produit à mesure qu’il s’amortit",
+  subvention_investissement: "Pour un équipement, et comptée à mesure qu’il s’amortit",
   produit_exceptionnel: "Ni vente ni acompte\u00a0: ceux-là demandent une facture",
   charges_exceptionnelles: "Dommages et intérêts, indemnité due\u00a0; un achat demande sa facture",
-  avances_acomptes_personnel:
-    "Aussi une saisie sur salaire, si le bulletin la retient comme un acompte",
+  avances_acomptes_personnel: "Aussi une saisie, retenue sur le bulletin comme acompte",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:
     "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
@@ -46,8 +40,7 @@ const soldEquipment =
   "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse";
 
 /** The whole amount becomes income: only who charges VAT could owe some of it. */
-const soldWithoutVat =
-  "Un équipement vendu sans TVA, comme une voiture de tourisme\u00a0; sinon, établissez sa facture";
+const soldWithoutVat = "Seulement sans TVA, comme une voiture\u00a0; sinon, faites sa facture";
 
 const soleTradersMoney: Readonly<Record<string, string>> = {
   depense_personnelle_associe: "Achat ou retrait pour vous-même, avec l’argent de l’entreprise",

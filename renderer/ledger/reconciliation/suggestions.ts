@@ -202,9 +202,15 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const rank = (piece: PayablePiece) =>
     (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
   // What was paid by card is a part of a day's till, and the bank keeps its fee.
+  const isOfMonth = ({ date }: PayablePiece) =>
+    date?.slice(0, 7) === movement.operation_date?.slice(0, 7);
+  // A closing of the whole month bears its last day.
   const tills = payable.filter(
     (piece) =>
-      saysTakings(movement.label) && isOfTill(piece.party) && isBefore(piece) && piece.open > moved,
+      saysTakings(movement.label) &&
+      isOfTill(piece.party) &&
+      (isBefore(piece) || isOfMonth(piece)) &&
+      piece.open > moved,
   );
   const ofDay = tills.filter(({ date }) => saysDay(movement.label, date));
   const sales = (ofDay.length > 0 ? ofDay : payable).filter(
