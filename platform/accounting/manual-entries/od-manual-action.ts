@@ -35,7 +35,7 @@ const entry = z.object({
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice that it ends without a payment: a debt given up, a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice, or the opening balances, whose debt it ends without a payment: given up, or a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -65,14 +65,16 @@ export const odManualAction = {
 async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
   const { lignes: asked, needs_reversal, ...rest } = given;
   const lignes = call.caller.actor === "LLM" ? await inChart(call.tx, asked) : asked;
+  const partyOf = ({ third_party_id, document_id }: z.output<typeof line>) =>
+    third_party_id ?? document_id?.split(" ")[1];
   const parties = await call.tx.all<{ id: string; name: string }>(
     "SELECT id, name FROM third_party WHERE id = ANY ($1)",
-    [lignes.flatMap(({ third_party_id }) => third_party_id ?? [])],
+    [lignes.flatMap((one) => partyOf(one) ?? [])],
   );
   const opens = rest.type_od === openingKind;
-  const named = lignes.map(({ third_party_id, tiers_name, ...line }) => ({
-    ...line,
-    tiers_name: tiers_name ?? parties.find(({ id }) => id === third_party_id)?.name,
+  const named = lignes.map((one) => ({
+    ...one,
+    tiers_name: one.tiers_name ?? parties.find(({ id }) => id === partyOf(one))?.name,
   }));
   const ended = await findWrittenOff(call.tx, named, known);
   const written = {
@@ -84,8 +86,8 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
       credit: credit ?? null,
       ...(document_id && { document_id }),
       tiers_name:
-        ended.find(({ id }) => id === document_id)?.party ??
         tiers_name ??
+        ended.find(({ id }) => id === document_id)?.party ??
         // In opening balances the label of a line on 40 or 41 names the third party.
         (opens && /^4[01]/.test(compte) ? (libelle ?? allOf(compte)) : null),
     })),

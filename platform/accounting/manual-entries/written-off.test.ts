@@ -110,7 +110,7 @@ test("a discount ends what a payment left open, and no VAT of it is declared", a
 test.each<[string, object, string]>([
   ["more than is left of it", { credit: 130 }, "il ne reste que 120,00"],
   ["on the account of a supplier", { compte: "401" }, "se solde sur le compte 411"],
-  ["of somebody else", { tiers_name: "Mairie" }, "est celle de Garage Petit"],
+  ["of somebody else", { tiers_name: "Mairie" }, "est à Garage Petit"],
   ["that isn’t there", { document_id: "doc_x" }, "n’existe pas"],
 ])("an entry ends no invoice %s", async (_, given, message) => {
   const [open] = await desk.books.rows<{ id: string }>(
@@ -123,4 +123,38 @@ test.each<[string, object, string]>([
     entry([{ compte: "654", debit: line.credit }, line]),
   );
   expect(answer).toMatchObject({ status: "ERROR", message: expect.stringContaining(message) });
+});
+
+test("a debt of the opening balances can be given up, whoever else owed money then", async () => {
+  const own = await openBookkeeping();
+  const opening = await own.bring("OPENING_BALANCES", {
+    date_piece: `${own.year}-01-01`,
+    lignes: [
+      { compte: "411", tiers_name: "Auberge", debit: 300 },
+      { compte: "411", tiers_name: "Brasserie", debit: 500 },
+      { compte: "101", credit: 800 },
+    ],
+  });
+  await own.approve(opening);
+  const [debt] = await own.books.rows<{ party: string }>(
+    "SELECT third_party_id AS party FROM v_former_invoices WHERE third_party_name = 'Auberge'",
+  );
+  const lignes = [
+    { compte: "654", debit: 100 },
+    { compte: "411", credit: 100, document_id: `${opening} ${debt?.party}` },
+  ];
+  const given = { ...entry(lignes), date_piece: `${own.year}-06-30` };
+  const { id } = await own.done("od_manual_action", "CREATE", given);
+  const owed = () =>
+    own.books.rows(
+      "SELECT third_party_name AS name, open_balance AS open FROM v_owed ORDER BY name",
+    );
+  const left = [
+    { name: "Auberge", open: 200 },
+    { name: "Brasserie", open: 500 },
+  ];
+  expect(await owed()).toEqual(left);
+  await own.approve(String(id));
+  expect(await owed()).toEqual(left);
+  await own.books.close();
 });

@@ -14,8 +14,9 @@ interface GivenLine {
   readonly document_id?: string | null | undefined;
 }
 
-interface Invoice {
+interface Debt {
   readonly id: string;
+  /** "la facture FA-2026-0012", "l’ancien solde de Dupuis". */
   readonly name: string;
   readonly party: string | null;
   /** On which its third party owes it. */
@@ -27,25 +28,29 @@ interface Invoice {
   readonly waits: boolean;
 }
 
+/** In SQL: what the entry that is written anew had ended of a debt before. */
+const endedBefore = (debt: string) => `coalesce((
+  SELECT sum(debit - credit) FROM journal_entry_line line
+  JOIN journal_entry_header header ON header.id = header_id AND NOT ${isReversed("header.id")}
+  WHERE source_doc_id = $2 AND ${debt}), 0)`;
+
 /**
- * The invoices that an entry ends without a payment: a debt that is given up, or a discount. Refuses what isn't
- * theirs; "known" is the piece of the entry when it is written anew.
+ * What an entry ends without a payment: an invoice that is given up, a discount on it, or a debt of before the
+ * books. Refuses what isn't owed so; "known" is the piece of the entry when it is written anew.
  */
 export async function findWrittenOff(
   tx: Reader,
   lines: readonly GivenLine[],
   known: string | undefined,
-): Promise<readonly Invoice[]> {
-  const named = lines.flatMap(({ document_id }) => document_id ?? []);
+): Promise<readonly Debt[]> {
+  const named = lines.flatMap(({ document_id }) => idOf(document_id) ?? []);
   if (named.length === 0) return [];
-  const invoices = await tx.all<Invoice>(
-    `SELECT document.id, coalesce(document.metadata->>'invoice_number', document.label, '') AS name,
+  const invoices = await tx.all<Debt>(
+    `SELECT document.id,
+       concat_ws(' ', 'la facture', coalesce(document.metadata->>'invoice_number', document.label)) AS name,
        party.name AS party, payment_sign(document) AS sign,
        coalesce(own.account, CASE WHEN nature LIKE '%_CLIENT' THEN $3 ELSE $4 END) AS account,
-       left_to_pay - payment_sign(document) * coalesce((
-         SELECT sum(debit - credit) FROM journal_entry_line line
-         JOIN journal_entry_header header ON header.id = header_id AND NOT ${isReversed("header.id")}
-         WHERE source_doc_id = $2 AND settled_doc_id = document.id), 0) AS left,
+       left_to_pay - payment_sign(document) * ${endedBefore("settled_doc_id = document.id")} AS left,
        coalesce(waits, false) AS waits
      FROM document JOIN v_open_doc_balance balance ON balance.id = document.id
      LEFT JOIN third_party party ON party.id = document.third_party_id
@@ -58,50 +63,76 @@ export async function findWrittenOff(
        AND nature ~ '^(FACTURE|ACOMPTE|AVOIR)_'`,
     [named, known ?? null, accounts.client, accounts.supplier],
   );
+  const former = await tx.all<Debt>(
+    `SELECT former.id, 'l’ancien solde de ' || former.third_party_name AS name, former.third_party_name AS party,
+       former.account_code AS account, sign, sum(former.open_balance) - sign * ${endedBefore(
+         "settled_doc_id = former.id AND line.third_party_id = former.third_party_id AND line.account_code = former.account_code",
+       )} AS left, false AS waits
+     FROM v_former_invoices former
+     CROSS JOIN LATERAL (SELECT CASE direction WHEN 'CLIENT' THEN 1 ELSE -1 END AS sign) AS side
+     WHERE former.id = ANY ($1) AND former.third_party_id IS NOT NULL
+     GROUP BY former.id, former.third_party_id, former.third_party_name, former.account_code, sign`,
+    [named, known ?? null],
+  );
+  const debts = [...invoices, ...former];
   for (const [index, line] of lines.entries()) {
     if (!line.document_id) continue;
     const wrong = (field: string, text: string) =>
       new Refusal(`Ligne ${index + 1}\u00a0: ${text}`, {
         validation_errors: [{ loc: ["lignes", index, field], msg: "À corriger" }],
       });
-    const invoice = invoices.find(({ id }) => id === line.document_id);
-    if (!invoice) throw wrong("document_id", "cette facture n’existe pas, ou ne compte plus.");
-    const { name, party, account } = invoice;
-    if (line.compte !== account) {
-      throw wrong("compte", `la facture ${name} se solde sur le compte ${account}.`);
+    const own = debts.filter(({ id }) => id === idOf(line.document_id));
+    const [first] = own;
+    if (!first) throw wrong("document_id", "cette facture n’existe pas, ou ne compte plus.");
+    const theirs = line.tiers_name ? own.filter((debt) => isOf(debt, line)) : own;
+    const [debt, ...others] = theirs.filter(({ account }) => account === line.compte);
+    if (theirs.length === 0) {
+      throw wrong("tiers_name", `${first.name} est à ${first.party ?? "personne"}.`);
     }
-    if (line.tiers_name && plainName(line.tiers_name) !== plainName(party ?? "")) {
-      throw wrong("tiers_name", `la facture ${name} est celle de ${party ?? "personne"}.`);
+    if (!debt) {
+      throw wrong("compte", `${theirs[0]?.name} se solde sur le compte ${theirs[0]?.account}.`);
     }
-    const left = toCents(invoice.left);
-    if (endedOf(lines, invoice) > left) {
+    if (others.length > 0) throw wrong("tiers_name", "indiquez de qui est cet ancien solde.");
+    const left = toCents(debt.left);
+    if (endedOf(lines, debt) > left) {
       throw wrong(
         line.debit ? "debit" : "credit",
-        `de la facture ${name}, il ne reste que ${formatAmount(left)} à régler.`,
+        `sur ${debt.name}, il ne reste que ${formatAmount(left)} à régler.`,
       );
     }
   }
-  return invoices;
+  return debts;
 }
 
-function endedOf(lines: readonly GivenLine[], { id, sign }: Invoice): Cents {
-  const own = lines.filter(({ document_id }) => document_id === id);
+/** Opening balances hold the debts of many: forms tell whose it is behind their id. */
+const idOf = (document_id: string | null | undefined) => document_id?.split(" ")[0];
+
+const isOf = ({ party }: Debt, { tiers_name }: GivenLine) =>
+  plainName(party ?? "") === plainName(tiers_name ?? "");
+
+function endedOf(lines: readonly GivenLine[], debt: Debt): Cents {
+  const own = lines.filter(
+    (line) =>
+      idOf(line.document_id) === debt.id &&
+      line.compte === debt.account &&
+      (!line.tiers_name || isOf(debt, line)),
+  );
   const debited = add(
     ...own.map(({ debit, credit }) => subtract(toCents(debit ?? 0), toCents(credit ?? 0))),
   );
-  return sign > 0 ? negate(debited) : debited;
+  return debt.sign > 0 ? negate(debited) : debited;
 }
 
 /** VAT that no return has counted yet can't be taken off one. */
 export function waitingVatRemark(
   lines: readonly GivenLine[],
-  invoices: readonly Invoice[],
+  debts: readonly Debt[],
 ): string | undefined {
-  const waiting = invoices.find(({ waits }) => waits);
+  const waiting = debts.find(({ waits }) => waits);
   const declared = lines.find(({ compte }) => /^445[67]/.test(compte));
   return (
     waiting &&
     declared &&
-    `La TVA de la facture ${waiting.name} n’est due qu’à son règlement\u00a0: reprenez-la sur le compte ${accounts.vatWaiting}, et non ${declared.compte}.`
+    `La TVA de ${waiting.name} n’est due qu’à son règlement\u00a0: reprenez-la sur le compte ${accounts.vatWaiting}, et non ${declared.compte}.`
   );
 }

@@ -268,7 +268,8 @@ export function readFacts(nature: Nature, data: Data): Facts {
           debit: line.debit,
           credit: line.credit,
           thirdParty: line.tiers_name,
-          settles: line.document_id,
+          // Opening balances hold the debts of many: whose it is follows their id.
+          settles: line.document_id?.split(" ")[0],
         })),
       };
     }

@@ -129,7 +129,14 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
             WHERE back.reversal_of_header_id = payment.id AND back.decision = 'APPROVED')
         JOIN journal_entry_line paid ON paid.header_id = payment.id
         WHERE item.doc_id = document.id AND paid.account_code = line.account_code
-          AND paid.third_party_id = line.third_party_id), 0) AS open
+          AND paid.third_party_id = line.third_party_id), 0)
+        + coalesce((SELECT sum(ended.debit - ended.credit)
+        FROM journal_entry_line ended JOIN journal_entry_header entry ON entry.id = ended.header_id
+          AND entry.decision <> 'REJECTED' AND entry.reversal_of_header_id IS NULL AND NOT EXISTS (
+            SELECT FROM journal_entry_header back
+            WHERE back.reversal_of_header_id = entry.id AND back.decision = 'APPROVED')
+        WHERE ended.settled_doc_id = document.id AND ended.account_code = line.account_code
+          AND ended.third_party_id = line.third_party_id), 0) AS open
     FROM journal_entry_line line
     WHERE line.header_id = header.id AND account_code ~ '^4[01]' AND third_party_id IS NOT NULL
     GROUP BY account_code, third_party_id

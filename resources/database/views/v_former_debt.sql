@@ -16,6 +16,14 @@ WITH payment AS (
       AND line.third_party_id = coalesce(item.metadata ->> 'third_party_id', line.third_party_id)
     LIMIT 1) AS entry ON true
   WHERE piece.nature LIKE 'FEC_%'
+  UNION ALL
+  -- An entry may give them up.
+  SELECT l.credit - l.debit, l.third_party_id, l.account_code
+  FROM journal_entry_line l
+  JOIN document piece ON piece.id = l.settled_doc_id AND piece.nature LIKE 'FEC_%'
+  JOIN journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
+    AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
+      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 )
 SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
   CASE WHEN cleared THEN 0 ELSE owed - coalesce((

@@ -22,18 +22,26 @@ WITH opening AS (
   WHERE d.nature = 'OPENING_BALANCES'
     AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
 ),
--- What isn't lettered of their payments: those that wait for approval, and what was paid too much.
+-- What isn't lettered of their payments, and of entries that give them up: what waits for approval, and what was
+-- paid too much.
 paid AS (
   SELECT doc_id, l.account_code, l.third_party_id, sum(sign(l.debit - l.credit) * (l.debit + l.credit
     - coalesce((SELECT sum(amount) FROM lettering_item WHERE entry_line_id = l.id), 0))) AS debited
-  FROM document d
-  JOIN reconciliation_item item ON item.doc_id = d.id
-  JOIN reconciliation_group settlement ON settlement.id = item.group_id
-  JOIN journal_entry_header h ON h.source_txn_id = settlement.txn_id AND h.decision <> 'REJECTED'
+  FROM (
+    SELECT item.doc_id, l.id AS line
+    FROM document d
+    JOIN reconciliation_item item ON item.doc_id = d.id
+    JOIN reconciliation_group settlement ON settlement.id = item.group_id
+    JOIN journal_entry_header payment ON payment.source_txn_id = settlement.txn_id
+    JOIN journal_entry_line l ON l.header_id = payment.id AND l.account_code ~ '^4[01]' AND l.debit + l.credit = item.amount
+    WHERE d.nature = 'OPENING_BALANCES'
+    UNION ALL
+    SELECT settled_doc_id, id FROM journal_entry_line WHERE settled_doc_id IS NOT NULL
+  ) AS told
+  JOIN journal_entry_line l ON l.id = line
+  JOIN journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
     AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
-  JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]' AND l.debit + l.credit = item.amount
-  WHERE d.nature = 'OPENING_BALANCES'
   GROUP BY doc_id, l.account_code, l.third_party_id
 ),
 settled AS (
@@ -42,7 +50,8 @@ settled AS (
     AND paid.third_party_id IS NOT DISTINCT FROM opening.third_party_id
 )
 SELECT id, CASE WHEN is_client THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction, third_party_id,
-  third_party_name, nature, doc_date, due_date, way * one.amount AS amount, way * one.open AS open_balance, storage_url
+  third_party_name, nature, doc_date, due_date, way * one.amount AS amount, way * one.open AS open_balance, storage_url,
+  account_code
 FROM settled
 CROSS JOIN LATERAL (SELECT CASE WHEN is_client THEN side ELSE -side END AS way) AS direction
 CROSS JOIN LATERAL (
@@ -54,7 +63,7 @@ WHERE abs(one.open) > 0.01
 UNION ALL
 SELECT document_id, side.direction, debt.third_party_id, tp.name, debt.nature, day, NULL,
   CASE WHEN open * owed > 0 THEN side.sign * owed ELSE 0 END,
-  side.sign * open, sf.storage_url
+  side.sign * open, sf.storage_url, account_code
 FROM v_former_debt debt
 JOIN third_party tp ON tp.id = debt.third_party_id
 JOIN document d ON d.id = document_id
