@@ -1,7 +1,6 @@
 import { createEffect, createMemo, For, Show } from "solid-js";
 import { isFormality } from "../../platform/accounting/records/declarations";
 import { useDatabase } from "../data/context";
-import { declarationArtifactTab } from "../data/tabs";
 import { formatDate } from "../forms/document-values";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { leadKeysTo } from "../kit/focusable";
@@ -10,7 +9,7 @@ import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { nameWithoutForm, partOfPeriod } from "./full-name";
-import { canBeShown, type DeclarationRow, findForm, formsOf } from "./rows";
+import { canBeShown, type DeclarationRow, documentTab, findForm, formsOf } from "./rows";
 import { StepNotes } from "./step-notes";
 import { nextStep, type Step, stepLabel, stepsFor } from "./steps";
 
@@ -24,14 +23,6 @@ export interface LineProps {
   readonly periodId: string | null;
   readonly desk: DeclarationDesk;
   readonly openTab: (tab: string) => void;
-}
-
-/** The tab with the printed return. */
-function documentTab({ declaration }: DeclarationRow): string | undefined {
-  const { id, artifact_filename, artifact_url } = declaration ?? {};
-  return id && artifact_filename && artifact_url
-    ? declarationArtifactTab(id, artifact_filename)
-    : undefined;
 }
 
 /** What comes next stands behind the document that there is. */

@@ -10,6 +10,7 @@ import type {
   ActionPlan,
   WorkflowAction,
 } from "../../platform/accounting/records/workflow-actions";
+import { declarationArtifactTab } from "../data/tabs";
 import { flattenWorkflowActions } from "../data/workflow/action-plan";
 import {
   asksAnnualReturn,
@@ -154,3 +155,11 @@ export const waitingEntries = (plan: ActionPlan | null, periodId: string): numbe
     .flatMap(({ caused_by }) => caused_by)
     .filter(({ code }) => code === "accounting_validation_pending")
     .reduce((sum, { entry_ids = [] }) => sum + entry_ids.length, 0);
+
+/** The tab with the printed return. */
+export function documentTab({ declaration }: DeclarationRow): string | undefined {
+  const { id, artifact_filename, artifact_url } = declaration ?? {};
+  return id && artifact_filename && artifact_url
+    ? declarationArtifactTab(id, artifact_filename)
+    : undefined;
+}

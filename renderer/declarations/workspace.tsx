@@ -21,6 +21,7 @@ import { OfficialForm } from "./official-form";
 import {
   type DeclarationRow,
   declarationRows,
+  documentTab,
   findForm,
   shownReturns,
   waitingEntries,
@@ -132,18 +133,27 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
           >
             <Show when={shown()?.row}>
               {(row) => (
-                <Show when={nextStep(row())}>
-                  {(step) => (
-                    <TolvoButton
-                      class="declaration-step"
-                      size="small"
-                      disabled={props.desk.stepOf(row())?.kind === "running"}
-                      onClick={() => void take(row(), step())}
-                    >
-                      {stepLabel(step(), row())}
-                    </TolvoButton>
-                  )}
-                </Show>
+                <>
+                  <Show when={documentTab(row())}>
+                    {(tab) => (
+                      <TolvoButton size="small" onClick={() => props.openTab(tab())}>
+                        PDF
+                      </TolvoButton>
+                    )}
+                  </Show>
+                  <Show when={nextStep(row())}>
+                    {(step) => (
+                      <TolvoButton
+                        class="declaration-step"
+                        size="small"
+                        disabled={props.desk.stepOf(row())?.kind === "running"}
+                        onClick={() => void take(row(), step())}
+                      >
+                        {stepLabel(step(), row())}
+                      </TolvoButton>
+                    )}
+                  </Show>
+                </>
               )}
             </Show>
           </WorkspaceHead>

@@ -78,7 +78,10 @@ function ChartFrame(props: {
     // Why there is nothing to draw of a source, others tell.
     <Show when={!isEmpty() || !(source?.error() || source?.rows().length)}>
       <div class="tolvo-canon-frame chart-frame">
-        <Show when={!isEmpty()} fallback={<p>Aucune donnée</p>}>
+        <Show
+          when={!isEmpty()}
+          fallback={<p>{source?.loading() ? "Chargement..." : "Aucune donnée"}</p>}
+        >
           <div>
             <canvas ref={draw} role="img" aria-label={name()} />
           </div>

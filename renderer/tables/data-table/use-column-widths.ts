@@ -53,6 +53,17 @@ function neededWidth(cell: HTMLElement): number {
   return cell.scrollWidth + (label ? label.scrollWidth - label.clientWidth : 0) + 1;
 }
 
+/** In parts of a pixel: a hair too little shows "…" in place of a figure. */
+function isCut(cell: HTMLElement): boolean {
+  const { overflowX, paddingLeft, paddingRight } = getComputedStyle(cell);
+  if (overflowX === "visible") return false;
+  const content = document.createRange();
+  content.selectNodeContents(cell);
+  const sides = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight);
+  const room = cell.getBoundingClientRect().width - sides;
+  return content.getBoundingClientRect().width > room + 0.05;
+}
+
 const nothing: Measures = { wanted: [], needed: [], signs: [] };
 
 function measureHeads(scroller: HTMLElement) {
@@ -161,12 +172,10 @@ export function useColumnWidths(options: {
   /** A total grows with its rows, past the longest of their amounts, and no two numbers are equally wide. */
   createEffect(
     on(options.rows, () => {
-      const isCut = () =>
-        cells("tfoot [data-align=right], [data-index] > [data-whole]").some(
-          (cell) =>
-            cell.scrollWidth > cell.clientWidth && getComputedStyle(cell).overflowX !== "visible",
-        );
-      const look = requestAnimationFrame(() => isMeasured() && isCut() && measureAnew());
+      const figures = () => cells("tfoot [data-align=right], [data-index] > [data-whole]");
+      const look = requestAnimationFrame(
+        () => isMeasured() && figures().some(isCut) && measureAnew(),
+      );
       onCleanup(() => cancelAnimationFrame(look));
     }),
   );
