@@ -108,17 +108,30 @@ const faults = `SELECT 'unbalanced' AS fault, id FROM journal_entry_header
     HAVING count(ecriture_num) <> coalesce(max(ecriture_num::int), 0)
   UNION ALL
   SELECT 'twice lettered', entry_line_id FROM lettering_item GROUP BY entry_line_id
-    HAVING sum(amount) > (SELECT debit + credit FROM journal_entry_line WHERE id = entry_line_id)`;
+    HAVING sum(amount) > (SELECT debit + credit FROM journal_entry_line WHERE id = entry_line_id)
+  UNION ALL
+  SELECT 'owed by customers', ''
+    WHERE (SELECT sum(open_balance) FROM v_owed WHERE direction = 'CLIENT') <> (
+      SELECT sum(debit - credit) FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
+      WHERE account_code LIKE '411%' AND decision IS DISTINCT FROM 'REJECTED')
+  UNION ALL
+  SELECT 'read otherwise', document.id FROM document JOIN source_file f ON f.id = source_file_id
+    WHERE amount <> abs((extract_json #>> '{montants,ttc}')::numeric) AND extract_json ->> 'devise' IS NULL`;
 
 test("copied books are as sound as their originals, and go on", async () => {
-  const count = async () => {
-    const sql = `SELECT count(*) AS pieces, count(*) FILTER (WHERE stage <> 'done') AS open
-      FROM document GROUP BY nature ORDER BY nature`;
-    return books.rows<{ pieces: number; open: number }>(sql);
+  const count = async (where: string) => {
+    const [found] = await books.rows<{ count: number }>(
+      `SELECT count(*) FROM document WHERE ${where}`,
+    );
+    return Number(found?.count);
   };
-  const before = await count();
+  await new BookKeeper(books.call).approve();
+  expect(await books.rows(faults)).toEqual([]);
+  const [done, open] = [await count("stage = 'done'"), await count("stage <> 'done'")];
   await multiplyBooks(books.address, books.folder, 2);
-  expect(await count()).toEqual(before.map(({ pieces, open }) => ({ pieces: pieces * 3, open })));
+  expect(await count("stage <> 'done'")).toBe(open);
+  // What is still to be paid is there once.
+  expect(await count("stage = 'done'")).toBeGreaterThan(2 * done);
   expect(await books.rows(faults)).toEqual([]);
 
   await new BookKeeper(books.call).approve();

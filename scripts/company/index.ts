@@ -40,15 +40,20 @@ export async function fillBooks(
   const settled = months.at(-2)?.first ?? today;
   let vat = 0;
   let paid = 0;
+  let isWhole = times === 1 || !place;
   for (const [index, month] of months.entries()) {
     const isSettled = month.first < settled;
+    if (!isWhole && !isSettled && place) {
+      // By now nothing waits for anybody: copies of open work would contradict themselves.
+      await multiplyBooks(place.address, place.folder, times - 1);
+      isWhole = true;
+    }
     await keeper.keep(withVat(company, month, vat, paid), isSettled ? "approved" : "read");
     paid += vat;
     // Copies would change what was declared.
     vat = isSettled && times === 1 ? await keeper.declareVat(month.first, today) : 0;
     report?.(index + 1, months.length);
   }
-  if (times > 1 && place) await multiplyBooks(place.address, place.folder, times - 1);
   await keeper.endYears(settled);
   await keeper.declare(today);
   await keeper.approve(settled);

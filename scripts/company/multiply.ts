@@ -13,10 +13,13 @@ interface Copied {
 }
 
 const identity = { place: "id", top: "max(id) OVER ()", changed: "'id', place + n * top" };
-/** Each copy has amounts of its own, so that none settles what another owes. */
-const ownAmounts = (...columns: readonly string[]) =>
-  columns.map((column) => `'${column}', (row::jsonb->>'${column}')::numeric * (n + 1)`).join(", ");
-const approved = "SELECT id FROM journal_entry_header WHERE decision = 'APPROVED'";
+/** What nobody has paid or read yet is there once: a payment that comes later is for one of them. */
+const waiting = `CREATE TEMPORARY TABLE waiting ON COMMIT DROP AS
+  (SELECT id FROM v_open_doc_balance WHERE left_to_pay <> 0 EXCEPT SELECT doc_id FROM reconciliation_item)
+  UNION SELECT id FROM document WHERE stage IN ('pending', 'extracted')`;
+const isSettled = (column: string) => `(${column} IN (SELECT id FROM waiting)) IS NOT TRUE`;
+const approved = `SELECT id FROM journal_entry_header
+  WHERE decision = 'APPROVED' AND ${isSettled("source_doc_id")}`;
 const booked = `SELECT id FROM bank_transaction WHERE header_id IN (${approved})`;
 const moment = (column: string) => ({
   place: `extract(epoch FROM ${column})`,
@@ -27,30 +30,54 @@ const moment = (column: string) => ({
 const tables: readonly Copied[] = [
   { table: "bank_account" },
   { table: "third_party" },
-  { table: "source_file" },
+  {
+    table: "source_file",
+    where: `id NOT IN (SELECT source_file_id FROM document WHERE source_file_id IS NOT NULL AND id IN (SELECT id FROM waiting))`,
+  },
   // Settled work alone: 80 times the open questions would be no larger company, but a worse one.
   {
     table: "document",
-    changed: `'stage', 'done', 'blocking_reasons', NULL, ${ownAmounts("amount")}`,
+    changed: "'stage', 'done', 'blocking_reasons', NULL",
+    where: isSettled("id"),
   },
+  { table: "fixed_asset", where: isSettled("source_doc_id") },
+  { table: "commitment", where: isSettled("source_doc_id") },
   {
     table: "journal_entry_header",
-    place: "ecriture_num::bigint",
-    top: "max(ecriture_num::bigint) OVER (PARTITION BY exercise_id)",
-    changed: `'ecriture_num', (place + n * top)::bigint::text, ${ownAmounts("total_debit", "total_credit")}`,
-    where: "decision = 'APPROVED'",
+    // Without a gap after the last one, though some have no copies.
+    place: `row_number() OVER (PARTITION BY exercise_id ORDER BY ecriture_num::bigint)
+      - count(*) OVER (PARTITION BY exercise_id)
+      + (SELECT max(ecriture_num::bigint) FROM journal_entry_header h
+        WHERE h.exercise_id = journal_entry_header.exercise_id)`,
+    top: "count(*) OVER (PARTITION BY exercise_id)",
+    changed: "'ecriture_num', (place + n * top)::bigint::text",
+    where: `id IN (${approved})`,
   },
   {
     table: "journal_entry_line",
-    changed: ownAmounts("debit", "credit"),
     where: `header_id IN (${approved})`,
   },
-  { table: "bank_transaction", changed: ownAmounts("amount"), where: `header_id IN (${approved})` },
-  { table: "document_link", ...identity },
+  { table: "bank_transaction", where: `header_id IN (${approved})` },
+  {
+    table: "depreciation_schedule",
+    ...identity,
+    where: `fixed_asset_id IN (SELECT id FROM fixed_asset WHERE ${isSettled("source_doc_id")})
+      AND (posted_header_id IN (${approved})) IS NOT FALSE`,
+  },
+  {
+    table: "commitment_schedule",
+    ...identity,
+    where: `commitment_id IN (SELECT id FROM commitment WHERE ${isSettled("source_doc_id")})
+      AND (paid_txn_id IN (${booked})) IS NOT FALSE`,
+  },
+  {
+    table: "document_link",
+    ...identity,
+    where: `${isSettled("parent_id")} AND ${isSettled("child_id")}`,
+  },
   { table: "reconciliation_group", where: `txn_id IN (${booked})` },
   {
     table: "reconciliation_item",
-    changed: ownAmounts("amount"),
     where: `group_id IN (SELECT id FROM reconciliation_group WHERE txn_id IN (${booked}))`,
   },
   {
@@ -96,7 +123,10 @@ END $$;`;
 
 /** "¤" stands for the copy's number in six digits, "§" for the number as it is written. */
 const marks: readonly (readonly [pattern: string, replacement: string])[] = [
-  [String.raw`\m((?:ba|tp|sf|doc|jeh|jel|btx|rg|ri|lg|act)_)[0-9a-f]{6}(?=[0-9a-f]{26}\M)`, "\\1¤"],
+  [
+    String.raw`\m((?:ba|tp|sf|doc|fa|com|jeh|jel|btx|rg|ri|lg|act)_)[0-9a-f]{6}(?=[0-9a-f]{26}\M)`,
+    "\\1¤",
+  ],
   ['("sha256": ")[0-9a-f]{6}', "\\1¤"],
   [String.raw`(\mFR76\d{17})\d{6}\M`, "\\1¤"],
   [String.raw`(\m[A-Z]{2,3}-20\d\d-\d{4})\M`, "\\1-§"],
@@ -106,9 +136,9 @@ const marks: readonly (readonly [pattern: string, replacement: string])[] = [
 ];
 
 /**
- * Copies everything that the tools wrote, so many times, straight in the database: 50,000 pieces
- * would take them hours. The copies have the same days, with amounts, third parties, a bank account
- * and numbers of their own, and the files of the originals under new names.
+ * Copies everything that the tools wrote and the user approved, so many times, straight in the database: 50,000 pieces
+ * would take them hours. The copies have the same days and amounts, with third parties, a bank
+ * account and numbers of their own, and the files of the originals under new names.
  */
 export async function multiplyBooks(address: string, folder: string, times: number): Promise<void> {
   const client = new pg.Client(address);
@@ -130,6 +160,7 @@ export async function multiplyBooks(address: string, folder: string, times: numb
     const parties = [`"(${rows[0]?.names})"`, '"\\1 §"'] as const;
     await client.query("BEGIN");
     await client.query(codes);
+    await client.query(waiting);
     await triggers("DISABLE");
     for (const copied of tables) await multiply(client, copied, [...marks, parties], times);
     await client.query("COMMIT");
