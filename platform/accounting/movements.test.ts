@@ -110,8 +110,8 @@ const ofAnyone: readonly Movement[] = [
   // Cash, mistakes, and what is owed for other reasons
   ["VERSEMENT ESPECES", "+", "espèces, caisse", "depot_especes", "530"],
   ["RETRAIT DAB FONDS DE CAISSE", "-", "espèces, caisse", "retrait_especes", "530"],
-  ["VIR JEAN INCONNU …", "+", "erreur", "virement_par_erreur", "471"],
-  ["VIR JEAN INCONNU RETOUR …", "-", "erreur", "virement_par_erreur", "471"],
+  ["VIR JEAN INCONNU …", "+", "erreur", "virement_par_erreur", "467"],
+  ["VIR JEAN INCONNU RETOUR …", "-", "erreur", "virement_par_erreur", "467"],
   ["VIR JULIE MERCIER PRET", "-", "prêt", "immo_pret", "274"],
   ["VIR JULIE MERCIER REMB PRET", "+", "prêt", "immo_pret", "274"],
   [
@@ -337,6 +337,12 @@ const withPapers: readonly Paid[] = [
   ["CB HOTEL DU LAC", "-", "hebergement", "6256", "401"],
   ["VIR INTERIM PLUS", "-", "personnel_interimaire", "621", "401"],
   ["PRLV CHAMBRE DES METIERS", "-", "cotisation_pro", "6281", "401"],
+  ["PRLV INFOGERANCE OUEST", "-", "services_informatiques", "6156", "401"],
+  ["VIR REVENDEUR LACROIX", "-", "marchandise_revente", "607", "401"],
+  ["CB DROGUERIE PASTEUR", "-", "fournitures_non_stockables", "6061", "401"],
+  ["VIR LICENCES ET BREVETS", "-", "redevances", "651", "401"],
+  ["VIR CONFRERE PAGES", "-", "retrocession", "6226", "401"],
+  ["VIR EMBALLAGES CARTON PLUS", "-", "achat_autres_approvisionnements", "602", "401"],
   ["VIR MAIRIE DE SETE", "+", "prestation_services", "706", "411"],
   ["VIR EPICERIE GARNIER", "+", "vente_marchandises", "707", "411"],
   ["VIR RESIDENCE DU PARC", "+", "travaux", "704", "411"],
@@ -344,7 +350,28 @@ const withPapers: readonly Paid[] = [
   ["VIR PLATEFORME AZUR", "+", "vente_services_annexes", "708", "411"],
   ["VIR LOCATAIRE FABRE", "+", "revenus_immeubles", "752", "411"],
   ["VIR EDITIONS MARIN", "+", "redevances", "751", "411"],
+  ["VIR MAGASIN LEROUX", "+", "vente_produits_finis", "701", "411"],
 ];
+
+/** Takes what the form of a movement offers first, and tells where its debt stood. */
+async function payByPaper(
+  desk: Bookkeeping,
+  movement: Awaited<ReturnType<typeof bringMovements>>[number],
+  known: Known,
+) {
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const offered = suggestionsFor({ ...known, pieces, company: "Atelier Lumen" }, movement);
+  const items = counterpartItems(offered[0]?.lines ?? [], pieces);
+  const params = { txn_id: movement.id, justification: "Relevé", items };
+  await desk.done("reconciliation_action", "CREATE_GROUP", params);
+  const [paid] = await desk.books.rows<{ debt: string }>(
+    `SELECT account_code AS debt FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     WHERE source_txn_id = $1 AND account_code !~ '^(512|4458|44571|44566)'`,
+    [movement.id],
+  );
+  return { document_id: items[0]?.document_id, debt: paid?.debt };
+}
 
 test("what has its paper is paid by it, by name and amount", async () => {
   const desk = await openCompany("SARL", "IS");
@@ -366,23 +393,16 @@ test("what has its paper is paid by it, by name and amount", async () => {
     const categories = await categoriesOf(desk);
     const came = [];
     for (const movement of movements) {
-      const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
-      const known = { ...categories, pieces, company: us.nom };
-      const [sure] = suggestionsFor(known, movement).filter(({ isSure }) => isSure);
-      const items = counterpartItems(sure?.lines ?? [], pieces);
-      const params = { txn_id: movement.id, justification: "Relevé", items };
-      await desk.done("reconciliation_action", "CREATE_GROUP", params);
-      const [booked] = await desk.books.rows<{ category: string; account: string; debt: string }>(
-        `SELECT metadata->>'accounting_category' AS category,
-           (SELECT account_code FROM journal_entry_line JOIN journal_entry_header own ON own.id = header_id
-            WHERE source_doc_id = document.id AND account_code !~ '^4') AS account,
-           (SELECT account_code FROM journal_entry_line JOIN journal_entry_header own ON own.id = header_id
-            WHERE source_txn_id = $2 AND account_code !~ '^(512|445)') AS debt
-         FROM document WHERE id = $1`,
-        [items[0]?.document_id, movement.id],
+      const { document_id, debt } = await payByPaper(desk, movement, categories);
+      const [piece] = await desk.books.rows<{ category: string; account: string }>(
+        `SELECT metadata->>'accounting_category' AS category, account_code AS account
+         FROM document JOIN journal_entry_header header ON source_doc_id = document.id
+         JOIN journal_entry_line ON header_id = header.id
+         WHERE document.id = $1 AND account_code !~ '^4'`,
+        [document_id],
       );
       const way = movement.amount < 0 ? "-" : "+";
-      came.push([movement.label, way, booked?.category, booked?.account, booked?.debt]);
+      came.push([movement.label, way, piece?.category, piece?.account, debt]);
     }
     expect(came).toEqual(withPapers);
   } finally {

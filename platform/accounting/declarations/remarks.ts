@@ -56,6 +56,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
+    receivedByMistake(facts),
     vehicleTax(facts, "29"),
     paidBefore(facts, amount("32_TAXE")),
   ];
@@ -82,6 +83,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     !facts.foreign_goods && gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
+    receivedByMistake(facts),
     vehicleTax(facts, "55"),
     paidBefore(facts, amount("56_TAXE")),
   ];
@@ -352,6 +354,13 @@ function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remar
   return (
     price > 0 &&
     `Équipement vendu sans facture pour ${euros(price)}\u00a0: aucune TVA n’est comptée. Si vous aviez déduit celle de son achat, établissez sa facture et rapprochez-la du paiement avant de déposer.`
+  );
+}
+
+function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remark {
+  return (
+    waiting > 0 &&
+    `${euros(waiting)} reçus par erreur ne sont pas rendus\u00a0: s’il s’agit de ventes, établissez leurs factures avant de déposer.`
   );
 }
 

@@ -30,6 +30,8 @@ export interface ReturnFacts {
   readonly unrated_vat: number;
   /** Equipment whose price is told by a bank movement alone, and so without VAT. */
   readonly sold_without_invoice: number;
+  /** Money that came in by mistake and wasn't given back: it may have been a sale. */
+  readonly received_by_mistake: number;
   /** Credit on the account for it when the period began. */
   readonly credit_in_books: number;
   /** What was to pay in all by the version that this one corrects; null without one. */

@@ -11,14 +11,14 @@ afterAll(() => desk.books.close());
 const told = (txn_id: string, items: readonly object[]) =>
   desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, justification: "Relevé", items });
 
-async function prepare() {
-  const [month] = await desk.books.rows<{ id: string }>(
+async function prepare(month = "01") {
+  const [period] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
-    [`${desk.year}-01-01`],
+    [`${desk.year}-${month}-01`],
   );
-  const params = { period_id: month?.id, form_code: "CA3" };
+  const params = { period_id: period?.id, form_code: "CA3" };
   const answer = await desk.call("fiscal_action", "PREPARE", params);
-  const scope = { read_only: true, period_id: month?.id };
+  const scope = { read_only: true, period_id: period?.id };
   const { presentation } = await desk.books.done("workflow_status", scope);
   const plan = presentation as WorkflowPresentation;
   return {
@@ -58,4 +58,19 @@ test("a month's VAT waits for the cash that its till took", async () => {
     "SELECT -sum(debit - credit) AS owed FROM journal_entry_line WHERE account_code = '44571'",
   );
   expect(vat).toEqual({ owed: 200 });
+});
+
+test("the return names money that came in without VAT, and may have been a sale", async () => {
+  const sold = ["vente_immobilisation", "virement_par_erreur"];
+  for (const [index, direct_category] of sold.entries()) {
+    const day = `${desk.year}-02-1${index}`;
+    const { txn_id } = await desk.movement("02", 4800 + index, undefined, day);
+    await told(txn_id, [
+      { role: "DIRECT", amount_eur: 4800 + index, metadata: { direct_category } },
+    ]);
+  }
+  await desk.approveAll();
+  const { message } = await prepare("02");
+  expect(message).toContain("Équipement vendu sans facture pour 4\u202f800\u00a0€");
+  expect(message).toContain("reçus par erreur ne sont pas rendus");
 });

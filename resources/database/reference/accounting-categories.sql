@@ -117,7 +117,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('transfert_bancaire', 'Transfert bancaire', '580', '580'),
   ('transfert_interne', 'Transfert interne', '580', '580'),
   ('versement_cca', 'Versement CCA', '455', '455'),
-  ('virement_par_erreur', 'Virement par erreur', '471', '471'),
+  ('virement_par_erreur', 'Virement par erreur', '467', '467'),
   ('autres_charges_personnel', 'Autres charges de personnel', '648', NULL),
   ('avances_acomptes_personnel', 'Avances et acomptes au personnel', '425', '425'),
   ('cotisations_professionnelles', 'Cotisations professionnelles', '6281', NULL),

@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import type { PeriodRecord } from "../periods/load";
+import type { WorkFacts } from "./facts";
+import { oddBalances } from "./odd-balances";
+
+const exercise = { id: "p", start_date: "2025-01-01", end_date: "2025-12-31" } as PeriodRecord;
+const facts = { assets: [] } as unknown as WorkFacts;
+
+/** Above zero the company has it, below it owes it. */
+test.each<[account: string, amount: number, odd: string | undefined]>([
+  ["457", -3000, undefined],
+  ["457", 3000, "dividendes payés sans la décision"],
+  ["4191", -300, "aucune facture finale"],
+  ["275", 1200, undefined],
+  ["275", -1200, "compte 165"],
+  ["165", -1200, undefined],
+  ["165", 1200, "compte 275"],
+  ["274", 500, undefined],
+  ["274", -500, "compte 164"],
+  ["131", -5000, "pas encore en produit"],
+  ["530", 280, undefined],
+  ["530", -280, "solde de"],
+  ["471", -240, "solde de"],
+])("at the year's end %s with %i is right, or named", (account, amount, odd) => {
+  const balance = { exercise_id: "p", account, amount, moved: true, nameless: 0 };
+  const [found, ...others] = oddBalances(exercise, [balance], facts);
+  expect(others).toEqual([]);
+  expect(found?.text.includes(odd ?? "") ?? false).toBe(odd !== undefined);
+});
