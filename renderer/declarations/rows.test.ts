@@ -154,10 +154,10 @@ test.each([
     ["Confirmer le régime"],
   ],
   [
-    "annual return beside VAT of purchases abroad",
+    "annual return beside VAT that is owed in franchise",
     { form_code: "LIASSE_RSI" },
     null,
-    planOf(special, "", [], `${special}:foreign_purchases`),
+    planOf(special, "", [], `${special}:owed_in_franchise`),
     "En attente",
     [],
   ],

@@ -8,6 +8,7 @@ import { uncountedStages } from "../records/stages";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
+import { bookedInFranchise, vatToGiveBack } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
 import { vatTakenOver } from "./vat-taken-over";
 
@@ -23,6 +24,8 @@ type Known = Omit<
   | "sold_to_union"
   | "later_credit_notes"
   | "late_vat"
+  | "booked_in_franchise"
+  | "vat_to_give_back"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -143,6 +146,8 @@ export async function loadFacts(
       history_unknown: !former && (is_older || declared_elsewhere) && !isCreditTold,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
+      booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
+      vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       unplaced_accounts:

@@ -41,8 +41,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.history_unknown &&
       amount("22_TAXE") === 0 &&
       "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
-    facts.leaves_franchise &&
-      "Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne 21. Elles ne sont pas comptées ici.",
+    ...franchise(facts, { deducted: "21", returned: "15" }),
     amount("A4_BASE_HT") !== 0 &&
       "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
     otherCredit(facts, "22"),
@@ -70,6 +69,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.history_unknown &&
       amount("24_TAXE") === 0 &&
       "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
+    ...franchise(facts, { deducted: "25", returned: "18" }),
     otherCredit(facts, "24"),
     ...vatTakenOver(facts),
     !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
@@ -87,6 +87,37 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     vehicleTax(facts, "55"),
     paidBefore(facts, amount("56_TAXE")),
   ];
+}
+
+/** What comes with the first return after a franchise, and with the last one before. */
+function franchise(
+  { leaves_franchise, booked_in_franchise: booked, vat_to_give_back: owed }: ReturnFacts,
+  lines: { readonly deducted: string; readonly returned: string },
+): readonly Remark[] {
+  const sales = booked.filter(({ vat }) => vat > 0);
+  const purchases = booked.filter(({ vat }) => vat < 0);
+  const sum = (amounts: readonly number[]) => euros(amounts.reduce((all, one) => all + one, 0));
+  return [
+    sales.length > 0 &&
+      `Ventes comptabilisées sans TVA depuis la fin de votre franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
+    purchases.length > 0 &&
+      `Achats comptabilisés sans déduire de TVA depuis la fin de votre franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
+    leaves_franchise &&
+      `Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne ${lines.deducted}. Elles ne sont pas comptées ici.`,
+    owed !== null &&
+      `Vous entrez en franchise après cette période\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${lines.returned}. Elles ne sont pas comptées ici.`,
+  ];
+}
+
+const mostNamed = 5;
+
+function namesOf(booked: readonly { readonly name: string }[]): string {
+  const names = [...new Set(booked.map(({ name }) => name))];
+  const more = names.length - mostNamed;
+  return new Intl.ListFormat("fr").format([
+    ...names.slice(0, mostNamed),
+    ...(more > 0 ? [`${more} autre${more > 1 ? "s" : ""}`] : []),
+  ]);
 }
 
 function vatInstalment(facts: ReturnFacts): readonly Remark[] {

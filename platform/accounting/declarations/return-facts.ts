@@ -1,6 +1,7 @@
 import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
 import type { FormCell } from "./cells";
+import type { BookedInFranchise } from "./franchise";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
@@ -16,6 +17,9 @@ export interface ReturnFacts {
   readonly reduced_rate_told: boolean;
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
+  readonly booked_in_franchise: readonly BookedInFranchise[];
+  /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
+  readonly vat_to_give_back: number | null;
   /** Null for companies that pay their tax themselves. */
   readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
   /** Purchases in the Union and imports, which the yearly VAT return has no line for. */

@@ -22,6 +22,7 @@ import { chooseRate } from "../qualification/choose-rate";
 import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
+import { withVatInside } from "../qualification/untaxed-sales";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import { releasePiece } from "../reconciliation/groups";
 import { tellPenalties } from "../reconciliation/vat-penalties";
@@ -115,6 +116,14 @@ async function settledBy(
   if (piece) await settle(call, piece);
 }
 
+/** The data of a sale once somebody has told of its VAT: "included_10" says at which rate its price holds it. */
+async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
+  const [piece] = await loadPieces(tx, [id]);
+  return answer === "exempt" || piece?.facts.kind !== "invoice"
+    ? vatTreatment(tx, id, "exempt")
+    : withVatInside(piece.facts, Number(answer.replace("included_", "")));
+}
+
 /** A question without one is settled where its data or its payments are. */
 const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tva_mismatch: ({ tx }, id, resolution) => {
@@ -194,6 +203,18 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     if (told.success) return remember("told", { data: told.data });
     const answer = chosen(resolution, ["usual", "exempt"]);
     await remember(answer, { data: await vatTreatment(tx, id, answer) });
+  },
+  untaxed_sale: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    if (action === "replaced") return rejectPiece(call, id, "Remplacée par une facture avec TVA");
+    await remember(action, { data: await taxedAs(call.tx, id, action) });
+  },
+  booked_in_franchise: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    const isSale = action === "exempt" || action.startsWith("included");
+    await remember(action, isSale ? { data: await taxedAs(call.tx, id, action) } : {});
+    if (action === "keep") return;
+    await reverseDocument(call, id, todayIso(), action !== "replaced");
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
     const answer = chosen(resolution, ["tips", "sale"]);

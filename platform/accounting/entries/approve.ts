@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
+import { bookAnew } from "../pieces/data";
 import { removeGroups } from "../pieces/settlements";
 import { endedStages } from "../records/stages";
 import { takeBackSales } from "./depreciation-plan";
@@ -107,7 +108,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   await letterReversal(tx, original, reversal);
   // A piece without any entry left has come to its end. Where all of it was meant, what still waits of it goes
   // too; a statement only ends so.
-  const ended = await tx.first(
+  const ended = await tx.first<{ id: string; again: boolean }>(
     `UPDATE document SET stage = 'reversed'
      FROM (SELECT EXISTS (SELECT 1 FROM document
        WHERE id = $2 AND metadata->>'reverses' = $1) AS is_whole) AS meant
@@ -116,7 +117,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
          SELECT 1 FROM journal_entry_header header
          WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")}
            AND (decision = 'APPROVED' OR NOT is_whole))
-     RETURNING document.id`,
+     RETURNING document.id, (SELECT metadata ? 'again' FROM document WHERE id = $2) AS again`,
     [original.source_doc_id, reversal.source_doc_id],
   );
   if (ended) {
@@ -126,6 +127,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
       original.source_doc_id,
     ]);
   }
+  if (ended?.again) await bookAnew(tx, [ended.id]);
   // What the next year would take back is gone already.
   await tx.run(
     `UPDATE document mirror SET stage = 'cancelled' FROM document

@@ -22,8 +22,13 @@ export const withTransfers = (which: string) => `
   SELECT unnest(ARRAY[txn.id, recon.metadata->>'paired_txn_id'])
   FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id WHERE ${which}`;
 
-/** Takes back all that a piece brought into the books. */
-export async function reverseDocument(call: ChangeCall, documentId: string, date: Day | undefined) {
+/** Takes back all that a piece brought into the books; `again` has it booked anew, as it is understood now. */
+export async function reverseDocument(
+  call: ChangeCall,
+  documentId: string,
+  date: Day | undefined,
+  again = false,
+) {
   // With a sale goes the entry that took what it sold out of the books.
   const entries = await findEntries(
     call.tx,
@@ -51,7 +56,8 @@ export async function reverseDocument(call: ChangeCall, documentId: string, date
     }
     throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
   }
-  return reverseEntries(call, entries, date, documentId);
+  const metadata = { reverses: documentId, ...(again && { again }) };
+  return reverseEntries(call, entries, date, metadata);
 }
 
 /**
@@ -62,7 +68,7 @@ export async function reverseEntries(
   call: ChangeCall,
   entries: readonly StoredEntry[],
   date: Day = todayIso(),
-  wholePiece?: string,
+  ofPiece?: { readonly reverses: string; readonly again?: boolean },
 ) {
   const { tx, caller } = call;
   const isDayChosen = date !== todayIso();
@@ -88,7 +94,7 @@ export async function reverseEntries(
       entry,
       kind: "extourne",
       justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
-      metadata: wholePiece ? { reverses: wholePiece } : {},
+      metadata: ofPiece ?? {},
     });
     const id = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
     await tx.update("journal_entry_header", id, { reversal_of_header_id: original.id });
@@ -111,7 +117,7 @@ export async function reverseEntries(
       : "1 écriture contrepassée",
   );
   const to_check: string[] = [];
-  if (wholePiece && (await vatStillPaid(tx, wholePiece))) {
+  if (ofPiece && !ofPiece.again && (await vatStillPaid(tx, ofPiece.reverses))) {
     to_check.push(
       "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
     );

@@ -16,12 +16,14 @@ import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
+import { afterFranchise } from "../qualification/after-franchise";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RuleBook } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
+import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findCategoryPayments, paymentsBesidePieces } from "../reconciliation/category-payments";
 import {
   loadSettlementState,
@@ -97,7 +99,10 @@ export async function examine(
   const isStatement = facts.kind === "statement";
   const filed = isStatement ? await fileStatement(tx, piece, facts) : undefined;
   // What was approved answered everything before it; statements are approved line by line.
-  if (approved > 0 && !isStatement) return { piece, known: true, open: [] };
+  if (approved > 0 && !isStatement) {
+    const since = await afterFranchise(tx, piece, context.company);
+    return { piece, known: true, open: unanswered(since, piece) };
+  }
   if (await followDeposits(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
@@ -146,6 +151,7 @@ async function bookingQuestions(
   return [
     ...deductibilityQuestions(qualification),
     ...vatQuestions(facts, chargesVat, company?.standardVat),
+    ...(await untaxedSaleQuestions(tx, piece, company)),
     ...(await tipsQuestions(tx, piece, chargesVat)),
     ...(await advanceQuestions(tx, piece)),
     ...(await lateDepositQuestions(tx, piece)),

@@ -15,9 +15,11 @@ import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
 import { partyTies } from "../pieces/third-parties";
 import { advanceTies } from "../qualification/advances";
+import { afterFranchiseTies } from "../qualification/after-franchise";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
+import { untaxedSaleTies } from "../qualification/untaxed-sales";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { creditTies } from "../reconciliation/credits";
@@ -81,6 +83,8 @@ const allTies: readonly TiesOf[] = [
   creditNoteTies,
   saleTies,
   tipsTies,
+  untaxedSaleTies,
+  afterFranchiseTies,
   ruleTies,
   partyTies,
   companyTies,

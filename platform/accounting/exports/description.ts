@@ -19,6 +19,7 @@ export class Contents {
   /** Books that another program began may number each journal for itself. */
   hasSeriesByJournal = false;
   readonly numbers: string[] = [];
+  readonly byJournal = new Map<string, string[]>();
   readonly journals = new Set<string>();
   readonly fixedReferences = new Set<string>();
   readonly currencies = new Set<string>();
@@ -34,6 +35,9 @@ export class Contents {
     if (line.header_id === this.entry) return;
     this.entry = line.header_id;
     this.entries += 1;
+    const own = this.byJournal.get(line.journal_code);
+    if (own) own.push(line.ecriture_num);
+    else this.byJournal.set(line.journal_code, [line.ecriture_num]);
     if (this.numbers.at(-1) === line.ecriture_num) this.hasSeriesByJournal = true;
     else this.numbers.push(line.ecriture_num);
   }
@@ -44,6 +48,11 @@ export function describe(contents: Contents, { company, start, end, filename }: 
   const sorted = (values: Iterable<string>) => [...values].sort();
   const perJournal = contents.hasSeriesByJournal;
   const missing = perJournal ? "" : missingNumbers(contents.numbers);
+  // Entries since those of another program go on in one series, of which each journal has a part.
+  const parts = [...contents.byJournal].flatMap(([journal, numbers]) => {
+    const gaps = perJournal && missingNumbers(numbers);
+    return gaps ? `${journal} ${gaps}` : [];
+  });
   const fixed = sorted(contents.fixedReferences);
   const currencies = sorted(contents.currencies);
   const text = [
@@ -73,8 +82,9 @@ export function describe(contents: Contents, { company, start, end, filename }: 
     "",
     "NUMÉROTATION",
     perJournal
-      ? "Les écritures sont numérotées par journal."
+      ? `Les écritures sont numérotées par journal${parts.length > 0 ? " jusqu’à la reprise des comptes dans Tolvo, puis en une seule série pour l’exercice, dans l’ordre de leur validation" : ""}.`
       : "Les écritures sont numérotées en une seule série pour l’exercice, dans l’ordre de leur validation.",
+    ...(parts.length > 0 ? [`Numéros absents par journal : ${parts.join(" ; ")}.`] : []),
     ...(missing
       ? [
           `Numéros absents : ${missing}. L’écriture qui solde les comptes de charges et de produits ne figure pas dans ce fichier.`,

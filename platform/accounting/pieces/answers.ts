@@ -78,6 +78,8 @@ const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>>
     };
   }),
   untaxed_takings: listed,
+  untaxed_sale: listed,
+  booked_in_franchise: listed,
   immobilisation_pending: listed,
   asset_outdated: (facts) => ({ ...dated(facts), ...listed(facts) }),
   asset_sold_pending: listed,

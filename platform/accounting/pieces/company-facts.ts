@@ -67,6 +67,14 @@ export function companyOn<Known extends CompanyFacts | undefined>(
 export const chargedVatOn = (company: CompanyFacts | undefined, day: Day | undefined) =>
   companyOn(company, day)?.chargesVat ?? true;
 
+/** The day from which VAT is due after the last franchise before a day; none where the company always charged it. */
+export function vatSince({ former, chargesVat }: CompanyFacts, day: Day | undefined) {
+  const place = former.findIndex(({ until }) => day && day < until);
+  const then = place < 0 ? chargesVat : former[place]?.chargesVat;
+  const before = place < 0 ? former : former.slice(0, place);
+  return then ? before.findLast((time) => !time.chargesVat)?.until : undefined;
+}
+
 export function isCompany(party: Party, { siren, name }: Pick<CompanyFacts, "siren" | "name">) {
   const number = sirenIn(party.registrationNumber) ?? sirenIn(party.vatNumber);
   return number ? number === siren : plainName(name) === plainName(party.name);

@@ -29,9 +29,11 @@ function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
 /** Tips bear no VAT, as some sales do. Whoever has told that it were sales is not asked at the next report. */
 export async function tipsQuestions(
   tx: Reader,
-  { facts, thirdPartyId }: Piece,
+  { facts, thirdPartyId, answers }: Piece,
   chargesVat: boolean,
 ): Promise<Raised[]> {
+  // Somebody has told already which part bears none.
+  if (answers.untaxed_sale ?? answers.booked_in_franchise) return [];
   const untaxed = facts.kind === "invoice" && chargesVat ? untaxedLines(facts) : [];
   if (untaxed.length === 0) return [];
   const told = await tx.first(

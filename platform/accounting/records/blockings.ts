@@ -116,6 +116,7 @@ export const pieceQuestions = {
     section: "qualification",
     kind: "hard",
   },
+  untaxed_sale: { title: "Vente sans TVA", section: "qualification", kind: "hard" },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
   immobilisation_pending: {
     title: "Immobilisation à enregistrer",
@@ -164,6 +165,11 @@ export const pieceQuestions = {
   },
   transfer_uneven: { title: "Virement à vérifier", section: "accounting", kind: "soft" },
   vat_penalty: { title: "Pénalité de retard à préciser", section: "accounting", kind: "soft" },
+  booked_in_franchise: {
+    title: "Comptabilisé en franchise de TVA",
+    section: "accounting",
+    kind: "hard",
+  },
   posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
   accounting_blocked: {
     title: "Pièce d’origine non comptabilisée",

@@ -105,6 +105,13 @@ export interface AccountBalance {
   readonly name?: string | null;
 }
 
+/** Euros without VAT. */
+export interface ExerciseSales {
+  readonly exercise_id: string;
+  readonly all: number;
+  readonly services: number;
+}
+
 /** A loan that bears interest. */
 export interface Loan {
   readonly label: string;
@@ -131,6 +138,8 @@ export interface WorkFacts {
   readonly declarations: readonly DeclarationRecord[];
   readonly accounts: readonly AccountRecord[];
   readonly balances: readonly AccountBalance[];
+  /** Of closed exercises too. */
+  readonly sales: readonly ExerciseSales[];
   /** Bank accounts whose last statement of an ended exercise says something else than the books. */
   readonly bankGaps: readonly {
     readonly exercise_id: string;

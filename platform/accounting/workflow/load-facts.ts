@@ -53,6 +53,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     declarations: await tx.all<DeclarationRecord>(declarations),
     accounts: await tx.all<AccountRecord>(accounts),
     balances: await tx.all<AccountBalance>(balances),
+    sales: await tx.all(sales),
     bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought,
@@ -106,7 +107,8 @@ const openQuestions = `
     coalesce(nullif(concat_ws(' ', coalesce(party.name, document.label),
         CASE WHEN nature LIKE 'AVOIR_%' THEN 'avoir' END, document.metadata->>'invoice_number'), ''),
       document.label, filename, 'Sans nom') AS name,
-    amount, question->>'description' AS question, false AS blocking
+    amount, question->>'description' AS question, false AS blocking,
+    (question #>> '{details,context,vat}')::numeric AS vat
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   LEFT JOIN source_file file ON file.id = source_file_id
   LEFT JOIN third_party party ON party.id = third_party_id
@@ -117,14 +119,14 @@ const openQuestions = `
   UNION ALL
   SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
     coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
-    txn.amount, NULL, false
+    txn.amount, NULL, false, NULL
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
   UNION ALL
   -- Payments of loans whose table is missing.
   SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
     coalesce(operation_date, value_date), false, 'loan_interest_missing', txn.label,
-    txn.amount, NULL, false
+    txn.amount, NULL, false, NULL
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid
   JOIN bank_transaction txn ON txn.id = paid
@@ -238,7 +240,7 @@ const balances = `
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
         OR account_code LIKE '11%' OR account_code LIKE '4452%' OR account_code LIKE '44571%'
-        OR account_code LIKE '70%' OR account_code LIKE '4561%')
+        OR account_code LIKE '4561%')
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED'
     UNION ALL
     -- Equipment that nobody booked: its account may hold nothing at all.
@@ -249,6 +251,17 @@ const balances = `
     (SELECT label FROM ref_account WHERE min(account_code) LIKE code || '%'
      ORDER BY length(code) DESC LIMIT 1) AS name
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
+
+/** Of the years that limits look at; the entry that closes a year takes its sales away. */
+const sales = `
+  SELECT exercise_id, sum(credit - debit) AS all,
+    coalesce(sum(credit - debit) FILTER (WHERE account_code ~ '^70[4568]'), 0) AS services
+  FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
+  JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
+  LEFT JOIN document ON document.id = source_doc_id
+  WHERE end_date > current_date - 1100
+    AND document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat'
+  GROUP BY exercise_id`;
 
 const settledVat = `
   SELECT DISTINCT metadata->>'settles' AS id FROM document

@@ -1,6 +1,7 @@
 import type { PeriodRecord } from "../periods/load";
 import { questionOf } from "../records/blockings";
 import { groupBy } from "../records/group";
+import { abs, formatAmount, total } from "../records/money";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork } from "./facts";
 import { issuesOf } from "./issues";
@@ -96,6 +97,23 @@ const actions = {
     impact:
       "La TVA des ventes payées en espèces manquerait. Rapprochez-les de la caisse\u00a0; ce que vous y avez mis ou pris se saisit parmi les opérations diverses.",
   },
+  "sales.untaxed": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Compter la TVA due depuis la fin de la franchise",
+    one: "vente est comptabilisée sans TVA",
+    several: "ventes sont comptabilisées sans TVA",
+    impact:
+      "Elle est due, que le prix la comprenne ou qu’une autre facture remplace la première, sauf si la vente est exonérée.",
+  },
+  "purchases.untaxed": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Déduire la TVA depuis la fin de la franchise",
+    one: "achat est comptabilisé sans déduire sa TVA",
+    several: "achats sont comptabilisés sans déduire leur TVA",
+    impact: "Elle se récupère dans la déclaration de TVA.",
+  },
   "pieces.unpaid": {
     family: "reconciliation.resolve",
     stage: "reconciliation",
@@ -134,7 +152,10 @@ const actions = {
 
 type Subject = keyof typeof actions;
 
-function subjectOf({ kind, code, question, amount }: Matter): Subject {
+function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
+  if (code === "booked_in_franchise") {
+    return Number(vat) < 0 ? "purchases.untaxed" : "sales.untaxed";
+  }
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
   if (kind === "till") return "cash.explain";
@@ -168,6 +189,14 @@ function yearsOf(matters: readonly Matter[]): string {
   return first === last ? ` (${first})` : ` (${first} à ${last})`;
 }
 
+/** What they come to, of those that lack VAT. */
+function vatText(matters: readonly Matter[]): string {
+  const vat = total(matters.flatMap((one) => (one.locked_by ? [] : (one.vat ?? []))));
+  if (vat === 0) return "";
+  const all = formatAmount(total(matters.map(({ amount }) => amount)));
+  return `\u00a0: ${all}, dont ${formatAmount(abs(vat))} de TVA`;
+}
+
 /** One action for each kind of work that waits in a period, or belongs to none. */
 export function matterActions(
   { period, matters }: Partial<PeriodWork>,
@@ -188,7 +217,7 @@ export function matterActions(
       ...action,
       subject,
       period,
-      summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}.`,
+      summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
       blocking: alike.some(({ blocking }) => blocking),
       dueDate: period?.due_date ?? year?.due_date,
       issues: () => issuesOf(alike),

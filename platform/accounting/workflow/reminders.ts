@@ -1,9 +1,23 @@
 import { monthLabel, type VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
-import { addMonths, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
-import { formatAmount, negate, toCents, toEuros, total } from "../records/money";
+import {
+  addDays,
+  addMonths,
+  type Day,
+  daysBetween,
+  endOfMonth,
+  formatDay,
+  startOfMonth,
+} from "../records/days";
+import { formatAmount, negate, toCents, total } from "../records/money";
 import type { Draft } from "./draft";
-import { type CompanyRecord, companyIn, type PeriodWork, type WorkFacts } from "./facts";
+import {
+  type CompanyRecord,
+  companyIn,
+  type ExerciseSales,
+  type PeriodWork,
+  type WorkFacts,
+} from "./facts";
 
 /** What an owner easily forgets in the course of an exercise; nothing waits for it. */
 export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
@@ -15,7 +29,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
     ...turnover(period, facts),
     ...declaredVat(period, facts),
     ...endOfSimplifiedVat(period, facts),
-    ...foreignPurchases(period, facts),
+    ...owedInFranchise(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
 
@@ -51,79 +65,114 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
 }
 
 /** Euros without VAT in a year: all sales, and services among them. */
-interface Sales {
-  readonly all: number;
-  readonly services: number;
+type Sales = Omit<ExerciseSales, "exercise_id">;
+
+interface Year extends Sales {
+  readonly label: string;
+  /** The limits of a short exercise are shorter too. */
+  readonly share: number;
 }
 
-interface Limit extends Sales {
+/** In force since March 2025; beyond the second the franchise ends on that very day, in a short exercise too. */
+const franchise = {
+  whole: { all: 85_000, services: 37_500 },
+  atOnce: { all: 93_500, services: 41_250 },
+};
+
+/** In force since 2026, as those of the simplified regimes. */
+const micro: Sales = { all: 203_100, services: 83_600 };
+
+const simplified: readonly {
   readonly regime: string;
   applies(regime: NonNullable<CompanyRecord["regime"]>): boolean;
-  /** Beyond it the regime ends on that very day, in a short exercise too; else with the year. */
-  readonly atOnce?: Sales;
-}
-
-/** In force since March 2025 for the franchise, since 2026 for the simplified regimes. */
-const limits: readonly Limit[] = [
-  {
-    regime: "la franchise de TVA",
-    applies: ({ vat }) => vat === "FRANCHISE",
-    all: 85_000,
-    services: 37_500,
-    atOnce: { all: 93_500, services: 41_250 },
-  },
-  {
-    regime: "le régime simplifié de TVA",
-    applies: ({ vat }) => vat === "SIMPLIFIE",
-    all: 945_000,
-    services: 286_000,
-  },
-  {
-    regime: "la liasse simplifiée",
-    applies: ({ annual_return }) => annual_return === "RSI",
-    all: 945_000,
-    services: 286_000,
-  },
+}[] = [
+  { regime: "le régime simplifié de TVA", applies: ({ vat }) => vat === "SIMPLIFIE" },
+  { regime: "la liasse simplifiée", applies: ({ annual_return }) => annual_return === "RSI" },
 ];
 
-function turnover(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
-  const regime = company?.regime;
-  const sales = (accounts: RegExp) =>
-    -toEuros(
-      total(
-        balances.flatMap(({ exercise_id, account, amount }) =>
-          exercise_id === exercise.id && accounts.test(account) ? amount : [],
-        ),
-      ),
-    );
-  const sold = { all: sales(/^70/), services: sales(/^70[4568]/) };
-  // The limits of a short exercise are shorter too.
-  const share = Math.min((daysBetween(exercise.start_date, exercise.end_date) + 1) / 365, 1);
-  const passed = limits.find(
-    (limit) => regime && limit.applies(regime) && passedBy(sold, limit, share),
+function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const regime = facts.company?.regime;
+  const [year, ...before] = yearsBack(exercise, facts);
+  if (!regime || !year) return [];
+  const found = [
+    ...(regime.vat === "FRANCHISE" ? outgrownFranchise(exercise, year, before[0]) : []),
+    ...(regime.annual_return === "MICRO" ? outgrownMicro(exercise, year, before) : []),
+  ];
+  // The next year goes on asking, also when this one is closed.
+  const isOver = facts.periods.some(
+    ({ type, start_date }) =>
+      type === "EXERCICE" && start_date > exercise.end_date && start_date <= facts.today,
   );
+  if (found.length > 0) return isOver ? [] : found;
+  const limit = { all: 945_000, services: 286_000 };
+  const passed = simplified.find(({ applies }) => applies(regime) && passedBy(year, limit));
   if (!passed) return [];
-  const atOnce = passed.atOnce && passedBy(sold, passed.atOnce);
+  return [
+    outgrown(year, passed.regime, "Un autre régime peut s’appliquer, parfois dès maintenant."),
+  ];
+}
+
+/** This exercise and those before it, the last one first. */
+function yearsBack({ id, label, start_date, end_date }: PeriodRecord, facts: WorkFacts): Year[] {
+  const { all = 0, services = 0 } = facts.sales.find((sold) => sold.exercise_id === id) ?? {};
+  const share = Math.min((daysBetween(start_date, end_date) + 1) / 365, 1);
+  const before = facts.periods.find(
+    (one) => one.type === "EXERCICE" && one.end_date === addDays(start_date, -1),
+  );
+  return [{ label, all, services, share }, ...(before ? yearsBack(before, facts) : [])];
+}
+
+function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | undefined): Reminder[] {
+  const { whole, atOnce } = franchise;
+  const choose = "choisissez son régime et ce jour dans les paramètres.";
+  const former = last && passedBy(last, whole) ? last : undefined;
+  const over = former ?? year;
+  if (!passedBy(over, whole)) return [];
+  const limit = passedBy({ ...over, share: 1 }, atOnce);
+  return [
+    outgrown(
+      over,
+      "la franchise de TVA",
+      limit
+        ? `La TVA est due depuis le jour où ${formatAmount(toCents(limit))} ont été dépassés\u00a0: ${choose}`
+        : former
+          ? `La TVA est due depuis le ${formatDay(exercise.start_date)}\u00a0: ${choose}`
+          : "La TVA est due à partir du 1er janvier qui suit.",
+    ),
+  ];
+}
+
+/** The second year in a row above its limit is the last one of this regime. */
+function outgrownMicro(exercise: PeriodRecord, year: Year, before: readonly Year[]): Reminder[] {
+  const [now, last, former] = [year, ...before].map((one) => passedBy(one, micro) !== undefined);
+  if (!last || !(now || former)) return [];
   return [
     {
-      family: "regime.review_thresholds",
-      stage: "declaration",
-      subject: "regime.review_thresholds",
-      title: "Vérifier le régime fiscal",
-      summary: `Le chiffre d’affaires de l’exercice (${formatAmount(toCents(sold.all))}) dépasse la limite prévue pour ${passed.regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
-      impact: !passed.atOnce
-        ? "Un autre régime peut s’appliquer, parfois dès maintenant."
-        : atOnce
-          ? `La TVA est due depuis le jour où ${formatAmount(toCents(atOnce))} ont été dépassés\u00a0: choisissez son régime et ce jour dans les paramètres.`
-          : "La TVA est due à partir du 1er janvier qui suit.",
+      ...outgrown(
+        former ? (before[0] ?? year) : year,
+        "le régime micro, pour la deuxième année de suite",
+        former
+          ? `Le régime réel s’applique depuis le ${formatDay(exercise.start_date)}\u00a0: choisissez votre liasse dans les paramètres.`
+          : "Le régime réel s’applique à partir du 1er janvier qui suit.",
+      ),
+      subject: "regime.review_thresholds:micro",
     },
   ];
 }
 
+const outgrown = ({ label, all, share }: Year, regime: string, impact: string): Reminder => ({
+  family: "regime.review_thresholds",
+  stage: "declaration",
+  subject: "regime.review_thresholds",
+  title: "Vérifier le régime fiscal",
+  summary: `Le chiffre d’affaires de l’${label.toLowerCase()} (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
+  impact,
+});
+
 /** The limit that these sales have passed. */
-function passedBy(sold: Sales, limit: Sales, share = 1): number | undefined {
-  if (sold.all > limit.all * share) return limit.all;
-  return sold.services > limit.services * share ? limit.services : undefined;
+function passedBy({ all, services, share }: Omit<Year, "label">, limit: Sales): number | undefined {
+  if (all > limit.all * share) return limit.all;
+  return services > limit.services * share ? limit.services : undefined;
 }
 
 const askTaxOffice =
@@ -183,8 +232,8 @@ function endOfSimplifiedVat(
   ];
 }
 
-/** A company without VAT owes it all the same on services and goods bought abroad. */
-function foreignPurchases(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
+/** A company in franchise owes VAT all the same on what it buys abroad, and on work that it billed before. */
+function owedInFranchise(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
   const vat = balances.filter(
     ({ exercise_id, account }) => exercise_id === exercise.id && /^44(52|551|571)/.test(account),
   );
@@ -196,10 +245,11 @@ function foreignPurchases(exercise: PeriodRecord, { company, balances }: WorkFac
     {
       family: "declaration.special_cases",
       stage: "declaration",
-      subject: "declaration.special_cases:foreign_purchases",
-      title: "Déclarer la TVA des achats à l’étranger",
-      summary: `Vous devez ${formatAmount(owed)} de TVA sur des achats à l’étranger, même en franchise\u00a0: elle se déclare et se paie pour le mois de l’achat, sur le site des impôts.`,
-      impact: "Demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
+      subject: "declaration.special_cases:owed_in_franchise",
+      title: "Déclarer la TVA due malgré la franchise",
+      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, ou sur des factures d’avant la franchise, payées depuis. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.`,
+      impact:
+        "Pour des achats à l’étranger, demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
     },
   ];
 }

@@ -57,6 +57,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
     regime: { vat: "MENSUEL", corporate_tax: true, annual_return: "RSI" },
   },
   settings: new Map(),
+  sales: [],
   periods: [],
   booksBegin: "2000-01-01",
   matters: [],
@@ -160,29 +161,70 @@ test("each return waits for what its figures rest on, and for nothing else", () 
   });
 });
 
-test.each([
-  ["a year", "2026-01-01", 30_000, []],
-  ["a first quarter", "2026-10-01", 10_000, [/1er janvier/]],
-  ["a year far beyond", "2026-01-01", 46_000, [/depuis le jour où 41\s250,00\s€/]],
-])("turnover is measured by the length of the exercise: %s", (_, start_date, sold, impacts) => {
-  const franchise = facts({}).company;
-  const { action_plan } = snapshotOf(
-    facts({
-      today: "2026-12-01",
-      company: franchise && {
-        ...franchise,
-        regime: { vat: "FRANCHISE", corporate_tax: true, annual_return: "RSI" },
-      },
-      accounts: [],
-      periods: [period("2026", { start_date })],
-      balances: [{ exercise_id: "2026", account: "706", amount: -sold, moved: true, nameless: 0 }],
-    }),
-    undefined,
-  );
-  expect(action_plan.watch.map(({ impact }) => impact)).toEqual(
-    impacts.map((words) => expect.stringMatching(words)),
-  );
-});
+const months = (of: number, start: string) =>
+  period(String(of), { start_date: `${of}-${start}-01`, end_date: `${of}-12-31` });
+
+test.each<
+  [
+    what: string,
+    vat: "FRANCHISE" | "MENSUEL",
+    sold: Record<number, number>,
+    impacts: RegExp[],
+    start?: string,
+  ]
+>([
+  ["a year", "FRANCHISE", { 2026: 30_000 }, []],
+  ["a first quarter", "FRANCHISE", { 2026: 10_000 }, [/1er janvier/], "10"],
+  ["a year far beyond", "FRANCHISE", { 2026: 46_000 }, [/depuis le jour où 41\s250,00\s€/]],
+  [
+    "the year before, closed since",
+    "FRANCHISE",
+    { 2025: 39_000, 2026: 24_000 },
+    [/depuis le 01\/01\/2026/],
+  ],
+  [
+    "a second year of much work",
+    "MENSUEL",
+    { 2025: 120_000, 2026: 120_000 },
+    [/réel.*à partir du 1er janvier/],
+  ],
+  ["a first one", "MENSUEL", { 2025: 60_000, 2026: 120_000 }, []],
+  [
+    "two years of much work before",
+    "MENSUEL",
+    { 2024: 90_000, 2025: 90_000, 2026: 100 },
+    [/réel.*depuis le 01\/01\/2026/],
+  ],
+])(
+  "turnover is measured by the length of the exercise: %s",
+  (_, vat, sold, impacts, start = "01") => {
+    const { company } = facts({});
+    const years = Object.keys(sold).map(Number);
+    const { action_plan } = snapshotOf(
+      facts({
+        today: "2026-12-01",
+        company: company && {
+          ...company,
+          regime: { vat, corporate_tax: false, annual_return: vat === "MENSUEL" ? "MICRO" : "RSI" },
+        },
+        accounts: [],
+        periods: years.map((year) => ({
+          ...months(year, start),
+          stage: year < 2026 ? "closed" : "open",
+        })),
+        sales: years.map((year) => ({
+          exercise_id: String(year),
+          all: sold[year] ?? 0,
+          services: sold[year] ?? 0,
+        })),
+      }),
+      undefined,
+    );
+    expect(action_plan.watch.map(({ impact }) => impact)).toEqual(
+      impacts.map((words) => expect.stringMatching(words)),
+    );
+  },
+);
 
 test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end: string, RegExp[]]>(
   [

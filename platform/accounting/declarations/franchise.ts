@@ -1,0 +1,50 @@
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import type { Day } from "../records/days";
+
+/** Approved as in a franchise, though VAT was due on its day already; nobody has told yet what it is. */
+export interface BookedInFranchise {
+  readonly name: string;
+  readonly amount: number;
+  /** Owed above 0, to deduct below. */
+  readonly vat: number;
+}
+
+/** Those of former returns too: their VAT falls due with a later payment. */
+export function bookedInFranchise(tx: Reader, until: Day): Promise<BookedInFranchise[]> {
+  return tx.all(
+    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, amount,
+       (question #>> '{details,context,vat}')::numeric AS vat
+     FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
+     LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE blocking_reasons @> '[{"code": "booked_in_franchise"}]'
+       AND question->>'code' = 'booked_in_franchise' AND doc_date <= $1
+     ORDER BY doc_date, document.id`,
+    [until],
+  );
+}
+
+/**
+ * Who enters the franchise after this period gives back a part of what he deducted on equipment: a fifth for each
+ * year that is left of five, of twenty for buildings. Null where he stays as he is.
+ */
+export async function vatToGiveBack(tx: Reader, periodId: string): Promise<number | null> {
+  const owed = await tx.first<{ amount: number }>(
+    `SELECT coalesce((
+       SELECT round(sum(deducted * greatest(years - 1 - extract(year FROM last_day) + extract(year FROM entry_date), 0)
+         / years), 2)
+       FROM journal_entry_header header CROSS JOIN LATERAL (
+         SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '44562%') AS deducted,
+           CASE WHEN bool_or(account_code LIKE '213%') THEN 20 ELSE 5 END AS years
+         FROM journal_entry_line WHERE header_id = header.id) AS bought
+       WHERE deducted > 0 AND decision = 'APPROVED' AND entry_date <= last_day
+         AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+         AND NOT EXISTS (SELECT FROM fixed_asset
+           WHERE fixed_asset.source_doc_id = header.source_doc_id AND disposal_date <= last_day)), 0) AS amount
+     FROM period CROSS JOIN LATERAL (
+       SELECT least(end_date, (SELECT tva_depuis - 1 FROM fiscal_settings)) AS last_day) AS taxed
+     WHERE period.id = $1 AND charges_vat(start_date) AND NOT charges_vat(end_date + 1)`,
+    [periodId],
+  );
+  return owed?.amount ?? null;
+}

@@ -1,0 +1,167 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+let restore: () => Promise<void>;
+const us = { nom: "Atelier Lumen" };
+const day = (of: string) => `${desk.year}-${of}`;
+
+const sale = (name: string, on: string, ttc: number, more: object = {}) =>
+  desk.bring("FACTURE_CLIENT", {
+    numero_facture: name,
+    date_facture: day(on),
+    accounting_category: "prestation_services",
+    sender: us,
+    receiver: { nom: name },
+    montants: { ttc, has_taxes: false },
+    ...more,
+  });
+
+const pieces: Record<"before" | "passes" | "later" | "rent", string> = {
+  before: "",
+  passes: "",
+  later: "",
+  rent: "",
+};
+
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  const franchise = { assujetti_tva: false, regime_tva: "FRANCHISE" };
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, ...franchise });
+  pieces.before = await sale("Mairie", "09-17", 36_000);
+  pieces.passes = await sale("Musée", "09-18", 6000);
+  pieces.later = await sale("Librairie", "09-25", 2400);
+  pieces.rent = await desk.invoice({ date_facture: day("09-20") });
+  // The one that passes the limit is paid in the month after.
+  const { txn_id } = await desk.movement("10", 6000);
+  const lignes = [{ type: "TXN", txn_id, amount: 6000 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: pieces.passes, lignes });
+  await desk.approveAll();
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, tva_depuis: day("09-18") });
+  restore = await desk.books.keep();
+});
+beforeEach(() => restore());
+afterAll(() => desk.books.close());
+
+const answer = (document_id: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id,
+    code: "booked_in_franchise",
+    resolution: { action },
+  });
+
+/** What a return counts: amounts by box. */
+async function boxes(month: string, ...refs: readonly string[]) {
+  const found = await desk.books.rows<{ cell_ref: string; amount: number }>(
+    `SELECT cell_ref, amount FROM period, form_cell_values(period.id, 'CA3')
+     WHERE type = 'TVA' AND start_date = $1 AND cell_ref = ANY ($2)`,
+    [day(`${month}-01`), refs],
+  );
+  return Object.fromEntries(found.map(({ cell_ref, amount }) => [cell_ref, amount]));
+}
+
+test("what was booked without VAT since it is due is asked about, from that very day on", async () => {
+  const asked = async (id: string) =>
+    (await desk.questionsOf(id))[0]?.description.replace(/\s/g, " ");
+  expect(await asked(pieces.before)).toBeUndefined();
+  expect(await asked(pieces.passes)).toMatch(/^Cette vente de 6 000,00 € .* depuis le 18\/09/);
+  expect(await asked(pieces.rent)).toMatch(/déduire ses 20,00 € de TVA/);
+  // What was approved stays so until somebody answers.
+  expect(await desk.stageOf(pieces.passes)).toBe("done");
+  // Another day changes what is asked.
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, tva_depuis: day("09-19") });
+  expect(await asked(pieces.passes)).toBeUndefined();
+  expect(await asked(pieces.later)).toMatch(/2 400/);
+});
+
+test("a price that holds VAT is parted, and that of services is due with their payment", async () => {
+  await answer(pieces.passes, "included_20");
+  await answer(pieces.later, "included_10");
+  await desk.approveAll();
+  expect((await desk.entriesOf(pieces.passes)).map(({ lines }) => lines)).toEqual([
+    ["706 -6000", "411 6000"],
+    ["706 -5000", "4458 -1000", "411 6000"],
+  ]);
+  expect((await desk.entriesOf(pieces.later)).at(-1)?.lines).toEqual([
+    "706 -2181.82",
+    "4458 -218.18",
+    "411 2400",
+  ]);
+  // 6 000 came in October, and Librairie hasn't paid.
+  expect(await boxes("09", "16_TAXE")).toEqual({ "16_TAXE": 0 });
+  expect(await boxes("10", "A1_BASE_HT", "16_TAXE")).toEqual({ A1_BASE_HT: 5000, "16_TAXE": 1000 });
+  expect(await desk.questionsOf(pieces.passes)).toEqual([]);
+});
+
+test("VAT of purchases since that day is deducted, what is exempt is declared as such", async () => {
+  await answer(pieces.rent, "deduct");
+  await answer(pieces.passes, "exempt");
+  await desk.approveAll();
+  expect((await desk.entriesOf(pieces.rent)).at(-1)?.lines).toEqual([
+    "6132 100",
+    "4458 20",
+    "401 -120",
+  ]);
+  expect(await boxes("09", "E2_BASE_HT", "16_TAXE")).toEqual({ E2_BASE_HT: 6000, "16_TAXE": 0 });
+});
+
+test("a sale that is billed anew leaves the books", async () => {
+  await answer(pieces.later, "replaced");
+  expect(await desk.stageOf(pieces.later)).toBe("reversed");
+  expect(await desk.questionsOf(pieces.later)).toEqual([]);
+});
+
+test("the agent's answer counts once somebody has approved the reversal", async () => {
+  await desk.books.done(
+    "document_action",
+    {
+      action: "RESOLVE_BLOCKING",
+      params: {
+        document_id: pieces.passes,
+        code: "booked_in_franchise",
+        resolution: { action: "included_20" },
+      },
+      context: { reason: "Le client a payé TVA comprise" },
+    },
+    { actor: "LLM" },
+  );
+  expect(await desk.entriesOf(pieces.passes)).toHaveLength(1);
+  await desk.approveAll();
+  expect((await desk.entriesOf(pieces.passes)).at(-1)).toMatchObject({
+    decision: "APPROVED",
+    lines: ["706 -5000", "4458 -1000", "411 6000"],
+  });
+});
+
+test.each([
+  ["included_20", {}, ["706 -1000", "4458 -200", "411 1200"]],
+  ["exempt", {}, ["706 -1200", "411 1200"]],
+  // Of 1 500 less a deposit of 300 from before, 1 200 hold VAT.
+  [
+    "included_20",
+    {
+      lignes_economiques: [
+        { montant_ht: 1500, taux_tva: "0.00" },
+        { montant_ht: -300, taux_tva: "0.00", accounting_category: "acompte_fournisseur" },
+      ],
+    },
+    ["706 -1000", "706 -300", "4191 300", "4458 -200", "411 1200"],
+  ],
+])(
+  "a sale without VAT that nobody approved waits for an answer: %s %j",
+  async (action, more, lines) => {
+    const id = await sale("Théâtre", "11-05", 1200, more);
+    expect(await desk.entriesOf(id)).toEqual([]);
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: id,
+      code: "untaxed_sale",
+      resolution: { action },
+    });
+    expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
+    // Another one to the same customer is asked about unless such sales are exempt.
+    const next = await sale("Théâtre", "12-05", 900, { numero_facture: "T-2" });
+    const codes = (await desk.questionsOf(next)).map(({ code }) => code);
+    expect(codes.includes("untaxed_sale")).toBe(action !== "exempt");
+  },
+);

@@ -1,0 +1,128 @@
+import type { Reader } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
+import { lineData } from "../pieces/amount-lines";
+import { answerSql } from "../pieces/answers";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
+import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { formatDay } from "../records/days";
+import { isForBuilder } from "../records/invoice-mentions";
+import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
+import { countryOf } from "../records/third-parties";
+
+/** Sold in France without any VAT, and nothing says why. */
+export function isUntaxedSale(facts: InvoiceFacts): boolean {
+  return (
+    facts.side === "sale" &&
+    facts.variant !== "credit_note" &&
+    (!facts.receiver || countryOf(facts.receiver) === "FR") &&
+    !facts.reverseCharge &&
+    !facts.intraEu &&
+    !facts.foreign &&
+    (facts.total ?? 0) > 0 &&
+    facts.lines.every(({ vat }) => vat === 0) &&
+    !facts.fiscalCategories.some(({ type }) => type === "type_operation_tva")
+  );
+}
+
+const included = (rate: number) => ({
+  value: `included_${rate}`,
+  label: `Son prix comprend la TVA à ${String(rate).replace(".", ",")}\u00a0%`,
+});
+
+/** What such a sale may be; the rate of its VAT is asked too, which no price tells. */
+export function waysToTax(company: CompanyFacts, isReplaceable: boolean) {
+  const rates = company.standardVat === 20 ? [20, 10, 5.5] : [company.standardVat, 2.1];
+  return choices(
+    ...rates.map(included),
+    ...(isReplaceable
+      ? [{ value: "replaced", label: "Une autre facture la remplace, avec la TVA" }]
+      : []),
+    { value: "exempt", label: "Elle est exonérée de TVA" },
+  );
+}
+
+/** Written while the company charged VAT: for a builder, who owes it, or with a reason in the notes, as the form asks. */
+function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | null): boolean {
+  const { notes } = Object(Object(data?.facture).metadata);
+  return Boolean(
+    sender?.vatNumber && (notes || isForBuilder(category, receiver?.registrationNumber)),
+  );
+}
+
+/** Misread, wrong, or from before somebody knew that VAT is due: few sales bear none. */
+export async function untaxedSaleQuestions(
+  tx: Reader,
+  { facts, data, thirdPartyId }: Piece,
+  today: CompanyFacts | undefined,
+): Promise<Raised[]> {
+  const company = companyOn(today, facts.date);
+  if (!today || !company?.chargesVat || facts.kind !== "invoice") return [];
+  if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return [];
+  const isAsked = await tx.first(
+    `SELECT 1 FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' AND code = $2
+       AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')
+       -- Who sells what is exempt says so once for each customer.
+       AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
+         WHERE third_party_id = $1 AND extract_json->>'accounting_category' = $2
+           AND ${answerSql("document", "untaxed_sale")} = 'exempt')`,
+    [thirdPartyId, facts.category],
+  );
+  if (!isAsked) return [];
+  const since = vatSince(today, facts.date);
+  const isOwn = Boolean(data?.facture);
+  const text = since
+    ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
+    : "Cette vente est sans TVA. Qu’en est-il\u00a0?";
+  return [
+    raise(
+      "untaxed_sale",
+      isOwn ? `${text} Pour y ajouter la TVA, modifiez la facture.` : text,
+      waysToTax(company, !isOwn),
+    ),
+  ];
+}
+
+export const untaxedSaleTies: TiesOf = (changed) => [
+  [
+    changed
+      .telling("document", "metadata")
+      .rows.flatMap(({ metadata, third_party_id }) =>
+        Object(metadata).answers?.untaxed_sale?.answer === "exempt" ? third_party_id : [],
+      ),
+    `SELECT id FROM document
+     WHERE third_party_id = ANY ($) AND nature LIKE '%\\_CLIENT' AND ${inWork}`,
+  ],
+];
+
+/** VAT that a price holds: 1 000 of 6 000 at 20 %. */
+export const vatWithin = (gross: Cents, rate: number): Cents =>
+  subtract(gross, share(gross, 10_000 / (100 + rate)));
+
+/**
+ * What an invoice says once its price is known to hold VAT. What it takes off for a deposit was received without:
+ * of 8 000 less 2 000, only 6 000 hold some.
+ */
+export function withVatInside({ lines, total = noCents }: InvoiceFacts, rate: number): Data {
+  const sold = lines.filter(({ net }) => net > 0);
+  const part = (100 * total) / add(...sold.map(({ net }) => net));
+  const parts = lines.flatMap((line): AmountLine[] => {
+    if (line.net <= 0) return [line];
+    const gross = share(line.net, part);
+    const rest = subtract(line.net, gross);
+    const net = subtract(gross, vatWithin(gross, rate));
+    return [{ ...line, net, vatRate: rate }, ...(rest > 0 ? [{ ...line, net: rest }] : [])];
+  });
+  const netAt = (of: number) =>
+    toEuros(add(...parts.flatMap(({ net, vatRate }) => (vatRate === of ? net : []))));
+  return {
+    montants: {
+      ttc: toEuros(total),
+      has_taxes: true,
+      detail_ht: [{ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) }],
+      montant_non_taxable: netAt(0),
+    },
+    lignes_economiques: parts.map(lineData),
+  };
+}
