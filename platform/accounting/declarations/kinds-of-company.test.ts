@@ -72,14 +72,16 @@ test.each([
 
 test("under the micro regime equipment that was sold is no turnover", async () => {
   await become("Entrepreneur individuel", "IR", "MICRO");
-  const sell = async (month: string, accounting_category: string, ttc: number) => {
+  const sell = async (month: string, accounting_category: string, net: number) => {
+    const ttc = net * 1.2;
+    const detail_ht = [{ montant_ht: net, taux_tva: "20.00" }];
     const doc_id = await desk.bring("FACTURE_CLIENT", {
       numero_facture: month,
       date_facture: `${desk.year}-${month}-02`,
       accounting_category,
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: `Client ${month}` },
-      montants: { ttc, has_taxes: false },
+      montants: { ttc, has_taxes: true, detail_ht },
     });
     const { txn_id } = await desk.movement(month, ttc);
     const lignes = [{ type: "TXN", txn_id, amount: ttc }];

@@ -75,6 +75,24 @@ test("what was booked without VAT since it is due is asked about, from that very
   expect(await asked(pieces.later)).toMatch(/2 400/);
 });
 
+test("until then the plan and the return name them with their VAT", async () => {
+  const [september] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [day("09-01")],
+  );
+  const params = { period_id: september?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+  const remarks = (to_check as string[]).join("\n").replace(/\s/g, " ");
+  // A sixth of 8 400.
+  expect(remarks).toMatch(/8 400 € \(Musée et Librairie\), dont 1 400 € de TVA/);
+  expect(remarks).toMatch(/\(SCI des Quais\) : 20 € peuvent se déduire/);
+  const plan = JSON.stringify(await desk.books.done("workflow_status")).replace(/\s/g, " ");
+  expect(plan).toContain(
+    "2 ventes sont comptabilisées sans TVA : 8 400,00 €, dont 1 400,00 € de TVA",
+  );
+  expect(plan).toContain("1 achat est comptabilisé sans déduire sa TVA : 120,00 €, dont 20,00 €");
+});
+
 test("a price that holds VAT is parted, and that of services is due with their payment", async () => {
   await answer(pieces.passes, "included_20");
   await answer(pieces.later, "included_10");

@@ -55,6 +55,12 @@ test.each([
   expect(first?.action).toEqual(prompt && { prompt, periodId: "p 2026-10", formCode: "CA3" });
 });
 
+test("a month that was declared before the company had quarters stays one", () => {
+  const december = deadline("CA3 2026-12 due 2027-01-21 from 2027-01-01");
+  const [first] = barsOf([december], { ...monthly, regimeTva: "TRIMESTRIEL" });
+  expect(first).toMatchObject({ label: "décembre 2026", periodStart: "2026-12-01" });
+});
+
 test("what the regimes ask for is planned until it is due, and the real deadlines take its place", () => {
   const annex = deadline("3514 2026-10 due 2026-11-15 from 2026-11-01");
   const bars = barsOf([october, annex]);

@@ -115,7 +115,9 @@ export function buildGanttBars(
         a.due_date.localeCompare(b.due_date),
     );
     real.delete(key);
-    if (pressing) bars.push(barOf(pressing, today, expected));
+    // December of a company that has quarters since January ends with the quarter that is expected now.
+    const isMonth = pressing?.period_start.slice(0, 7) === periodEnd.slice(0, 7);
+    if (pressing) bars.push(barOf(pressing, today, isMonth ? undefined : expected));
     else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
       bars.push({ prepDate: addDays(periodEnd, 1), ...expected, tone: "planned" });
     }
