@@ -164,3 +164,24 @@ test.each([7, 9, 11])(
     expect(await desk.done("fiscal_action", "PREPARE", params)).toMatchObject({ status: "OK" });
   },
 );
+
+test("nothing is paid ahead of VAT for the time in franchise", async () => {
+  const own = await openBookkeeping();
+  const franchise = { regime_tva: "FRANCHISE", assujetti_tva: false };
+  await own.books.done("init_fiscal_config", { ...monthlyRegime, ...franchise });
+  await own.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    regime_tva: "SIMPLIFIE",
+    tva_depuis: `${own.year}-09-18`,
+  });
+  const [first] = await own.books.rows<{ day: string; period_id: string }>(
+    `SELECT to_char(due_date, 'MM-DD') AS day, period_id FROM fiscal_obligation
+     WHERE form_code = '3514' ORDER BY due_date LIMIT 1`,
+  );
+  expect(first?.day).toBe("12-21");
+  const params = { period_id: first?.period_id, form_code: "3514" };
+  const { to_tell } = await own.done("fiscal_action", "PREPARE", params);
+  // There was no yearly return to take a line from.
+  expect(to_tell).toMatchObject([{ cell_ref: "a_payer" }]);
+  await own.books.close();
+});

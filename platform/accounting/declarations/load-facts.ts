@@ -102,6 +102,9 @@ export async function loadFacts(
            JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
            WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),
          sum(movement) FILTER (WHERE account_code LIKE '6238%'), 0) AS gifts,
+       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6251%' AND EXISTS (
+         SELECT 1 FROM document JOIN journal_entry_header driven ON driven.source_doc_id = document.id
+         WHERE driven.id = line.header_id AND document.metadata->>'type_od' = 'ik_bareme')), 0) AS mileage,
        coalesce(-sum(movement) FILTER (
          WHERE account_code LIKE '15%' AND movement < 0 AND opening = 0), 0) AS provisions,
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
@@ -143,7 +146,8 @@ export async function loadFacts(
       cells,
       end_date,
       former: former ?? undefined,
-      history_unknown: !former && (is_older || declared_elsewhere) && !isCreditTold,
+      history_unknown:
+        !former && !facts.leaves_franchise && (is_older || declared_elsewhere) && !isCreditTold,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],

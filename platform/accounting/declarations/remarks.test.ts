@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -101,4 +102,38 @@ test("an instalment names the tax that it lacks", async () => {
   const first = await periodOf("IS_ACOMPTE", "03");
   const before = Number(desk.year) - 2;
   expect(await remarks("2571", first)).toContain(`l’impôt de ${before} (relevé de solde 2572`);
+});
+
+test("who enters the franchise gives a part of the VAT on his equipment back", async () => {
+  const own = await openBookkeeping();
+  await own.done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${own.year}-10-05`,
+    libelle: "Serveur",
+    justification: "Facture",
+    lignes: [
+      { compte: "2183", debit: 20_000 },
+      { compte: "44562", debit: 4000 },
+      { compte: "512", credit: 24_000 },
+    ],
+  });
+  await own.approveAll();
+  await own.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    regime_tva: "FRANCHISE",
+    assujetti_tva: false,
+    tva_depuis: `${Number(own.year) + 1}-01-01`,
+  });
+  const told = async (month: string) => {
+    const [period] = await own.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [`${own.year}-${month}-01`],
+    );
+    const params = { period_id: period?.id, form_code: "CA3" };
+    return String((await own.done("fiscal_action", "PREPARE", params)).to_check);
+  };
+  expect(await told("11")).not.toMatch(/franchise/);
+  // Four years of five are left.
+  expect(await told("12")).toMatch(/environ 3\s200\s€.*ligne 15/);
+  await own.books.close();
 });

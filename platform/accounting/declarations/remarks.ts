@@ -170,6 +170,10 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     facts.income_category !== null &&
       amount("380", "2033B") + amount("A2", "2053") > 0 &&
       "Cotisations de l’exploitant\u00a0: la part de CSG et de CRDS qui n’est pas déductible (l’URSSAF l’indique) est à réintégrer.",
+    facts.income_category === "BIC" &&
+      !facts.has_partners &&
+      facts.mileage > 0 &&
+      `Vos ${euros(facts.mileage)} d’indemnités kilométriques suivent le barème officiel, prévu pour les salariés et les professions libérales\u00a0: un commerçant ou un artisan déduit en principe ses frais réels. Voyez-le avec votre service des impôts.`,
     facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
     facts.unplaced_accounts.length > 0 &&
       `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,

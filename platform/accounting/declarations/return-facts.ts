@@ -66,6 +66,8 @@ export interface ReturnFacts {
   readonly tax_booked: number;
   /** As told in the annual return, else as booked. */
   readonly gifts: number;
+  /** Kilometres at the official scale. */
+  readonly mileage: number;
   /** New ones of the year, for risks and charges. */
   readonly provisions: number;
   /** Owed to partners for what they lent. */

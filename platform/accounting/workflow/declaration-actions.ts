@@ -150,11 +150,12 @@ function basisOf(
   if (form_code !== "3514") {
     return `${label}\u00a0: la déclaration est calculée à partir des écritures validées.`;
   }
+  const taxedSince = company?.vat_since ?? company?.creation_date;
+  if (taxedSince && taxedSince >= start_date) {
+    return "La première année, la société fixe elle-même cet acompte.";
+  }
   if (!periods.some((former) => former.type === "EXERCICE" && former.end_date < start_date)) {
-    const isNew = company?.creation_date && company.creation_date >= start_date;
-    return isNew
-      ? "La première année, la société fixe elle-même cet acompte."
-      : "Indiquez la ligne 57 de votre dernière déclaration annuelle.";
+    return "Indiquez la ligne 57 de votre dernière déclaration annuelle.";
   }
   // The first of both follows the last yearly return, which comes within three months.
   const closing = Number(end_date.slice(5, 7));

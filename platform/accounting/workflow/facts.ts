@@ -31,6 +31,8 @@ export interface CompanyRecord {
   readonly is_nameless: boolean;
   readonly creation_date: Day | null;
   readonly vehicles: number;
+  /** The first day with VAT of a company that was in franchise before. */
+  readonly vat_since?: Day | null;
   /** None before the fiscal settings are filled in. */
   readonly regime: {
     readonly vat: VatRegime;

@@ -10,7 +10,8 @@ LANGUAGE sql STABLE AS $$
         FROM generate_series(date_trunc('month', start_date::timestamp), end_date, interval '1 month') AS day,
           CAST(day + make_interval(days => public.vat_due_day() - 1) AS date) AS due
         WHERE extract(month FROM day) IN (7, 12)) AS instalment
-      WHERE place > 1 OR due >= public.movements_begin() AND NOT EXISTS (
+      -- Nothing is paid ahead of VAT while the company is in franchise.
+      WHERE place > 1 OR due >= public.movements_begin() AND public.charges_vat(due) AND NOT EXISTS (
         SELECT FROM public.fiscal_declaration
         WHERE period_id = $2 AND fiscal_declaration.form_code = '3514'
           AND state IN ('SUBMITTED', 'RECTIFIED'))
