@@ -122,7 +122,7 @@ export async function reverseEntries(
       "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
     );
   }
-  const ending = wholePiece && (await endingEntry(tx, wholePiece));
+  const ending = ofPiece && (await endingEntry(tx, ofPiece.reverses));
   if (ending) {
     to_check.push(
       `«\u00a0${ending}\u00a0» soldait cette facture sans règlement\u00a0: contrepassez aussi cette écriture.`,
