@@ -5,6 +5,7 @@ import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { evaluatePeriods } from "../periods/evaluate";
 import { planNextExercises } from "../periods/plan";
+import { sinceFranchise } from "../qualification/after-franchise";
 import { todayIso } from "../records/days";
 import { runChange } from "./change";
 
@@ -31,6 +32,19 @@ const takeArrivedPieces = changes({
     ),
 });
 
+/** Books of before nobody asked about VAT that is due since a franchise. */
+const askSinceFranchise = changes({
+  label: "Pièces comptabilisées en franchise revues",
+  params: z.object({}),
+  run: async (_, { tx }) => {
+    await tx.run("UPDATE fiscal_settings SET metadata = metadata - 'franchise_left'");
+    await evaluatePieces(
+      tx,
+      (await tx.all<{ id: string }>(sinceFranchise)).map(({ id }) => id),
+    );
+  },
+});
+
 /** Late obligations, questions of exercises that have ended, exercises that have begun. */
 export async function refreshPeriods(company: Company): Promise<void> {
   // Nobody's action, so it stays out of the history.
@@ -42,14 +56,16 @@ export async function refreshPeriods(company: Company): Promise<void> {
        WHERE status IN ('PENDING', 'LATE') AND (status = 'LATE') <> (due_date < current_date)`,
     );
     await evaluatePeriods(tx);
-    return tx.first<{ is_over: boolean; has_arrived: boolean }>(
-      `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived
+    return tx.first<{ is_over: boolean; has_arrived: boolean; left_franchise: boolean }>(
+      `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,
+         EXISTS (SELECT FROM fiscal_settings WHERE metadata ? 'franchise_left') AS left_franchise
        FROM period WHERE type = 'EXERCICE'`,
     );
   });
   // A company that opens waits for this.
   if (last?.is_over) await runByItself(company, openExercises);
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
+  if (last?.left_franchise) await runByItself(company, askSinceFranchise);
 }
 
 /** A change that nobody asked for stands in the history all the same. */

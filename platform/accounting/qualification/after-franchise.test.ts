@@ -75,6 +75,18 @@ test("what was booked without VAT since it is due is asked about, from that very
   expect(await asked(pieces.later)).toMatch(/2 400/);
 });
 
+test("books from before anybody asked are looked through when they open", async () => {
+  // As an update leaves them.
+  await desk.books.prepare("UPDATE document SET blocking_reasons = NULL WHERE id = $1", [
+    pieces.passes,
+  ]);
+  await desk.books.prepare(
+    `UPDATE fiscal_settings SET metadata = metadata || '{"franchise_left": true}'`,
+  );
+  await desk.books.done("set_database", { dsn: desk.books.address });
+  expect(await desk.questionsOf(pieces.passes)).toMatchObject([{ code: "booked_in_franchise" }]);
+});
+
 test("until then the plan and the return name them with their VAT", async () => {
   const [september] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",

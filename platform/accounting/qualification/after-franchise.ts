@@ -65,12 +65,16 @@ const bearsVat = (tx: Reader, piece: string) =>
     [piece],
   );
 
+/** In SQL: pieces that may have been approved as in a franchise that had ended. */
+export const sinceFranchise = `
+  SELECT document.id FROM document, fiscal_settings
+  WHERE stage IN ('posted', 'done') AND nature ~ '^(FACTURE|ACOMPTE|FRAIS)'
+    AND assujetti_tva AND doc_date >= tva_depuis`;
+
 export const afterFranchiseTies: TiesOf = (changed) => [
   [
     changed.telling("fiscal_settings", "assujetti_tva", "tva_depuis").ids,
-    `SELECT document.id FROM document, fiscal_settings
-     WHERE cardinality($::text[]) > 0 AND stage IN ('posted', 'done')
-       AND (nature ~ '^(FACTURE|ACOMPTE|FRAIS)' AND assujetti_tva AND doc_date >= tva_depuis
-         OR blocking_reasons @> '[{"code": "booked_in_franchise"}]')`,
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND (id IN (${sinceFranchise})
+       OR blocking_reasons @> '[{"code": "booked_in_franchise"}]')`,
   ],
 ];
