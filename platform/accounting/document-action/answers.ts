@@ -214,7 +214,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const isSale = action === "exempt" || action.startsWith("included");
     await remember(action, isSale ? { data: await taxedAs(call.tx, id, action) } : {});
     if (action === "keep") return;
-    await reverseDocument(call, id, todayIso(), action !== "replaced");
+    await reverseDocument(call, id, undefined, action !== "replaced");
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
     const answer = chosen(resolution, ["tips", "sale"]);
