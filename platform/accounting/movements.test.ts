@@ -410,6 +410,54 @@ test("what has its paper is paid by it, by name and amount", async () => {
   }
 });
 
+const pay = {
+  employe: "Julie Mercier",
+  salaire_brut: 140,
+  cotisations_salariales: 40,
+  cotisations_patronales: 50,
+  prelevement_source: 0,
+};
+
+/** What the bank writes, the paper behind it, and where that one waits for its payment. */
+const owed: readonly (readonly [text: string, nature: string, data: object, debt: string])[] = [
+  ["VIR JULIE MERCIER", "BULLETIN_PAIE", pay, "421"],
+  ["PRLV DGFIP", "AVIS_FISCAL", { type_impot: "CFE" }, "447"],
+  ["PRLV DGFIP", "AVIS_FISCAL", { type_impot: "Taxe foncière" }, "447"],
+  ["PRLV DGFIP", "AVIS_FISCAL", { type_impot: "Taxe sur les véhicules" }, "447"],
+  ["PRLV URSSAF", "AVIS_FISCAL", { type_impot: "Formation professionnelle" }, "447"],
+  ["PRLV URSSAF", "AVIS_FISCAL", { type_impot: "Taxe d’apprentissage" }, "447"],
+];
+
+test("wages and taxes are paid by their own papers", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    for (const [index, [text, nature, data]] of owed.entries()) {
+      const amount = 100 + index;
+      const told =
+        nature === "AVIS_FISCAL"
+          ? {
+              organisme_emetteur: text.slice(5),
+              date_emission: `${desk.year}-03-10`,
+              montant_a_payer: amount,
+            }
+          : { periode: `${desk.year}-02-28`, net_a_payer: amount };
+      await desk.bring(nature, { ...data, ...told });
+    }
+    const movements = await bringMovements(
+      desk,
+      owed.map(([text]) => [text, "-"]),
+    );
+    const categories = await categoriesOf(desk);
+    const came = [];
+    for (const movement of movements) {
+      came.push([movement.label, (await payByPaper(desk, movement, categories)).debt]);
+    }
+    expect(came).toEqual(owed.map(([text, , , debt]) => [text, debt]));
+  } finally {
+    await desk.books.close();
+  }
+});
+
 /** What has no bank movement: the words for it, and the accounts that its kind of entry proposes. */
 test.each([
   ["SARL", "IS", "455"],
