@@ -109,6 +109,9 @@ export const reconciliationAction = {
         });
         const movement = await findMovement(call.tx, txn_id);
         const told = await checkedItems(call.tx, items, { txn_id });
+        // The other account has the same transfer: told on one side alone, it would count twice.
+        const pair = told[0]?.metadata?.paired_txn_id;
+        if (pair) return matchTransfer(call, txn_id, pair, justification);
         const checked = withSignedFees(told, movement.amount);
         await refuseMisfits(call.tx, movement, checked);
         const metadata = { ...directTerms(checked), justification };

@@ -34,3 +34,13 @@ test("a transfer whose amount is put right on one side is asked about until both
   await desk.correct(to.statement, read("CREDIT", 550));
   expect(await asked()).toEqual([false, false]);
 });
+
+test("a transfer that is told as what one movement was for explains the other one too", async () => {
+  const from = await desk.movement("02", -300);
+  const to = await desk.movement("02", 300, "FR7610107001011234567890129");
+  const item = { role: "TXN_TO_TXN", amount_eur: 300, metadata: { paired_txn_id: to.txn_id } };
+  const params = { txn_id: from.txn_id, items: [item], justification: "Épargne" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", params, "LLM");
+  expect(await desk.entriesOf(from.statement)).toMatchObject([{ lines: ["512 -300", "580 300"] }]);
+  expect(await desk.entriesOf(to.statement)).toMatchObject([{ lines: ["512 300", "580 -300"] }]);
+});
