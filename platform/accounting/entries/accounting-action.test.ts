@@ -123,6 +123,34 @@ test("the user's reversal counts at once, the agent's once it is approved", asyn
   }
 });
 
+test("what stands in a coming year is taken back there", async () => {
+  const date = `${Number(todayIso().slice(0, 4)) + 1}-01-02`;
+  const exercise = { type: "EXERCICE", period_month: date.slice(0, 7) };
+  await desk.done("period_action", "INITIALIZE_PERIOD", exercise);
+  const { id } = await desk.done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: date,
+    libelle: "Prime",
+    justification: "Essai",
+    lignes: [
+      { compte: "616", debit: 50 },
+      { compte: "455", credit: 50 },
+    ],
+  });
+  const confirmed = { document_id: id, code: "date_future" };
+  await desk.done("document_action", "RESOLVE_BLOCKING", confirmed);
+  await desk.approveAll();
+  const reversal = { document_id: id };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  const days = await desk.books.rows(
+    `SELECT back.entry_date AS day FROM journal_entry_header back
+     JOIN journal_entry_header header ON header.id = back.reversal_of_header_id
+     WHERE header.source_doc_id = $1`,
+    [id],
+  );
+  expect(days).toEqual([{ day: date }]);
+});
+
 test("what still waits of a piece goes with its reversal, whatever is approved first", async () => {
   const id = await desk.invoice({ settlement_channel: "manager_personal_455" });
   const [purchase, payment] = await desk.entriesOf(id);

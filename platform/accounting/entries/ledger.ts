@@ -125,7 +125,9 @@ export async function dayWithinReach(
   hasVat: boolean,
   later: Day,
 ): Promise<Day> {
-  if (day >= later || (await closedPeriod(tx, day, hasVat))) return later;
+  // What stands in a coming month or year is taken back there.
+  if (day >= later) return day;
+  if (await closedPeriod(tx, day, hasVat)) return later;
   if (!hasVat) return day;
   const declared = await tx.first(
     `SELECT 1 FROM period exercise
