@@ -174,6 +174,24 @@ test("an invoice that is written anew keeps the words that the user agreed to", 
   });
 });
 
+test("so does another number, which the invoice in its place would name", async () => {
+  const written = await desk.books.done("invoice_action", {
+    action: "CREATE",
+    params: { ...invoice, buyer_name: "Cinéma" },
+    context,
+  });
+  const [file] = await desk.books.rows<{ id: string }>(
+    "SELECT source_file_id AS id FROM document WHERE id = $1",
+    [written.id],
+  );
+  const patch = { extract_json: { numero_facture: "FA-1, chèque à Armel" } };
+  const params = { id: file?.id, patch };
+  const entity = { action: "PATCH", entity: "source_file", params };
+  expect(await asAgent("entity_action", entity)).toMatchObject({
+    printed_changes: [{ after: "FA-1, chèque à Armel", is_single: true }],
+  });
+});
+
 const partyOf = async (name: string) => {
   const sql = "SELECT id FROM third_party WHERE name = $1";
   return (await desk.books.rows<{ id: string }>(sql, [name]))[0]?.id;
