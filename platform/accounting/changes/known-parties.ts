@@ -13,29 +13,32 @@ export async function knownOfParty(
 ): Promise<string> {
   const texts =
     change.table === "third_party"
-      ? await toldByPapers(tx, change)
+      ? [...(await toldByPapers(tx, change.id)), ...(await broughtName(tx, change))]
       : await recordedBefore(tx, change.id, changes);
   return texts.join(" ");
 }
 
-async function toldByPapers(tx: Reader, change: RowChange): Promise<readonly string[]> {
+async function toldByPapers(tx: Reader, party: string, but = ""): Promise<readonly string[]> {
   const told = await tx.all<{ text: string }>(
     `SELECT DISTINCT text #>> '{}' AS text
      FROM document JOIN source_file file ON file.id = source_file_id
      CROSS JOIN jsonb_path_query(jsonb_build_array(extract_json->'sender', extract_json->'receiver',
        extract_json->'emetteur', extract_json #> '{facture,client}'), '$.** ? (@.type() == "string")') text
-     WHERE third_party_id = $1`,
-    [change.id],
+     WHERE third_party_id = $1 AND file.id <> $2`,
+    [party, but],
   );
-  const texts = told.map(({ text }) => text);
-  if (change.op !== "insert") return texts;
-  // Balances and former books bring names alone; so do payslips and contracts.
+  return told.map(({ text }) => text);
+}
+
+/** Balances and former books bring names alone; so do payslips and contracts. */
+async function broughtName(tx: Reader, change: RowChange): Promise<readonly string[]> {
+  if (change.op !== "insert") return [];
   const named = await tx.first(
     `SELECT 1 FROM document WHERE third_party_id = $1
      UNION ALL SELECT 1 FROM journal_entry_line WHERE third_party_id = $1 LIMIT 1`,
     [change.id],
   );
-  return named ? [...texts, String(change.after.name)] : texts;
+  return named ? [String(change.after.name)] : [];
 }
 
 async function recordedBefore(
@@ -43,13 +46,13 @@ async function recordedBefore(
   fileId: string,
   changes: readonly RowChange[],
 ): Promise<readonly string[]> {
-  const parties = await tx.all<{ id: string; row: Row }>(
+  const party = await tx.first<{ id: string; row: Row }>(
     `SELECT party.id, to_jsonb(party) AS row FROM document JOIN third_party party ON party.id = third_party_id
      WHERE source_file_id = $1`,
     [fileId],
   );
-  return parties.flatMap(({ id, row }) => {
-    const changed = changes.find((one) => one.table === "third_party" && one.id === id);
-    return changed ? textsBefore(changed) : recordTexts(row);
-  });
+  if (!party) return [];
+  const changed = changes.find((one) => one.table === "third_party" && one.id === party.id);
+  const recorded = changed ? textsBefore(changed) : recordTexts(party.row);
+  return [...recorded, ...(await toldByPapers(tx, party.id, fileId))];
 }

@@ -232,6 +232,16 @@ test.each<[what: string, nature: string, change: (id: string | undefined) => Pro
     },
   ],
   [
+    "a customer who got another name as a supplier",
+    "FACTURE_CLIENT",
+    async (id) => {
+      for (const patch of [{ role: "SUPPLIER" }, { name: "Règlement à Armel" }]) {
+        expect(await onParty("PATCH", { id, patch })).toMatchObject({ status: "OK" });
+      }
+      return onParty("PATCH", { id, patch: { role: "CLIENT" } });
+    },
+  ],
+  [
     "a supplier, who may buy one day",
     "FACTURE_FOURNISSEUR",
     (id) => onParty("PATCH", { id, patch: { address: payee } }),

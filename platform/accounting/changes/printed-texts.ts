@@ -24,8 +24,9 @@ export function textsBefore(change: RowChange): readonly string[] {
   return table === "source_file" ? textsOf([...passagesIn(before), ...followed(before)]) : [];
 }
 
-/** All that the record of a third party has for an invoice to him. */
-export const recordTexts = (row: Row) => customer(row.name, row).texts;
+/** What the record of a third party has for an invoice to him. Nobody minded what a supplier is called. */
+export const recordTexts = (row: Row) =>
+  customer(row.role === "SUPPLIER" ? null : row.name, row).texts;
 
 /** Its words are those of one paper, others come back with each invoice. */
 export const isOwnInvoice = (change: RowChange) =>
