@@ -133,7 +133,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
           >
             <Show when={shown()?.row}>
               {(row) => (
-                <>
+                <div class="declaration-steps">
                   <Show when={documentTab(row())}>
                     {(tab) => (
                       <TolvoButton size="small" onClick={() => props.openTab(tab())}>
@@ -153,7 +153,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                       </TolvoButton>
                     )}
                   </Show>
-                </>
+                </div>
               )}
             </Show>
           </WorkspaceHead>
