@@ -268,6 +268,11 @@ WITH live AS MATERIALIZED (
   SELECT parties[1], amount, 0, is_unclear OR cardinality(parties) <> 1 FROM payment
   UNION ALL
   SELECT party, 0, 0, true FROM payment, unnest(parties) AS party WHERE cardinality(parties) > 1
+  UNION ALL
+  -- Who gives up an invoice gives up its VAT.
+  SELECT third_party_id, live.amount, 0, false FROM live JOIN (
+    SELECT DISTINCT header_id, third_party_id FROM journal_entry_line WHERE settled_doc_id IS NOT NULL) AS ended
+    ON header_id = live.id
 )
 SELECT name, sum(held) AS held, round(sum(due), 2) AS due
 FROM part JOIN third_party ON third_party.id = party
