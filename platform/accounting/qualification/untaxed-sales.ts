@@ -6,7 +6,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { formatDay } from "../records/days";
-import { isForBuilder } from "../records/invoice-mentions";
+import { isForBuilder, REPLACES } from "../records/invoice-mentions";
 import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
 import { countryOf } from "../records/third-parties";
 
@@ -45,8 +45,9 @@ export function waysToTax(company: CompanyFacts, isReplaceable: boolean) {
 /** Written while the company charged VAT: for a builder, who owes it, or with a reason in the notes, as the form asks. */
 function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | null): boolean {
   const { notes } = Object(Object(data?.facture).metadata);
+  const reason = String(notes ?? "").replace(new RegExp(`^${REPLACES}.*`, "m"), "");
   return Boolean(
-    sender?.vatNumber && (notes || isForBuilder(category, receiver?.registrationNumber)),
+    sender?.vatNumber && (reason.trim() || isForBuilder(category, receiver?.registrationNumber)),
   );
 }
 

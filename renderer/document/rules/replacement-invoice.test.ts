@@ -20,3 +20,13 @@ test("an invoice made anew sells each line as before, and stays paid", () => {
     lines: [{ ...sold, accounting_category: "services" }, sold],
   });
 });
+
+test("one that was written in franchise leaves the rate to the company's usual one", () => {
+  const rateAfter = (sender: object) => {
+    const extract_json = { sender, facture: { lignes: [{ description: "Pose", tva: 0 }] } };
+    const detail = { document: {}, source_file: { extract_json } } as unknown as DocumentDetail;
+    return replacementInvoice(detail).lines;
+  };
+  expect(rateAfter({})).toMatchObject([{ vat_rate: undefined }]);
+  expect(rateAfter({ tax_id: "FR32123456782" })).toMatchObject([{ vat_rate: 0 }]);
+});

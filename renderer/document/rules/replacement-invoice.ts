@@ -7,7 +7,11 @@ export function replacementInvoice({
   document,
   source_file,
 }: Pick<DocumentDetail, "document" | "source_file">): Fields {
-  const { numero_facture, accounting_category, facture } = recordOf(source_file?.extract_json);
+  const { numero_facture, accounting_category, facture, sender } = recordOf(
+    source_file?.extract_json,
+  );
+  // Written in franchise, it tells no rate for a time with VAT.
+  const hadVat = Boolean(recordOf(sender).tax_id);
   const { client, lignes, metadata, sequence } = recordOf(facture);
   const buyer = recordOf(client);
   const address = recordOf(buyer.address);
@@ -32,7 +36,7 @@ export function replacementInvoice({
         description,
         quantity: quantite,
         unit_price: prix_unitaire,
-        vat_rate: tva,
+        vat_rate: tva || hadVat ? tva : undefined,
         accounting_category,
       })),
   };
