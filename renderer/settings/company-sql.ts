@@ -16,16 +16,37 @@ export interface CompanyRow {
   readonly vat_number: string | null;
   readonly naf_code: string | null;
   readonly creation_date: string | null;
+  /** The legal form that the present one replaced, and when. */
+  readonly legal_form_avant: string | null;
+  readonly legal_form_depuis: string | null;
+  readonly exercice_depuis: string | null;
 }
+
+/** Of today, to be proposed as the day since when a choice counts. */
+const exerciseStart = `(SELECT start_date FROM period
+  WHERE type = 'EXERCICE' AND current_date BETWEEN start_date AND end_date)::text`;
+
+/** "tax_avant" and "tax_depuis": what another choice replaced, and when. */
+const formerOf = (setting: string) =>
+  `metadata#>>'{former,${setting},was}' AS ${setting}_avant,
+  metadata#>>'{former,${setting},until}' AS ${setting}_depuis`;
 
 export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
   address->>'street' AS address_street,
   metadata->'company'->'representatives'->0->>'full_name' AS dirigeant,
   share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
-  tax_id_secondary, vat_number, naf_code, creation_date::text FROM company LIMIT 1`;
+  tax_id_secondary, vat_number, naf_code, creation_date::text,
+  ${exerciseStart} AS exercice_depuis,
+  (SELECT metadata#>>'{former,legal_form,was}' FROM fiscal_settings) AS legal_form_avant,
+  (SELECT metadata#>>'{former,legal_form,until}' FROM fiscal_settings) AS legal_form_depuis
+  FROM company LIMIT 1`;
 
 export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,
   categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo,
+  salaries_jusqu_au, EXISTS (SELECT FROM document
+    WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')) AS a_employe,
+  ${exerciseStart} AS exercice_depuis,
+  ${formerOf("regime_imposition")}, ${formerOf("regime_fiscal")}, ${formerOf("categorie_activite")},
   metadata#>>'{former,regime_tva,was}' AS regime_tva_avant,
   metadata#>>'{former,regime_tva,until}' AS regime_tva_depuis,
   left(metadata#>>'{former,closing,was}', 2)::int AS closing_month_avant,
@@ -49,7 +70,7 @@ export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, metadata->>
   start_date, end_date, stage FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
 
 export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iban, bic,
-  fec_account, is_active, id = printed_account() AS is_printed
+  fec_account, is_active, off_since, id = printed_account() AS is_printed
   FROM bank_account ORDER BY is_active DESC, label`;
 
 /** A period that Tolvo looks after, or that somebody else does. */

@@ -4,7 +4,7 @@ import type { Company } from "../core/company";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { evaluatePeriods } from "../periods/evaluate";
-import { planNextExercises } from "../periods/plan";
+import { endSimplifiedVat, planNextExercises } from "../periods/plan";
 import { sinceFranchise } from "../qualification/after-franchise";
 import { todayIso } from "../records/days";
 import { runChange } from "./change";
@@ -55,6 +55,7 @@ export async function refreshPeriods(company: Company): Promise<void> {
        SET status = CASE WHEN due_date < current_date THEN 'LATE' ELSE 'PENDING' END
        WHERE status IN ('PENDING', 'LATE') AND (status = 'LATE') <> (due_date < current_date)`,
     );
+    await endSimplifiedVat(tx);
     await evaluatePeriods(tx);
     return tx.first<{ is_over: boolean; has_arrived: boolean; left_franchise: boolean }>(
       `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,

@@ -1,8 +1,9 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
-import { boolean, clearable, optional, text } from "../core/fields";
+import { boolean, clearable, day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { isIban } from "../records/check-digits";
+import { todayIso } from "../records/days";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 export const iban = text
@@ -30,6 +31,9 @@ export const bankAccount = entityKind({
     bic: clearable(text),
     fec_account: clearable(fecAccount),
     is_active: boolean.optional(),
+    off_since: clearable(day).describe(
+      "First day without the account, today unless told otherwise: its statements are asked for until then. Null where none are.",
+    ),
   }),
   create: async (fields, { tx }) => {
     await refuseKnown(tx, fields, null);
@@ -37,7 +41,10 @@ export const bankAccount = entityKind({
   },
   patch: async (id, fields, { tx }) => {
     await refuseKnown(tx, fields, id);
-    if (!(await tx.update("bank_account", id, fields))) throw unknownRecord();
+    const { is_active, off_since } = fields;
+    const switches = is_active !== undefined && off_since === undefined;
+    const since = switches ? { off_since: is_active ? null : todayIso() } : {};
+    if (!(await tx.update("bank_account", id, { ...fields, ...since }))) throw unknownRecord();
   },
   remove: async (id, { tx }) => {
     await refuseUsed(

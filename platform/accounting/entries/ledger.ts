@@ -67,7 +67,7 @@ export async function loadBooks(
   };
   const on = (day: Day | undefined): Books => {
     const then = companyOn(company, day);
-    const employer = employerOf(staff, then);
+    const employer = employerOf(staff, then, day);
     return {
       ...lasting,
       on,

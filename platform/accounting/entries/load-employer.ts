@@ -21,11 +21,18 @@ const formerWages = `
     AND (account_code LIKE '4421%' OR EXISTS (SELECT FROM journal_entry_line wages
       WHERE wages.header_id = header.id AND wages.debit > 0 AND wages.account_code ~ '^(421|641)'))`;
 
-type Staff = Pick<Employer, "since" | "ownPayments">;
+interface Staff extends Pick<Employer, "since" | "ownPayments"> {
+  /** Until then contributions for them were paid; none while there are some. */
+  readonly until: Day | undefined;
+}
 
 export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): Promise<Staff> {
-  const found = await tx.first<{ first_wages: Day | null }>(
-    `SELECT min(day) AS first_wages FROM (
+  const found = await tx.first<{ first_wages: Day | null; until: Day | null }>(
+    `SELECT min(day) AS first_wages,
+       -- Funds are paid by the month after a quarter. Who gets a payslip later was hired anew.
+       (SELECT (date_trunc('quarter', salaries_jusqu_au) + interval '4 months')::date - 1
+        FROM fiscal_settings WHERE date_trunc('month', salaries_jusqu_au) + interval '1 month' > max(day)) AS until
+     FROM (
        SELECT doc_date AS day FROM document
        WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')
        UNION ALL ${formerWages}) AS paid`,
@@ -45,15 +52,20 @@ export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): 
         )
       : [];
   const ownPayments = own.map(({ label, amount }) => paymentKey(label, toCents(amount)));
-  return { since, ownPayments: new Set(ownPayments) };
+  return { since, until: found?.until ?? undefined, ownPayments: new Set(ownPayments) };
 }
 
 type Insured = Pick<CompanyFacts, "soleTrader" | "insuresManager">;
 
 const isSelfEmployed = ({ soleTrader, insuresManager }: Insured) => soleTrader || insuresManager;
 
-export const employerOf = (staff: Staff, company: Insured | undefined): Employer => ({
-  ...staff,
+export const employerOf = (
+  { since, until, ownPayments }: Staff,
+  company: Insured | undefined,
+  day: Day | undefined,
+): Employer => ({
+  since: until && day && day > until ? undefined : since,
+  ownPayments,
   soleTrader: company?.soleTrader ?? false,
   selfEmployed: company !== undefined && isSelfEmployed(company),
 });

@@ -93,12 +93,13 @@ export async function formerSettings(
   const next: Record<string, Former<unknown> | undefined> = {};
   for (const [setting, from, to, told] of changes) {
     const known: Former<unknown> | undefined = former[setting];
-    const changed = !isSame(from, to);
-    // What was empty is only filled in.
-    const own = changed && !isEmpty(from) ? (year ?? today) : undefined;
-    const last = formerOf<unknown>(from, known, to, today);
-    const dated = changed && !last ? undefined : withDay(last, told === "year" ? own : told);
-    next[setting] = dated && lasting(dated);
+    // What was empty is only filled in; the right to the reduced rate is there until somebody says otherwise.
+    if (!isSame(from, to) && isEmpty(from) && setting !== "reduced_rate") continue;
+    const since = told === "year" ? (isSame(from, to) ? undefined : (year ?? today)) : told;
+    next[setting] =
+      since && !isSame(from, to)
+        ? lasting({ was: from, on: today, until: since, before: known }, to)
+        : withDay(formerOf<unknown>(from, known, to, today), since);
   }
   const choices = { ...former, ...next };
   return Object.values(choices).some(Boolean) ? choices : undefined;
@@ -127,10 +128,12 @@ export async function endMicro(tx: Transaction, since: Since): Promise<void> {
 
 const isEmpty = (value: unknown) => value === null || isSame(value, {});
 
-/** A choice that counted for no day between two others makes way. */
-function lasting(former: Former<unknown>): Former<unknown> {
-  const { until, before } = former;
-  return until && before?.until && until <= before.until ? lasting({ ...before, until }) : former;
+/** Without a choice that counted for no day, and without one that goes on. */
+function lasting(former: Former<unknown>, next: unknown): Former<unknown> | undefined {
+  const { was, until, before } = former;
+  if (isSame(was, next)) return before;
+  const isOver = until && before?.until && until <= before.until;
+  return isOver ? lasting({ ...before, until }, next) : former;
 }
 
 /** Years that were filed or closed keep the settings that they were filed with, whatever is told of them later. */

@@ -124,6 +124,21 @@ export function addPeriod(tx: Transaction, period: PlannedPeriod): Promise<strin
   });
 }
 
+/**
+ * The simplified VAT regime ended with 2026: from then on the settings tell the quarters by which a company
+ * declares since. Where the exercise is no calendar year, its owner has to ask.
+ */
+export const endSimplifiedVat = (tx: Transaction) =>
+  tx.run(
+    `UPDATE fiscal_settings settings SET regime_tva = now.regime_tva,
+       metadata = metadata || jsonb_build_object('former',
+         coalesce(metadata->'former', '{}') || jsonb_build_object('regime_tva', jsonb_strip_nulls(
+           jsonb_build_object('was', settings.regime_tva, 'on', current_date, 'until', '2027-01-01',
+             'before', metadata#>'{former,regime_tva}'))))
+     FROM settings_on(current_date) AS now
+     WHERE settings.regime_tva = 'SIMPLIFIE' AND now.regime_tva = 'TRIMESTRIEL'`,
+  );
+
 /** Adds the exercises that began since the last one, up to today's, with their periods. */
 export async function planNextExercises(tx: Transaction): Promise<void> {
   const settings = await loadSettings(tx);
@@ -133,6 +148,7 @@ export async function planNextExercises(tx: Transaction): Promise<void> {
   );
   const next = exercisesSince(exercises, settings.today, calendarRules(settings));
   for (const exercise of next) await addExercise(tx, exercise, settings);
+  await endSimplifiedVat(tx);
 }
 
 /** The exercise's id; its declarative periods come with it where there are none yet. */

@@ -123,6 +123,7 @@ export const companyTies: TiesOf = (changed) => [
       "assujetti_tva",
       "caisse_retraite",
       "regime_imposition",
+      "salaries_jusqu_au",
       "tva_depuis",
       "zone_geo",
       "metadata",

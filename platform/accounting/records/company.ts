@@ -29,9 +29,21 @@ export interface FiscalSettingsRecord {
   readonly tva_depuis: string | null;
   readonly closing_month: number;
   /** What the present choice replaced, and since when it counts: without a day the former was a mistake. */
+  readonly regime_imposition_avant: FiscalSettingsRecord["regime_imposition"] | null;
+  readonly regime_imposition_depuis: string | null;
+  readonly regime_fiscal_avant: FiscalSettingsRecord["regime_fiscal"];
+  readonly regime_fiscal_depuis: string | null;
+  readonly categorie_activite_avant: FiscalSettingsRecord["categorie_activite"] | null;
+  readonly categorie_activite_depuis: string | null;
   readonly regime_tva_avant: Exclude<FiscalSettingsRecord["regime_tva"], "FRANCHISE"> | null;
   readonly regime_tva_depuis: string | null;
   readonly closing_month_avant: number | null;
   readonly closing_depuis: string | null;
   readonly zone_geo: "france_continentale" | "corse" | "dom";
+  /** Last day of the last employee; null while there are some. */
+  readonly salaries_jusqu_au: string | null;
+  /** Whether wages were ever paid. */
+  readonly a_employe: boolean;
+  /** First day of the running exercise. */
+  readonly exercice_depuis: string | null;
 }

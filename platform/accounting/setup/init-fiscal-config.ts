@@ -39,6 +39,9 @@ export const initFiscalConfig = {
       categorie_activite: optional(settings.categorie_activite),
       categorie_activite_depuis: since("activity"),
       caisse_retraite: clearable(choice(["SSI", "CIPAV"])),
+      salaries_jusqu_au: clearable(day).describe(
+        "Last day of the last employee who left; null while the company has staff.",
+      ),
       assujetti_tva: optional(boolean),
       regime_tva: optional(settings.regime_tva),
       tva_depuis: clearable(day).describe(

@@ -13,6 +13,8 @@ export async function checkSiren(tx: Reader, given: string, { company }: Call): 
   const stored = await tx.first<{ siren: string }>("SELECT siren FROM company");
   const expected = stored?.siren ?? (/^\d{9}$/.test(folder) ? folder : given);
   if (given !== expected) {
-    throw new Refusal("Le numéro SIREN ne correspond pas à la société de ce dossier.");
+    throw new Refusal(
+      "Le numéro SIREN ne correspond pas à la société de ce dossier\u00a0: une autre se crée par «\u00a0Nouvelle société\u00a0», dans les paramètres.",
+    );
   }
 }

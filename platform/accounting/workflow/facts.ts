@@ -75,6 +75,8 @@ export interface StatementRecord {
 export interface AccountRecord {
   readonly id: string;
   readonly label: string;
+  /** First day without the account; its statements are asked for until then. */
+  readonly off_since: Day | null;
   /** In the order of their days. */
   readonly statements: readonly StatementRecord[];
 }

@@ -205,7 +205,7 @@ const declarations = `
   ORDER BY declaration.created_at, declaration.id`;
 
 const accounts = `
-  SELECT account.id, label, coalesce(statements, '[]') AS statements
+  SELECT account.id, label, off_since, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
       -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.
@@ -223,7 +223,7 @@ const accounts = `
       FROM v_statement_days
       WINDOW account AS (PARTITION BY bank_account_id ORDER BY first)) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
-  WHERE is_active AND iban IS NOT NULL
+  WHERE (is_active OR off_since IS NOT NULL) AND iban IS NOT NULL
   ORDER BY account.created_at, account.id`;
 
 /** Accounts of other programs are filled up with zeros: 455000 is 455. */

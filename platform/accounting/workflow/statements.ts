@@ -1,5 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
+import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import { total } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
@@ -32,14 +32,15 @@ export function missingStatements({ accounts, periods, booksBegin, today }: Work
 }
 
 function untoldMonths(
-  { statements }: AccountRecord,
+  { statements, off_since }: AccountRecord,
   { start_date, end_date }: PeriodRecord,
   today: Day,
 ): Day[] {
   const opened = statements.map(({ first }) => first).sort()[0];
   const months: Day[] = [];
   let month = startOfMonth(opened && opened > start_date ? opened : start_date);
-  while (month <= end_date && endOfMonth(month) < today) {
+  const end = off_since && off_since <= end_date ? addDays(off_since, -1) : end_date;
+  while (month <= end && endOfMonth(month) < today) {
     const last = endOfMonth(month);
     const isTold = statements.some((told) => told.first <= last && told.last >= month);
     if (!isTold && !isQuiet(month, statements)) months.push(month);

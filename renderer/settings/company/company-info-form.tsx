@@ -24,6 +24,11 @@ export interface CompanyIdentity {
   readonly registeredIn: string;
   /** ISO, or empty while it isn't known. */
   readonly creationDate: string;
+  /** The legal form that the present one replaced; asks since when. */
+  readonly formerForm?: string | undefined;
+  readonly formSince?: string;
+  /** First day of the running exercise, from which another form counts unless told otherwise. */
+  readonly yearSince?: string | undefined;
 }
 
 /** Facts of the public register, shown as they are. */
@@ -56,6 +61,7 @@ interface CompanyInfoFormProps {
 
 export function CompanyInfoForm(props: CompanyInfoFormProps) {
   const legalId = createUniqueId();
+  const sinceId = createUniqueId();
   const createdId = createUniqueId();
   const legalForms = () => {
     const { legalForm } = props.value;
@@ -65,7 +71,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
   };
 
   function field(
-    name: Exclude<keyof CompanyIdentity, "capital">,
+    name: "name" | "address" | "manager" | "registeredIn",
     label: string,
     more: Pick<JSX.InputHTMLAttributes<HTMLInputElement>, "inputMode" | "placeholder"> = {},
   ) {
@@ -125,11 +131,32 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
           triggerProps={{ "aria-labelledby": legalId }}
           onSelect={(legalForm) => {
             if (props.disabled || !legalForm || legalForm === props.value.legalForm) return;
-            props.onChange({ legalForm });
+            const { yearSince } = props.value;
+            props.onChange(yearSince ? { legalForm, formSince: yearSince } : { legalForm });
             props.onSettled?.();
           }}
         />
       </SettingsRow>
+      <Show when={props.value.formerForm}>
+        {(former) => (
+          <SettingsRow
+            title="Forme juridique&nbsp;: depuis quand&nbsp;?"
+            description={`${former()} jusque-là. Vide si c'était une erreur.`}
+            titleId={sinceId}
+          >
+            <TolvoDateInput
+              aria-labelledby={sinceId}
+              value={props.value.formSince}
+              disabled={props.disabled}
+              onCommit={(formSince) => {
+                if (formSince === props.value.formSince) return;
+                props.onChange({ formSince });
+                props.onSettled?.();
+              }}
+            />
+          </SettingsRow>
+        )}
+      </Show>
       <SettingsRow title="Dirigeant" description="Représentant légal">
         {field("manager", "Dirigeant")}
       </SettingsRow>

@@ -20,14 +20,22 @@ import {
 /** How a company is taxed, as the form shows and changes it. */
 export interface FiscalConfig {
   readonly regimeImposition: Settings["regime_imposition"];
+  /** What the present choice replaced; asks since when. */
+  readonly formerTax?: Settings["regime_imposition"] | undefined;
+  readonly taxSince?: string;
   readonly regimeFiscal: NonNullable<Settings["regime_fiscal"]>;
+  readonly formerReturn?: NonNullable<Settings["regime_fiscal"]> | undefined;
+  readonly returnSince?: string;
   readonly categorieActivite: Settings["categorie_activite"];
+  readonly formerActivity?: Settings["categorie_activite"] | undefined;
+  readonly activitySince?: string;
+  /** First day of the running exercise, from which another choice counts unless told otherwise. */
+  readonly yearSince?: string | undefined;
   /** Empty for a manager without a fund of his own. */
   readonly caisseRetraite: NonNullable<Settings["caisse_retraite"]> | "";
   readonly regimeTva: Settings["regime_tva"];
   /** Only where it is asked for; empty for companies that never went into the franchise, or out of it. */
   readonly vatSince?: string;
-  /** What the present rhythm replaced; asks since when. */
   readonly formerRegime?: Settings["regime_tva"] | undefined;
   readonly regimeSince?: string;
   readonly closingMonth: number;
@@ -35,7 +43,16 @@ export interface FiscalConfig {
   readonly closingSince?: string;
   /** Only where the zone is asked for. */
   readonly zoneGeo?: Settings["zone_geo"];
+  /** Only where wages were paid; empty while there is staff. */
+  readonly staffUntil?: string | undefined;
 }
+
+/** The fields that say since when a choice counts. */
+const sinceFields = {
+  regimeImposition: "taxSince",
+  regimeFiscal: "returnSince",
+  categorieActivite: "activitySince",
+} as const;
 
 const labelIn = <Value extends string>(options: readonly Choice<Value>[], value: Value) =>
   options.find((option) => option.value === value)?.label ?? value;
@@ -86,11 +103,24 @@ export function FiscalConfigForm(props: {
       current={props.value[field]}
       placeholder="Sélectionner"
       disabled={props.disabled}
-      onSelect={(value) => props.onChange({ [field]: value })}
+      onSelect={(value) => {
+        const since = field in sinceFields && sinceFields[field as keyof typeof sinceFields];
+        const { yearSince } = props.value;
+        props.onChange(
+          since && yearSince ? { [field]: value, [since]: yearSince } : { [field]: value },
+        );
+      }}
     />
   );
   const since = (
-    field: "vatSince" | "regimeSince" | "closingSince",
+    field:
+      | "taxSince"
+      | "returnSince"
+      | "activitySince"
+      | "vatSince"
+      | "regimeSince"
+      | "closingSince"
+      | "staffUntil",
     title: string,
     description: string,
   ) => {
@@ -108,18 +138,53 @@ export function FiscalConfigForm(props: {
       </SettingsRow>
     );
   };
+  const former = (label: string) => `${label} jusque-là. Vide si c'était une erreur.`;
   return (
     <div class="settings-rows">
       {row("regimeImposition", "Régime d'imposition", "IS ou IR", () => REGIMES_IMPOSITION)}
+      <Show when={props.value.formerTax}>
+        {(tax) =>
+          since(
+            "taxSince",
+            "Régime d'imposition\u00a0: depuis quand\u00a0?",
+            former(labelIn(REGIMES_IMPOSITION, tax())),
+          )
+        }
+      </Show>
       {row("regimeFiscal", "Régime fiscal", "Mode de déclaration", annualRegimes)}
+      <Show when={props.value.formerReturn}>
+        {(regime) =>
+          since(
+            "returnSince",
+            "Régime fiscal\u00a0: depuis quand\u00a0?",
+            former(labelIn(REGIMES_FISCAUX, regime())),
+          )
+        }
+      </Show>
       {row(
         "categorieActivite",
         "Catégorie d'activité",
         "Type d'activité",
         () => CATEGORIES_ACTIVITE,
       )}
+      <Show when={props.value.formerActivity}>
+        {(activity) =>
+          since(
+            "activitySince",
+            "Catégorie d'activité\u00a0: depuis quand\u00a0?",
+            former(labelIn(CATEGORIES_ACTIVITE, activity())),
+          )
+        }
+      </Show>
       <Show when={!formsWithEmployedManager.includes(props.legalForm)}>
         {row("caisseRetraite", "Caisse retraite", "Retraite complémentaire du gérant", funds)}
+        <Show when={props.value.staffUntil !== undefined}>
+          {since(
+            "staffUntil",
+            "Salariés jusqu'au",
+            "Départ du dernier salarié. Vide tant que vous en employez.",
+          )}
+        </Show>
       </Show>
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", () => REGIMES_TVA)}
       <Show when={props.value.vatSince !== undefined}>
@@ -130,11 +195,11 @@ export function FiscalConfigForm(props: {
         )}
       </Show>
       <Show when={!isExempt() && props.value.formerRegime}>
-        {(former) =>
+        {(regime) =>
           since(
             "regimeSince",
             "Régime TVA\u00a0: depuis quand\u00a0?",
-            `${labelIn(REGIMES_TVA, former())} jusque-là. Vide si c'était une erreur.`,
+            former(labelIn(REGIMES_TVA, regime())),
           )
         }
       </Show>
@@ -147,11 +212,11 @@ export function FiscalConfigForm(props: {
         onSelect={(month) => props.onChange({ closingMonth: Number.parseInt(month, 10) })}
       />
       <Show when={props.value.formerClosing}>
-        {(former) =>
+        {(month) =>
           since(
             "closingSince",
             "Mois de clôture\u00a0: depuis quand\u00a0?",
-            `${labelIn(MOIS, String(former()))} jusque-là. Vide si c'était une erreur.`,
+            former(labelIn(MOIS, String(month()))),
           )
         }
       </Show>

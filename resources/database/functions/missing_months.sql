@@ -40,7 +40,7 @@ LANGUAGE sql STABLE AS $$
       WHERE t.bank_account_id = account.id AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
       ORDER BY value_date LIMIT 1) AS first
     -- What the books held on that day is added up only where months lie before it.
-    WHERE is_active AND date_trunc('month', first.day) > (SELECT min(last_day) FROM month)
+    WHERE (is_active OR off_since > first.day) AND date_trunc('month', first.day) > (SELECT min(last_day) FROM month)
   ), elsewhere AS MATERIALIZED (
     -- Nothing moved in a quiet month: the statement that covers it tells so, or the first one after it, which
     -- opens with what the books hold. Few companies have to look for one.

@@ -7,7 +7,10 @@ import type { CompanyReading } from "../../company-reads";
 import { FEC_ACCOUNT_PATTERN, isBankIdentityPatch, normalizeIban } from "../../tables/banks";
 
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
-export type AccountFields = Omit<BankAccountRecord, "id" | "is_active" | "is_printed">;
+export type AccountFields = Omit<
+  BankAccountRecord,
+  "id" | "is_active" | "off_since" | "is_printed"
+>;
 
 export const fromSettings = (reason: string) => ({
   reason: `${reason} depuis les paramètres Banque.`,

@@ -1,10 +1,12 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, createUniqueId, Show } from "solid-js";
+import { todayIso } from "../../../../platform/accounting/records/days";
 import { DeleteButton } from "../../../forms/delete-button";
 import { createRefusals } from "../../../forms/refusals";
 import { SaveMark } from "../../../forms/save-mark";
 import { tellChange } from "../../../forms/tell-change";
 import { SettingsRow } from "../../../kit/settings-row/settings-row";
 import { Switch } from "../../../kit/switch/switch";
+import { TolvoDateInput } from "../../../tables/date-field/date-input";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { AccountForm } from "./account-form";
 import {
@@ -26,6 +28,7 @@ export function EditBankView(props: {
 }) {
   const record = createAccountRecord(props.reading, () => props.accountId);
   const refusals = createRefusals();
+  const sinceId = createUniqueId();
 
   /** Stays in its field: whoever put a digit right in the former IBAN took it for the new one. */
   const [refused, setRefused] = createSignal<Partial<AccountFields>>({});
@@ -104,6 +107,20 @@ export function EditBankView(props: {
                 Compte actif
               </Switch>
             </SettingsRow>
+            <Show when={!account().is_active}>
+              <SettingsRow
+                title="Désactivé depuis le"
+                description="Ses relevés sont attendus jusque-là. Vide s'il n'en manque aucun."
+                titleId={sinceId}
+              >
+                <TolvoDateInput
+                  aria-labelledby={sinceId}
+                  value={account().off_since ?? ""}
+                  max={todayIso()}
+                  onCommit={(day) => record.choose({ off_since: day || null })}
+                />
+              </SettingsRow>
+            </Show>
           </AccountForm>
         </SettingsPage>
       )}

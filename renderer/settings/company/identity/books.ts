@@ -20,6 +20,9 @@ export const identityOf = (
   capital: row?.capital ?? 0,
   registeredIn: row?.registered_in ?? "",
   creationDate: row?.creation_date ?? "",
+  formerForm: row?.legal_form_avant ?? undefined,
+  formSince: row?.legal_form_depuis ?? "",
+  yearSince: row?.exercice_depuis ?? undefined,
 });
 
 export const factsOf = (row?: CompanyRow): RegisterFacts => ({
@@ -42,8 +45,15 @@ export const usualFiscalConfig = {
 
 export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   regimeImposition: row.regime_imposition,
+  formerTax: row.regime_imposition_avant ?? undefined,
+  taxSince: row.regime_imposition_depuis ?? "",
   regimeFiscal: row.regime_fiscal ?? usualFiscalConfig.regimeFiscal,
+  formerReturn: row.regime_fiscal_avant ?? undefined,
+  returnSince: row.regime_fiscal_depuis ?? "",
   categorieActivite: row.categorie_activite,
+  formerActivity: row.categorie_activite_avant ?? undefined,
+  activitySince: row.categorie_activite_depuis ?? "",
+  yearSince: row.exercice_depuis ?? undefined,
   caisseRetraite: row.caisse_retraite ?? "",
   regimeTva: row.regime_tva,
   vatSince: row.tva_depuis ?? "",
@@ -53,6 +63,18 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   formerClosing: row.closing_month_avant ?? undefined,
   closingSince: row.closing_depuis ?? "",
   zoneGeo: row.zone_geo,
+  staffUntil: row.a_employe ? (row.salaries_jusqu_au ?? "") : undefined,
+});
+
+/** Each choice goes with its day, also where the one before began on the same. */
+export const datedChanges = (
+  config: FiscalConfig,
+  changed: Partial<FiscalConfig>,
+): Partial<FiscalConfig> => ({
+  ...changed,
+  taxSince: changed.regimeImposition ? config.taxSince : changed.taxSince,
+  returnSince: changed.regimeFiscal ? config.returnSince : changed.returnSince,
+  activitySince: changed.categorieActivite ? config.activitySince : changed.activitySince,
 });
 
 /** What is left out keeps its value in the books. Every company has its first day. */
@@ -61,6 +83,7 @@ export const identityArgs = (identity: Partial<CompanyIdentity> & { readonly sir
   name: identity.name,
   adresse: identity.address,
   forme_juridique: identity.legalForm,
+  forme_juridique_depuis: identity.formSince,
   dirigeant: identity.manager,
   capital: identity.capital === 0 ? null : identity.capital,
   ville_rcs: identity.registeredIn,
@@ -70,8 +93,11 @@ export const identityArgs = (identity: Partial<CompanyIdentity> & { readonly sir
 export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   siren,
   regime_imposition: config.regimeImposition,
+  regime_imposition_depuis: config.taxSince,
   regime_fiscal: config.regimeFiscal,
+  regime_fiscal_depuis: config.returnSince,
   categorie_activite: config.categorieActivite,
+  categorie_activite_depuis: config.activitySince,
   caisse_retraite: config.caisseRetraite === "" ? null : config.caisseRetraite,
   assujetti_tva: config.regimeTva && config.regimeTva !== "FRANCHISE",
   regime_tva: config.regimeTva,
@@ -82,6 +108,7 @@ export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   closing_day: config.closingMonth && 31,
   closing_depuis: config.closingSince,
   zone_geo: config.zoneGeo,
+  salaries_jusqu_au: config.staffUntil,
 });
 
 type Plan = Pick<

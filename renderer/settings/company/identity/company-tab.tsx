@@ -9,13 +9,14 @@ import { Select } from "../../../kit/select/select";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
 import { sirenOf, useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
-import { CompanyInfoForm } from "../company-info-form";
+import { type CompanyIdentity, CompanyInfoForm } from "../company-info-form";
 import { WhenRead } from "../record/read-state";
 import { Backups } from "./backups";
-import { factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
+import { datedChanges, factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
 import { DeleteCompany } from "./delete-company";
 import { EntriesExport } from "./entries-export";
 import { FiscalSection, saveFiscalConfig } from "./fiscal-section";
+import { isOtherCompany, OtherCompany } from "./other-company";
 import { PiecesFolder } from "./pieces-folder";
 import "./company-tab.css";
 
@@ -46,8 +47,9 @@ export function SettingsCompany() {
     stored: () => reading.value() && identityOf(siren(), row(), current()?.name ?? undefined),
     // A company always has a name: an emptied one comes back.
     tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
-    async save({ siren }, changed, { mcpCall }) {
-      const answer = await mcpCall("init_company", identityArgs({ ...changed, siren }));
+    async save({ siren, formSince }, changed, { mcpCall }) {
+      const dated = changed.legalForm ? { ...changed, formSince } : changed;
+      const answer = await mcpCall("init_company", identityArgs({ ...dated, siren }));
       if (answer.status === "OK" && changed.name) {
         // The books hold the name; the list of companies follows them.
         await platform.setCompanyName(siren, changed.name.trim()).catch(() => {});
@@ -63,8 +65,17 @@ export function SettingsCompany() {
       const settings = reading.value()?.fiscalRows[0];
       return settings && fiscalConfigOf(settings);
     },
-    save: (_, changed, company) => saveFiscalConfig(changed, company),
+    save: (config, changed, company) => saveFiscalConfig(datedChanges(config, changed), company),
   });
+
+  function changeIdentity(change: Partial<CompanyIdentity>) {
+    const { legalForm } = change;
+    if (!legalForm || !isOtherCompany(identity.value()?.legalForm ?? "", legalForm)) {
+      return identity.type(change);
+    }
+    const correct = () => identity.choose({ legalForm, formSince: "" });
+    dialog.show(() => <OtherCompany create={create} correct={correct} />);
+  }
 
   /** Leaving a company stops its database: what was just entered goes there first. */
   async function leaveFor(next: string) {
@@ -133,7 +144,7 @@ export function SettingsCompany() {
                         <CompanyInfoForm
                           value={value()}
                           facts={factsOf(row())}
-                          onChange={identity.type}
+                          onChange={changeIdentity}
                           onSettled={identity.settle}
                         />
                       )}
