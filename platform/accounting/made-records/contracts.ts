@@ -1,6 +1,7 @@
 import { isUntouched } from "../core/came-along";
 import { json, type Transaction } from "../core/database";
 import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { regularInstalments } from "../records/instalments";
 import { toEuros, total } from "../records/money";
 import { endedStages } from "../records/stages";
@@ -42,6 +43,15 @@ export async function recordContract(tx: Transaction, piece: Piece): Promise<voi
   const metadata = { automatic: true };
   const commitment = await tx.insert("commitment", { ...terms, source_doc_id: id, metadata });
   await planInstalments(tx, commitment, due);
+}
+
+/** What they make due since the books begin: these may begin on another day than when the contracts were read. */
+export async function recordContractsAnew(tx: Transaction): Promise<void> {
+  const read = await tx.all<{ id: string }>(
+    `SELECT source_doc_id AS id FROM commitment WHERE source_doc_id IS NOT NULL AND ${isAsRead}`,
+  );
+  const ids = read.map(({ id }) => id);
+  for (const piece of await loadPieces(tx, ids)) await recordContract(tx, piece);
 }
 
 /** What was due before the books was paid elsewhere, and the leases of an SCI are paid to it. */

@@ -125,6 +125,16 @@ export async function followAccounts(
       );
     }
     await renameAccount(tx, former, facts);
+    // Of a quiet month no movement leaves it.
+    if (facts.iban !== former.iban) {
+      const misread = await tx.all<{ id: string }>("SELECT id FROM bank_account WHERE iban = $1", [
+        former.iban,
+      ]);
+      await clearAccounts(
+        tx,
+        misread.map(({ id }) => id),
+      );
+    }
   }
 }
 

@@ -2,11 +2,11 @@ import { z } from "zod";
 import { amountAboveZero, clearable, day, optional, parse, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
+import { followSettings } from "../made-records/follow-settings";
 import { endMicro, keepFormer } from "../periods/former-choices";
 import { renewVatDueDates } from "../periods/vat-due-dates";
 import { allowsMicro } from "../records/company";
 import type { Day } from "../records/days";
-import { followSettings } from "./follow-settings";
 import { checkSiren, siren } from "./siren";
 
 const params = z.object({

@@ -2,11 +2,12 @@ import { z } from "zod";
 import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
+import { followSettings } from "../made-records/follow-settings";
 import { formerCalendar, formerSettings, keepSettledYears } from "../periods/former-choices";
+import { endSimplifiedVat } from "../periods/plan";
 import { loadSettings } from "../periods/settings";
 import { allowsMicro } from "../records/company";
 import { dayOf } from "../records/days";
-import { followSettings } from "./follow-settings";
 import { checkSiren, siren } from "./siren";
 
 const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));
@@ -139,6 +140,7 @@ export const initFiscalConfig = {
       if (stored) await tx.update("fiscal_settings", "1", columns);
       else await tx.insert("fiscal_settings", columns);
       const outcome = await followSettings(tx);
+      await endSimplifiedVat(tx);
       const exercises = await tx.all(
         `SELECT id AS period_id, metadata->>'label' AS label, start_date, end_date FROM period
          WHERE type = 'EXERCICE' ORDER BY start_date`,

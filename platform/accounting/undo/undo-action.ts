@@ -5,6 +5,7 @@ import { moveFile, placeOf, trashPath } from "../core/files";
 import { netChanges, type Row, type RowChange, recordedChanges, rowOf } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { followSettings } from "../made-records/follow-settings";
 import { carryForward } from "../periods/opening-entry";
 import { type EndingPeriod, refuseIncomplete } from "../periods/year-end";
 import { refuseTaken } from "../pieces/invoice-series";
@@ -49,6 +50,10 @@ async function undo(call: ChangeCall, correlationId: string) {
   }
   for (const { table, id, op } of changed) {
     if (table === "document" && op === "delete") await refuseTaken(tx, id);
+  }
+  // The founding date may have been put right since: returns follow what the settings say together.
+  if (changed.some(({ table }) => table === "fiscal_settings" || table === "company")) {
+    await followSettings(tx);
   }
   for (const change of changed) await putFileBack(call, change);
   for (const period of closing) {
