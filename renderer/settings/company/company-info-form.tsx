@@ -71,7 +71,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
   };
 
   function field(
-    name: "name" | "address" | "manager" | "registeredIn",
+    name: "siren" | "name" | "address" | "manager" | "registeredIn",
     label: string,
     more: Pick<JSX.InputHTMLAttributes<HTMLInputElement>, "inputMode" | "placeholder"> = {},
   ) {
