@@ -42,9 +42,11 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
   await desk.done("od_manual_action", "CREATE", {
     type_od: "autre",
     date_piece: `${year}-12-31`,
-    libelle: "Amortissement",
+    libelle: "Atelier et son amortissement",
     justification: "Essai",
     lignes: [
+      { compte: "2131", debit: 1560 },
+      { compte: "164", credit: 1560 },
       { compte: "6811", debit: 78 },
       { compte: "2813", credit: 78 },
     ],
