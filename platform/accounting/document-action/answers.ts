@@ -243,7 +243,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const [piece] = await loadPieces(tx, [id], rules);
     const sale = piece && (await unknownSale(tx, piece, rules));
     if (!sale || !piece.facts.date) throw new Refusal("Cette vente est déjà précisée.");
-    await sellAsset(tx, action, { day: piece.facts.date, price: toEuros(sale.net), piece: id });
+    await sellAsset(tx, action, {
+      day: piece.facts.date,
+      price: toEuros(sale.line.net),
+      piece: id,
+    });
   },
   no_match: async ({ tx }, id, resolution) => {
     const { reason } = parse(

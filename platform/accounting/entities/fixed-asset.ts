@@ -89,7 +89,10 @@ export const fixedAsset = entityKind({
     });
     // Whoever says that it is still there doesn't mean this sale.
     if (fields.disposal_date === null) {
-      await tx.run("UPDATE fixed_asset SET metadata = metadata - 'sold_by' WHERE id = $1", [id]);
+      await tx.run(
+        "UPDATE fixed_asset SET metadata = metadata - '{sold_by,noted}'::text[] WHERE id = $1",
+        [id],
+      );
     }
     const after = await findAsset(tx, id);
     if (JSON.stringify(before) === JSON.stringify(after)) return;

@@ -46,11 +46,15 @@ export async function sellAsset(
   id: string,
   { day, price, piece }: { readonly day: Day; readonly price: number; readonly piece: string },
 ): Promise<void> {
-  const sold = { status: "DISPOSED", disposal_date: day, disposal_amount: price };
-  await tx.update("fixed_asset", id, sold);
   await tx.run(
-    "UPDATE fixed_asset SET metadata = metadata || jsonb_build_object('sold_by', $2::text) WHERE id = $1",
-    [id, piece],
+    // The day that somebody noted before the invoice came stays, and is there again without it.
+    `UPDATE fixed_asset SET status = 'DISPOSED', disposal_amount = $3,
+       disposal_date = CASE WHEN metadata ? 'sold_by' THEN $2 ELSE coalesce(disposal_date, $2) END,
+       metadata = metadata || jsonb_build_object('sold_by', $4::text)
+         || CASE WHEN disposal_date IS NULL OR metadata ? 'sold_by' THEN '{}'
+            ELSE jsonb_build_object('noted', jsonb_build_object('day', disposal_date, 'price', disposal_amount)) END
+     WHERE id = $1`,
+    [id, day, price, piece],
   );
   await planDepreciation(tx, await findAsset(tx, id));
 }
@@ -88,8 +92,10 @@ export async function takeBackSales(
     [unsold],
   );
   const kept = await tx.all<{ id: string }>(
-    `UPDATE fixed_asset asset SET status = 'ACTIVE', disposal_date = NULL, disposal_amount = NULL,
-       metadata = metadata - 'sold_by'
+    `UPDATE fixed_asset asset SET status = CASE WHEN metadata ? 'noted' THEN 'DISPOSED' ELSE 'ACTIVE' END,
+       disposal_date = (metadata #>> '{noted,day}')::date,
+       disposal_amount = (metadata #>> '{noted,price}')::numeric,
+       metadata = metadata - '{sold_by,noted}'::text[]
      WHERE ${isUnsold} AND NOT EXISTS (
        SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
          AND stage NOT IN ${endedStages})

@@ -104,6 +104,16 @@ export function covers(
   return !about || (asked ?? []).every((one) => about.includes(one));
 }
 
+const ofLine = "line: ";
+
+/** Questions that are asked of one line after the other name each, from 0. */
+export const aboutLine = (place: number) => `${ofLine}${place}`;
+
+/** Whether an answer was given of a line; those of former versions are of the whole piece. */
+export function isToldOf({ about = [] }: Pick<Answer, "about">, place: number): boolean {
+  return about.includes(aboutLine(place)) || !about.some((one) => one.startsWith(ofLine));
+}
+
 /** The answers of a piece that still count. */
 export function answersOf(stored: StoredAnswers, read: Facts): Answers {
   const given = Object.entries(stored) as [AnswerCode, Answer | string][];

@@ -160,3 +160,81 @@ test("an exit that waits follows what is corrected on its asset", async () => {
   expect(await leave("06-30")).toEqual([{ day: "06-30", lost: 5400 }]);
   expect(await leave("09-30")).toEqual([{ day: "09-30", lost: 5100 }]);
 });
+
+const machine = async (label: string, more: object = {}) => {
+  const params = {
+    label,
+    acquisition_date: `${desk.year}-01-01`,
+    acquisition_amount: 3000,
+    account_code: "2154",
+    useful_life_months: 60,
+    ...more,
+  };
+  const asset = { entity: "fixed_asset", action: "CREATE", params };
+  return String((await desk.books.done("entity_action", asset)).id);
+};
+const sell = (day: string, ...nets: readonly number[]) => {
+  const ht = nets.reduce((sum, net) => sum + net);
+  return desk.bring("FACTURE_CLIENT", {
+    numero_facture: `V-${day}`,
+    date_facture: `${desk.year}-${day}`,
+    accounting_category: "vente_immobilisation",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: `Salarié ${day}` },
+    montants: {
+      ttc: ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+    },
+    lignes_economiques: nets.map((montant_ht) => ({ montant_ht, taux_tva: "20.00" })),
+  });
+};
+const askedFor = async (id: string) =>
+  (await desk.questionsOf(id)).find(({ code }) => code === "asset_sold_pending");
+const tell = (document_id: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id,
+    code: "asset_sold_pending",
+    resolution: { action },
+  });
+const left = (id: string) =>
+  desk.books.rows(
+    "SELECT status, to_char(disposal_date, 'MM-DD') AS day, disposal_amount AS price FROM fixed_asset WHERE id = $1",
+    [id],
+  );
+
+test("each of two machines that are sold for one price is asked about, whichever invoice goes", async () => {
+  const [first, second] = [await machine("Ordinateur A"), await machine("Ordinateur B")];
+  const [may, august] = [await sell("05-10", 500), await sell("08-10", 500)];
+  await tell(may, first);
+  expect(await askedFor(august)).toBeDefined();
+  await tell(august, second);
+  expect([await askedFor(may), await askedFor(august)]).toEqual([undefined, undefined]);
+  const removal = { entity: "document", action: "DELETE", params: { id: may } };
+  await desk.books.done("entity_action", removal);
+  expect([await left(first), await left(second)]).toEqual([
+    [{ status: "ACTIVE", day: null, price: null }],
+    [{ status: "DISPOSED", day: "08-10", price: 500 }],
+  ]);
+});
+
+test("of two machines on one invoice one may be none of the register's", async () => {
+  const [id, sale] = [await machine("Tour"), await sell("09-10", 500, 500)];
+  await tell(sale, "other");
+  expect(await askedFor(sale)).toBeDefined();
+  await tell(sale, id);
+  expect(await askedFor(sale)).toBeUndefined();
+  expect(await left(id)).toEqual([{ status: "DISPOSED", day: "09-10", price: 500 }]);
+});
+
+test("a machine that was noted as sold before its invoice came keeps its day, also without the invoice", async () => {
+  const sold = { status: "DISPOSED", disposal_date: `${desk.year}-10-01`, disposal_amount: 450 };
+  const id = await machine("Scie à ruban", sold);
+  const sale = await sell("10-10", 500);
+  expect(JSON.stringify(await askedFor(sale))).toMatch(/Scie à ruban \(3.000,00 €, sortie le/);
+  await tell(sale, id);
+  expect(await left(id)).toEqual([{ status: "DISPOSED", day: "10-01", price: 500 }]);
+  const removal = { entity: "document", action: "DELETE", params: { id: sale } };
+  await desk.books.done("entity_action", removal);
+  expect(await left(id)).toEqual([{ status: "DISPOSED", day: "10-01", price: 450 }]);
+});

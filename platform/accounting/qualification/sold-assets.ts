@@ -1,9 +1,11 @@
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
+import { aboutLine, isToldOf } from "../pieces/answers";
 import type { AssetRules } from "../pieces/assets";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Facts, Piece } from "../pieces/facts";
-import { formatAmount, toCents } from "../records/money";
+import { type Day, formatDay } from "../records/days";
+import { formatAmount, toCents, toEuros } from "../records/money";
 
 /** Most assets to choose from; the others are marked as sold in their own list. */
 const mostChoices = 8;
@@ -17,25 +19,37 @@ export function soldLines(facts: Facts, { accounts }: AssetRules): readonly Amou
   );
 }
 
-/** The first line that sells equipment of which no recorded asset left for that price. */
+interface UnknownSale {
+  readonly line: AmountLine;
+  /** The lines that were asked about so far, with this one. */
+  readonly about: readonly string[];
+}
+
+/** The first line that sells equipment of which nobody said yet what it is. */
 export async function unknownSale(
   tx: Reader,
-  { facts }: Piece,
+  { id, facts, answers }: Piece,
   rules: AssetRules,
-): Promise<AmountLine | undefined> {
-  const sold = soldLines(facts, rules);
-  if (sold.length === 0) return;
-  const left = await tx.all<{ price: number }>(
-    `SELECT disposal_amount AS price FROM fixed_asset
-     WHERE abs(disposal_date - $1::date) < 366 AND disposal_amount IS NOT NULL`,
-    [facts.date],
+): Promise<UnknownSale | undefined> {
+  const lines = soldLines(facts, rules);
+  if (lines.length === 0) return;
+  const told = answers.asset_sold_pending;
+  const isOther = (place: number) => told !== undefined && isToldOf(told, place);
+  const sold = await tx.all<{ price: number }>(
+    "SELECT disposal_amount AS price FROM fixed_asset WHERE metadata->>'sold_by' = $1",
+    [id],
   );
-  const prices = left.map(({ price }) => toCents(price));
-  return sold.find(({ net }) => {
-    const place = prices.indexOf(net);
-    if (place >= 0) prices.splice(place, 1);
-    return place < 0;
+  const prices = sold.map(({ price }) => toCents(price));
+  const unsold = lines.flatMap(({ net }, place) => {
+    const known = isOther(place) ? undefined : prices.indexOf(net);
+    if (known !== undefined && known >= 0) prices.splice(known, 1);
+    return known === -1 ? place : [];
   });
+  // What is left was sold here too, at a price that somebody typed.
+  const unknown = unsold[prices.length];
+  const line = lines[unknown ?? -1];
+  const asked = lines.flatMap((_, place) => (place === unknown || isOther(place) ? place : []));
+  return line && { line, about: asked.map(aboutLine) };
 }
 
 /** What is sold has to leave the books with what was left of its price. */
@@ -44,27 +58,33 @@ export async function saleQuestions(
   piece: Piece,
   rules: AssetRules,
 ): Promise<Raised[]> {
-  const sale = await unknownSale(tx, piece, rules);
-  if (!sale) return [];
-  const assets = await tx.all<{ id: string; label: string; price: number }>(
-    `SELECT id, label, acquisition_amount AS price FROM fixed_asset
-     WHERE disposal_date IS NULL AND acquisition_date <= $1
-     ORDER BY position(lower(label) IN lower($2)) > 0 DESC, acquisition_date DESC, id
+  const { line, about } = (await unknownSale(tx, piece, rules)) ?? {};
+  if (!line) return [];
+  const assets = await tx.all<{ id: string; label: string; price: number; left: Day | null }>(
+    // Somebody may have noted already that it left.
+    `SELECT id, label, acquisition_amount AS price, disposal_date AS left FROM fixed_asset
+     WHERE acquisition_date <= $1 AND NOT metadata ? 'sold_by'
+       AND (disposal_date IS NULL OR abs(disposal_date - $1::date) < 366)
+     ORDER BY disposal_amount IS NOT DISTINCT FROM $3 DESC, position(lower(label) IN lower($2)) > 0 DESC,
+       disposal_amount IS NOT NULL DESC, acquisition_date DESC, id
      LIMIT ${mostChoices}`,
-    [piece.facts.date, sale.description ?? piece.facts.label ?? ""],
+    [piece.facts.date, line.description ?? piece.facts.label ?? "", toEuros(line.net)],
   );
   if (assets.length === 0) return [];
   return [
     raise(
       "asset_sold_pending",
-      `Quelle immobilisation est vendue pour ${formatAmount(sale.net)} HT\u00a0?`,
-      choices(
-        ...assets.map(({ id, label, price }) => ({
-          value: id,
-          label: `${label} (${formatAmount(toCents(price))})`,
-        })),
-        { value: "other", label: "Aucune de celles-ci" },
-      ),
+      `Quelle immobilisation est vendue pour ${formatAmount(line.net)} HT\u00a0?`,
+      {
+        about,
+        ...choices(
+          ...assets.map(({ id, label, price, left }) => ({
+            value: id,
+            label: `${label} (${formatAmount(toCents(price))}${left ? `, sortie le ${formatDay(left)}` : ""})`,
+          })),
+          { value: "other", label: "Aucune de celles-ci" },
+        ),
+      },
     ),
   ];
 }
