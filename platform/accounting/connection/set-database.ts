@@ -4,6 +4,7 @@ import { verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
 import { completeRestored } from "../invoicing/lost-invoices";
+import { nameLines } from "../made-records/purchased-equipment";
 import { repairFiles } from "./stored-files";
 
 export const setDatabase = {
@@ -26,6 +27,7 @@ export const setDatabase = {
       // quicker: the second finds a connection that is warm.
       await refreshPeriods(company).catch(console.error);
       await repairFiles(company).catch(console.error);
+      await company.database.write((tx) => nameLines(tx)).catch(console.error);
       return { invoices_back: await completeRestored(call).catch(noneBack) };
     },
   }),

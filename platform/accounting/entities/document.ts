@@ -3,6 +3,7 @@ import { moveFile, trashPath } from "../core/files";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { takeBackSales } from "../entries/depreciation-plan";
+import { removeWithBill } from "../made-records/purchased-equipment";
 import { refuseSettling } from "../periods/locks";
 import { findPiece, refuseImportRecord, refuseLocked } from "../pieces/data";
 import { refuseGap } from "../pieces/invoice-series";
@@ -22,6 +23,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   await refuseTakenBack(tx, id);
   await refuseSettling(tx, id);
   await refuseGap(tx, id);
+  await removeWithBill(tx, id);
   await refuseUsed(
     tx,
     `SELECT 'immobilisations' AS what, count(*)::int AS count FROM fixed_asset

@@ -19,6 +19,7 @@ import {
 } from "../entries/depreciation-plan";
 import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
+import { nameLines } from "../made-records/purchased-equipment";
 import type { Day } from "../records/days";
 import { type FixedAssetDefaults, usualAssetDefaults } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
@@ -65,6 +66,7 @@ export const fixedAsset = entityKind({
     });
     await planDepreciation(tx, await findAsset(tx, id));
     await followAddedEquipment(tx, [fields.source_doc_id]);
+    if (fields.source_doc_id) await nameLines(tx, [fields.source_doc_id]);
     const to_check = [
       ...(await remarksOnCharged(tx, fields.source_doc_id)),
       ...(await remarksOnFormerDepreciation(tx, fields.account_code)),
@@ -95,11 +97,15 @@ export const fixedAsset = entityKind({
       );
     }
     const after = await findAsset(tx, id);
+    if (before.source_doc_id !== after.source_doc_id) {
+      await tx.run("UPDATE fixed_asset SET metadata = metadata - 'bill' WHERE id = $1", [id]);
+    }
     if (JSON.stringify(before) === JSON.stringify(after)) return;
     if (before.posted.length > 0) refuseLocked(before, after);
     await withdrawExit(tx, id);
     await planDepreciation(tx, after);
     await followAddedEquipment(tx, [before.source_doc_id, after.source_doc_id]);
+    if (after.source_doc_id) await nameLines(tx, [after.source_doc_id]);
   },
   remove: async (id, { tx }) => {
     const { posted, source_doc_id } = await findAsset(tx, id);

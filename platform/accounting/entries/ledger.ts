@@ -6,7 +6,6 @@ import { type CompanyFacts, companyOn } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
-import { toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { isOfFormerBooks } from "../records/pieces";
 import { loadChart, meaningsFor } from "./load-chart";
@@ -42,8 +41,8 @@ export async function loadBooks(
   const names = new Map(parties.map(({ id, name }) => [id, name]));
   const ids = new Map(parties.toReversed().map(({ id, name }) => [plainName(name), id]));
   const assets = groupBy(
-    await tx.all<{ piece: string; account: string; amount: number }>(
-      `SELECT source_doc_id AS piece, account_code AS account, acquisition_amount AS amount
+    await tx.all<{ piece: string; account: string; lines: readonly number[] | null }>(
+      `SELECT source_doc_id AS piece, account_code AS account, metadata #> '{bill,lines}' AS lines
        FROM fixed_asset WHERE source_doc_id = ANY ($1) ORDER BY created_at, id`,
       [pieces.map(({ id }) => id)],
     ),
@@ -62,8 +61,7 @@ export async function loadBooks(
     nameOf: (id: string | null) => names.get(id ?? ""),
     idOf: (name: string | undefined) => ids.get(plainName(name ?? "")) ?? null,
     partyOf: (pieceId: string | undefined) => owners.get(pieceId ?? ""),
-    assetsOf: (id: string) =>
-      (assets.get(id) ?? []).map(({ account, amount }) => ({ account, amount: toCents(amount) })),
+    assetsOf: (id: string) => assets.get(id) ?? [],
   };
   const on = (day: Day | undefined): Books => {
     const then = companyOn(company, day);

@@ -157,7 +157,7 @@ function asThen(books: Books, approved: StoredEntry | undefined): Books {
 /** What was approved as a charge is paid as one, also when an asset was recorded from it since. */
 function chargedThen(piece: Piece, approved: StoredEntry, rules: AssetRules): Piece {
   const isAsset = approved.lines.some(({ account_code }) => account_code.startsWith("2"));
-  return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, true) };
+  return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, () => true) };
 }
 
 /** Approved, and not taken back by a later entry. */

@@ -147,7 +147,7 @@ async function bookingQuestions(
   chargesVat: boolean,
   { company, assets }: Context,
 ): Promise<readonly Raised[]> {
-  const { facts, qualification, hasAsset } = piece;
+  const { facts, qualification } = piece;
   return [
     ...deductibilityQuestions(qualification),
     ...vatQuestions(facts, chargesVat, company?.standardVat),
@@ -157,7 +157,7 @@ async function bookingQuestions(
     ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),
     ...(await outdatedAssetQuestions(tx, piece, assets, company)),
-    ...assetQuestions(facts, assets, hasAsset, (invoice, category) =>
+    ...assetQuestions(piece, assets, (invoice, category) =>
       recoverableVat(invoice, qualification, category, chargesVat),
     ),
   ];

@@ -3,7 +3,7 @@ import { isReversed } from "../core/reversed";
 import { inWork } from "../core/ties";
 import { withCategories } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
-import { type AssetRules, boughtAsset, loadAssetRules } from "../pieces/assets";
+import { type AssetRules, buysEquipment, loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -43,7 +43,7 @@ export async function tellBought(tx: Transaction, bill: string, isSure: boolean)
   const rules = await loadAssetRules(tx);
   const [{ facts, qualification, data } = {}] = await loadPieces(tx, [bill], rules);
   if (facts?.kind !== "invoice" || facts.side !== "purchase") return;
-  if (/^(advance|credit_note)$/.test(facts.variant) || boughtAsset(facts, rules)) return;
+  if (/^(advance|credit_note)$/.test(facts.variant) || buysEquipment(facts, rules)) return;
 
   const company = await loadCompany(tx);
   const read: Categories = facts.lines.map(({ category }) => category);

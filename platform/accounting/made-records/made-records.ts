@@ -12,7 +12,6 @@ import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";
 import { followCreditNotes } from "./credited-equipment";
 import { deductLateDeposits } from "./late-deposits";
-import { followAnswers } from "./outdated-equipment";
 import { followPurchases } from "./purchased-equipment";
 import { followSales } from "./sold-equipment";
 import { clearAccounts, followAccounts } from "./statement-account";
@@ -28,7 +27,6 @@ export async function followReadings(tx: Transaction): Promise<void> {
   if (corrections.length + removals.length === 0) return;
   const rules = await loadAssetRules(tx);
   const company = await loadCompany(tx);
-  await followPurchases(tx, corrections, company, rules);
   await followSales(tx, corrections, rules);
   await followParties(tx, corrections, removals, company);
   await followAccounts(tx, corrections, removals);
@@ -99,8 +97,25 @@ export async function clearLeftovers(
   ];
   const hasFollowed = [
     await followBills(tx, changes),
-    await followAnswers(tx, changes),
+    await followPurchases(tx, await billsIn(tx, changes)),
     await followCreditNotes(tx, changes),
   ];
   return hasFollowed.includes(true) || cleared.some((count) => count > 0);
+}
+
+/** Of which bills equipment may have to follow: all of them when the company's own VAT is another one. */
+async function billsIn(tx: Transaction, changes: readonly RowChange[]): Promise<"all" | string[]> {
+  const changed = new Changed(changes);
+  if (changed.in("fiscal_settings").ids.length > 0) return "all";
+  const bills = await tx.all<{ id: string }>(
+    `SELECT DISTINCT source_doc_id AS id FROM fixed_asset
+     LEFT JOIN document ON document.id = source_doc_id
+     WHERE source_doc_id = ANY ($1) OR source_file_id = ANY ($2) OR fixed_asset.id = ANY ($3)`,
+    [
+      changed.in("document").ids,
+      changed.in("source_file").ids,
+      changed.in("depreciation_schedule").values("fixed_asset_id"),
+    ],
+  );
+  return bills.map(({ id }) => id);
 }

@@ -1,4 +1,6 @@
-import type { Transaction } from "../core/database";
+import { isDeepStrictEqual } from "node:util";
+import type { Reader, Transaction } from "../core/database";
+import { inWork } from "../core/ties";
 import { postAgain } from "../entries/depreciation-entries";
 import {
   findAsset,
@@ -6,18 +8,14 @@ import {
   withdrawDepreciation,
   withdrawExit,
 } from "../entries/depreciation-plan";
-import {
-  type AssetRules,
-  boughtAsset,
-  type Equipment,
-  equipmentOn,
-  withoutSmallAssets,
-} from "../pieces/assets";
-import { type CompanyFacts, chargedVatOn } from "../pieces/company-facts";
-import type { Correction } from "../pieces/corrections";
-import type { Facts, Piece } from "../pieces/facts";
+import { answerSql, covers } from "../pieces/answers";
+import { type AssetRules, type Equipment, equipmentOn, loadAssetRules } from "../pieces/assets";
+import { type CompanyFacts, chargedVatOn, loadCompany } from "../pieces/company-facts";
+import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { recoverableVat } from "../pieces/qualification";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { add, toCents, toEuros } from "../records/money";
 
 /** Condition in SQL: nobody has approved what the asset lost. */
@@ -32,50 +30,38 @@ const credited = `coalesce((
 /** In SQL: what the bill of an asset says. */
 export const billedPrice = `(acquisition_amount + ${credited})`;
 
-/**
- * Equipment recorded at the price or on the day of its purchase follows when these are corrected, and goes
- * when none was bought. What someone typed otherwise stays; once its depreciation is approved, the bill asks
- * (`outdated-equipment.ts`).
- */
-export async function followPurchases(
-  tx: Transaction,
-  corrections: readonly Correction[],
-  company: CompanyFacts | undefined,
-  rules: AssetRules,
-): Promise<void> {
-  const recorded = await tx.all<Purchase & { readonly id: string; readonly piece: string }>(
-    `SELECT id, source_doc_id AS piece, acquisition_date AS day, ${billedPrice} AS amount,
-       account_code AS account, label
-     FROM fixed_asset WHERE source_doc_id = ANY ($1) ORDER BY created_at, id`,
-    [corrections.map(({ piece }) => piece.id)],
-  );
-  if (recorded.length === 0) return;
-  const isBought = (facts: Facts) =>
-    boughtAsset(withoutSmallAssets(facts, rules, false), rules) !== undefined;
-  for (const { piece, former } of corrections) {
-    const { facts } = piece;
-    const equipment = (read: Facts) => equipmentOf({ ...piece, facts: read }, rules, company);
-    const assets = recorded.filter((asset) => asset.piece === piece.id);
-    if (isBought(former) && !isBought(facts)) {
-      for (const { id } of assets) await removeUnsold(tx, id);
-      continue;
-    }
-    const corrected = correctedEquipment(equipment(former), equipment(facts));
-    for (const { id, ...asset } of assets) {
-      // Each line is the price of one asset: two of the same price may differ now.
-      const place = corrected.findIndex(([{ price }]) => price === toCents(asset.amount));
-      const [bought] = place < 0 ? [] : corrected.splice(place, 1);
-      const moved = bought ?? corrected.find(([{ account }]) => account === asset.account);
-      const day = asset.day === former.date ? facts.date : undefined;
-      await correctPurchase(tx, id, {
-        day: day ?? asset.day,
-        amount: bought ? toEuros(bought[1].price) : asset.amount,
-        account: moved?.[0].account === asset.account ? moved[1].account : asset.account,
-        label: (moved?.[0].label === asset.label && moved[1].label) || asset.label,
-      });
-    }
-  }
+export interface Purchase {
+  readonly day: Day;
+  readonly amount: number;
+  readonly account: string;
+  readonly label: string;
 }
+
+/** What the bill of an asset said of it when both were last compared. */
+interface Billed extends Purchase {
+  /** The places of its lines, among so many. */
+  readonly lines: readonly number[];
+  readonly of: number;
+  /** Below the price of equipment: somebody recorded it all the same. */
+  readonly is_small: boolean;
+}
+
+export interface Recorded extends Purchase {
+  readonly id: string;
+  readonly piece: string;
+  /** Absent where it was recorded by a former version. */
+  readonly bill: Billed | null;
+  /** Somebody approved what it lost. */
+  readonly is_written_off: boolean;
+}
+
+export const findRecorded = (tx: Reader, which: string, values: readonly unknown[]) =>
+  tx.all<Recorded>(
+    `SELECT id, source_doc_id AS piece, label, acquisition_date AS day, ${billedPrice} AS amount,
+       account_code AS account, metadata->'bill' AS bill, NOT ${isUnapproved} AS is_written_off
+     FROM fixed_asset WHERE source_doc_id IS NOT NULL AND ${which} ORDER BY created_at, id`,
+    values,
+  );
 
 /** The equipment on a purchase, at the price that its VAT leaves. */
 export function equipmentOf(
@@ -88,36 +74,177 @@ export function equipmentOf(
   );
 }
 
-const wholeOf = (parts: readonly Equipment[]): Equipment => ({
-  price: add(...parts.map(({ price }) => price)),
-  account: parts[0]?.account ?? "",
-  label: parts[0]?.label,
-});
+const priceOf = (parts: readonly Equipment[]) => add(...parts.map(({ price }) => price));
 
-/** What a bill tells of the equipment that was recorded from it. */
-export function toldPurchase(
-  piece: Piece,
-  recorded: Purchase,
-  rules: AssetRules,
-  company: CompanyFacts | undefined,
-): Purchase {
-  const equipment = equipmentOf(piece, rules, company);
-  const price = toCents(recorded.amount);
-  const bought = equipment.find((part) => part.price === price) ?? wholeOf(equipment);
-  const day = piece.facts.date ?? recorded.day;
-  return { ...recorded, day, amount: toEuros(bought.price), account: bought.account };
+/** The lines that an asset is, where nothing names them: by their price, alone or together, else by their account. */
+function likeliest({ amount, account }: Purchase, free: readonly Equipment[]): Equipment[] {
+  const price = toCents(amount);
+  const alike = free.filter((part) => part.account === account);
+  const one = [...alike, ...free].find((part) => part.price === price);
+  if (one) return [one];
+  const together = [alike, free].find((parts) => priceOf(parts) === price);
+  return [...(together ?? (alike.length > 0 ? alike : free).slice(0, 1))];
 }
 
-/** From what to what: line by line as long as these are the same, and as a whole. */
-function correctedEquipment(
-  former: readonly Equipment[],
-  now: readonly Equipment[],
-): [Equipment, Equipment][] {
-  const lines = former.flatMap((one, index): [Equipment, Equipment][] => {
-    const corrected = now[index];
-    return corrected === undefined || now.length !== former.length ? [] : [[one, corrected]];
+/** What a piece says now of each asset that was recorded from it; no line where it buys none of that kind any more. */
+export function comparedWith(
+  piece: Piece,
+  recorded: readonly Recorded[],
+  rules: AssetRules,
+  company: CompanyFacts | undefined,
+): readonly (readonly [Recorded, Billed])[] {
+  const { facts } = piece;
+  const of = facts.kind === "invoice" ? facts.lines.length : 0;
+  const bought = equipmentOf(piece, rules, company);
+  const named = recorded.map(({ bill }) => (bill?.of === of ? bill.lines : []));
+  const taken = new Set(named.flat());
+  return recorded.map((asset, index) => {
+    const own = bought.filter(({ place }) => named[index]?.includes(place));
+    const free = bought.filter(({ place }) => !taken.has(place));
+    // Two may be recorded from one line: "2 ordinateurs".
+    const lines = asset.bill?.lines ?? [];
+    const isShared =
+      lines.length === 0 ||
+      recorded.some(
+        (other) => other !== asset && other.bill?.lines.some((line) => lines.includes(line)),
+      );
+    const known = asset.bill ?? asset;
+    const meant =
+      named[index]?.length && asset.bill
+        ? own
+        : likeliest(known, free.length > 0 || !isShared ? free : bought);
+    for (const { place } of meant) taken.add(place);
+    const [first] = meant;
+    return [
+      asset,
+      {
+        lines: meant.map(({ place }) => place),
+        of,
+        day: facts.date ?? asset.day,
+        amount: first ? toEuros(priceOf(meant)) : asset.amount,
+        account: first?.account ?? asset.account,
+        label: first?.label ?? asset.label,
+        is_small: add(...meant.map(({ net }) => net)) <= rules.threshold,
+      },
+    ];
   });
-  return now.length > 0 ? [...lines, [wholeOf(former), wholeOf(now)]] : lines;
+}
+
+const keepBilled = (tx: Transaction, id: string, bill: Billed) =>
+  tx.run(
+    "UPDATE fixed_asset SET metadata = metadata || jsonb_build_object('bill', $2::jsonb) WHERE id = $1",
+    [id, bill],
+  );
+
+/**
+ * An asset names the lines of its bill from the day on which it was recorded. Those of former versions come to it
+ * when their company is opened.
+ */
+export async function nameLines(tx: Transaction, bills?: readonly string[]): Promise<void> {
+  const unnamed = await findRecorded(
+    tx,
+    "NOT metadata ? 'bill' AND ($1::text[] IS NULL OR source_doc_id = ANY ($1))",
+    [bills ?? null],
+  );
+  if (unnamed.length === 0) return;
+  const [rules, company] = [await loadAssetRules(tx), await loadCompany(tx)];
+  const ids = [...new Set(unnamed.map(({ piece }) => piece))];
+  const recorded = groupBy(
+    await findRecorded(tx, "source_doc_id = ANY ($1)", [ids]),
+    ({ piece }) => piece,
+  );
+  for (const piece of await loadPieces(tx, ids, rules)) {
+    for (const [{ id, bill }, now] of comparedWith(
+      piece,
+      recorded.get(piece.id) ?? [],
+      rules,
+      company,
+    )) {
+      if (!bill) await keepBilled(tx, id, now);
+    }
+  }
+}
+
+/** What the register says otherwise than a bill that somebody put right since. */
+export interface Doubt {
+  readonly asset: Recorded;
+  /** What it has to say; undefined where the piece buys no such equipment. */
+  readonly told: Purchase | undefined;
+  readonly about: readonly string[];
+}
+
+/** What someone typed otherwise than the bill when it was recorded is nobody's mistake. */
+export function doubtOn(asset: Recorded, now: Billed): Doubt | undefined {
+  const { id, bill: before, label, day, amount, account } = asset;
+  const about = [id, label, day, String(amount), account];
+  const isGone = now.lines.length === 0 || (now.is_small && before?.is_small === false);
+  if (isGone) return { asset, told: undefined, about };
+  if (!before?.lines.length) return undefined;
+  const told = {
+    day: day === before.day ? now.day : day,
+    amount: amount === before.amount ? now.amount : amount,
+    account: account === before.account ? now.account : account,
+    label: label === before.label ? now.label : label,
+  };
+  return isDeepStrictEqual(told, { day, amount, account, label })
+    ? undefined
+    : { asset, told, about };
+}
+
+/**
+ * Equipment follows its bill while that is in work: its price, also where only the VAT that comes back is another
+ * one, its day and its kind; and it goes when the bill buys none. Once its depreciation is approved the bill asks
+ * first (`outdated-equipment.ts`). Tells whether something changed.
+ */
+export async function followPurchases(
+  tx: Transaction,
+  bills: readonly string[] | "all",
+): Promise<boolean> {
+  const recorded = groupBy(
+    await findRecorded(
+      tx,
+      `($1::text[] IS NULL OR source_doc_id = ANY ($1)) AND ${isUnapproved} AND EXISTS (
+         SELECT 1 FROM document WHERE document.id = source_doc_id
+           AND (${inWork} OR ${answerSql("document", "asset_outdated")} = 'follow'))`,
+      [bills === "all" ? null : bills],
+    ),
+    ({ piece }) => piece,
+  );
+  if (recorded.size === 0) return false;
+  const [rules, company] = [await loadAssetRules(tx), await loadCompany(tx)];
+  let hasFollowed = false;
+  for (const piece of await loadPieces(tx, [...recorded.keys()], rules)) {
+    if (piece.facts.kind === "entry") continue;
+    const answer = piece.answers.asset_outdated;
+    for (const [asset, now] of comparedWith(piece, recorded.get(piece.id) ?? [], rules, company)) {
+      const doubt = doubtOn(asset, now);
+      const isAnswered = answer && doubt && covers(answer, doubt.about);
+      if (isAnswered && answer.answer !== "follow") continue;
+      const isNamed = Boolean(asset.bill?.lines.length);
+      if (doubt && !doubt.told) {
+        // Somebody may have hung it on a piece that never bought it.
+        if (!isNamed && !isAnswered) continue;
+        await removeUnsold(tx, asset.id);
+        hasFollowed = true;
+        continue;
+      }
+      if (isDeepStrictEqual(asset.bill, now)) continue;
+      await keepBilled(tx, asset.id, now);
+      if (doubt?.told) await correctPurchase(tx, asset.id, doubt.told);
+      hasFollowed = true;
+    }
+  }
+  return hasFollowed;
+}
+
+/** With a bill that is deleted goes what was recorded from it, unless somebody changed it or more rests on it. */
+export async function removeWithBill(tx: Transaction, bill: string): Promise<void> {
+  for (const { id, bill: told, ...own } of await findRecorded(tx, "source_doc_id = $1", [bill])) {
+    const isTyped = (["day", "amount", "account"] as const).some(
+      (field) => own[field] !== told?.[field],
+    );
+    if (!isTyped) await removeUnsold(tx, id);
+  }
 }
 
 /** Of what was sold since, the sale tells that it was there. */
@@ -129,13 +256,6 @@ export async function removeUnsold(tx: Transaction, id: string): Promise<void> {
   if (!unsold) return;
   await withdrawDepreciation(tx, id);
   await tx.run("DELETE FROM fixed_asset WHERE id = $1", [id]);
-}
-
-export interface Purchase {
-  readonly day: Day;
-  readonly amount: number;
-  readonly account: string;
-  readonly label: string;
 }
 
 export async function correctPurchase(

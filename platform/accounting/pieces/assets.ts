@@ -1,8 +1,20 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { add, type Cents, formatAmount, negate, share, toCents, toEuros } from "../records/money";
+import { groupBy } from "../records/group";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  negate,
+  noCents,
+  share,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
+import { aboutLine, isToldOf } from "./answers";
 import { choices, type Raised, raise } from "./blocking";
-import type { AmountLine, Facts, InvoiceFacts } from "./facts";
+import type { AmountLine, Answers, Facts, InvoiceFacts, Piece } from "./facts";
 
 /** When a purchase is an asset and no charge. */
 export interface AssetRules {
@@ -31,38 +43,80 @@ export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
 }
 
 /**
- * Small equipment, and what someone decided to expense, becomes an ordinary charge. A credit note takes back a
- * part of something, however small.
+ * What each line of equipment comes to, by its place: what is taken off on the same account comes off its lines.
+ * Of "Four 5 000" and "Remise −500" the oven cost 4,500.
  */
-export function withoutSmallAssets(facts: Facts, rules: AssetRules, expensed: boolean): Facts {
+function lessDiscounts(
+  lines: readonly AmountLine[],
+  { accounts }: AssetRules,
+  amountOf: (line: AmountLine) => Cents,
+): ReadonlyMap<number, Cents> {
+  const parts = lines.flatMap(({ category, net }, place) => {
+    const account = accounts.get(category ?? "");
+    const line = lines[place];
+    return account && line ? [{ place, account, isBought: net > 0, amount: amountOf(line) }] : [];
+  });
+  const left = new Map<number, Cents>();
+  for (const alike of groupBy(parts, ({ account }) => account).values()) {
+    const bought = alike.filter(({ isBought }) => isBought);
+    const price = add(...bought.map(({ amount }) => amount));
+    const discount = subtract(add(...alike.map(({ amount }) => amount)), price);
+    let [reached, taken] = [noCents, noCents];
+    for (const { place, amount } of bought) {
+      reached = add(reached, amount);
+      const soFar = share(discount, (100 * reached) / price);
+      left.set(place, add(amount, subtract(soFar, taken)));
+      taken = soFar;
+    }
+  }
+  return left;
+}
+
+/**
+ * Small equipment, and lines that someone decided to expense, become ordinary charges, unless an asset was recorded
+ * from them. A credit note takes back a part of something, however small.
+ */
+export function withoutSmallAssets(
+  facts: Facts,
+  rules: AssetRules,
+  isExpensed: (place: number) => boolean,
+  isRecorded: (place: number) => boolean = () => false,
+): Facts {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return facts;
-  const isSmall = ({ net }: AmountLine) =>
-    facts.variant !== "credit_note" && net <= rules.threshold;
-  const lines = facts.lines.map((line) =>
-    isAsset(line, rules) && (expensed || isSmall(line))
-      ? { ...line, category: expenseInstead(rules.accounts.get(line.category ?? "")) }
-      : line,
+  const nets = lessDiscounts(facts.lines, rules, ({ net }) => net);
+  const isCharge = (place: number) =>
+    !isRecorded(place) &&
+    (isExpensed(place) ||
+      (facts.variant !== "credit_note" && (nets.get(place) ?? noCents) <= rules.threshold));
+  const accountOf = ({ category }: AmountLine) => rules.accounts.get(category ?? "");
+  const kept = new Set(
+    facts.lines.flatMap((line, place) =>
+      nets.has(place) && !isCharge(place) ? (accountOf(line) ?? []) : [],
+    ),
   );
+  const lines = facts.lines.map((line, place) => {
+    const account = accountOf(line);
+    const isTakenOff = !nets.has(place) && account !== undefined && kept.has(account);
+    return account && !isTakenOff && isCharge(place)
+      ? { ...line, category: expenseInstead(account) }
+      : line;
+  });
   return { ...facts, lines };
 }
 
-function isAsset({ category }: AmountLine, { accounts }: AssetRules): boolean {
-  return category !== undefined && accounts.has(category);
-}
-
-function expenseInstead(account = ""): string {
+function expenseInstead(account: string): string {
   return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
 }
 
 /** Gives the part of the VAT on a category that comes back, in percent. */
 type Recoverable = (facts: InvoiceFacts, category: string | undefined) => number;
 
-function priceOf(line: AmountLine, facts: InvoiceFacts, recoverable: Recoverable): Cents {
-  return add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category))));
-}
-
 export interface Equipment {
+  /** Of its line on the bill, from 0. */
+  readonly place: number;
+  /** With the VAT that doesn't come back. */
   readonly price: Cents;
+  readonly net: Cents;
   readonly account: string;
   readonly label: string | undefined;
 }
@@ -70,45 +124,58 @@ export interface Equipment {
 /** What each line of equipment on a purchase cost, and where it belongs. */
 export function equipmentOn(
   facts: Facts,
-  { accounts }: AssetRules,
+  rules: AssetRules,
   recoverable: Recoverable,
 ): Equipment[] {
+  // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
   if (facts.kind !== "invoice" || facts.side !== "purchase") return [];
-  return facts.lines.flatMap((line) => {
-    const account = accounts.get(line.category ?? "");
-    if (!account) return [];
-    const label = line.description ?? facts.label;
-    return [{ price: priceOf(line, facts, recoverable), account, label }];
+  if (facts.variant === "advance" || facts.variant === "credit_note") return [];
+  const { lines } = facts;
+  const nets = lessDiscounts(lines, rules, ({ net }) => net);
+  const prices = lessDiscounts(lines, rules, (line) =>
+    add(line.net, line.vat, negate(share(line.vat, recoverable(facts, line.category)))),
+  );
+  return lines.flatMap(({ category, description }, place) => {
+    const [net, price] = [nets.get(place), prices.get(place)];
+    const account = rules.accounts.get(category ?? "");
+    if (!account || net === undefined || price === undefined) return [];
+    return [{ place, price, net, account, label: description ?? facts.label }];
   });
 }
 
-/** The first line that is an asset of its own. */
-export function boughtAsset(facts: Facts, rules: AssetRules): AmountLine | undefined {
-  if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
-  // A deposit is paid on it, a credit note takes it back: neither is the asset itself.
-  if (facts.variant === "advance" || facts.variant === "credit_note") return undefined;
-  return facts.lines.find((line) => isAsset(line, rules));
-}
+/** Whether a purchase is one of equipment, at least in part. */
+export const buysEquipment = (facts: Facts, rules: AssetRules): boolean =>
+  equipmentOn(facts, rules, () => 100).length > 0;
 
-/** Equipment that waits for its depreciation plan. */
+/** Whether someone decided that a line is no equipment. */
+export const expensedIn =
+  ({ immobilisation_pending: told }: Answers) =>
+  (place: number): boolean =>
+    told?.answer === "expense" && isToldOf(told, place);
+
+/** Equipment that waits for its depreciation plan, one line after the other. */
 export function assetQuestions(
-  facts: Facts,
+  { facts, recorded, answers }: Piece,
   rules: AssetRules,
-  hasAsset: boolean,
   recoverable: Recoverable,
 ): Raised[] {
-  const line = hasAsset ? undefined : boughtAsset(facts, rules);
-  if (!line || facts.kind !== "invoice") return [];
-  const price = priceOf(line, facts, recoverable);
+  const bought = equipmentOn(facts, rules, recoverable);
+  const asset = bought.find(({ place }) => !recorded.includes(place));
+  if (!asset || facts.kind !== "invoice") return [];
+  const { place, price, net, account, label } = asset;
+  const size = `${formatAmount(price)}${price === net ? " HT" : ""}`;
+  const what = facts.lines.length > 1 && label ? `${size} («\u00a0${label}\u00a0»)` : size;
+  const expensed = facts.lines.flatMap((_, one) => (expensedIn(answers)(one) ? one : []));
   return [
     raise(
       "immobilisation_pending",
-      `Cet achat de ${formatAmount(price)}${price === line.net ? " HT" : ""} est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
+      `Cet achat de ${what} est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
       {
+        about: [...expensed, place].map(aboutLine),
         details: {
           context: {
-            label: line.description ?? facts.label ?? null,
-            account_code: rules.accounts.get(line.category ?? "") ?? null,
+            label: label ?? null,
+            account_code: account,
             acquisition_amount: toEuros(price),
             acquisition_date: facts.date ?? null,
           },

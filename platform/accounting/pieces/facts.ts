@@ -28,6 +28,8 @@ export interface Piece {
   readonly asideFor: PieceBlockingCode | undefined;
   /** Whether a fixed asset was recorded from it. */
   readonly hasAsset: boolean;
+  /** The places of the lines that these are. */
+  readonly recorded: readonly number[];
   readonly facts: Facts;
   /** What the paper alone says, without what was answered since. */
   readonly read: Facts;

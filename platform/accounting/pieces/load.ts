@@ -4,7 +4,7 @@ import type { SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
 import type { Qualification } from "../records/qualification";
 import { answersOf, putAsideFor, type StoredAnswers, skipsOf, withAnswers } from "./answers";
-import { type AssetRules, loadAssetRules, withoutSmallAssets } from "./assets";
+import { type AssetRules, expensedIn, loadAssetRules, withoutSmallAssets } from "./assets";
 import type { Data, Piece, Stage } from "./facts";
 import { readFacts } from "./read-facts";
 
@@ -15,7 +15,8 @@ interface PieceRow {
   readonly third_party_id: string | null;
   readonly metadata: PieceMetadata;
   readonly extract_json: Data | null;
-  readonly has_asset: boolean;
+  /** The lines of each asset that was recorded from it; null where nobody knows them. */
+  readonly recorded: readonly (readonly number[] | null)[] | null;
   /** A credit note of someone who sold no asset, nor anything that may still become one. */
   readonly takes_back_charge: boolean;
 }
@@ -40,7 +41,8 @@ export async function loadPieces(
 ): Promise<Piece[]> {
   const rows = await tx.all<PieceRow>(
     `SELECT document.id, nature, stage, third_party_id, document.metadata, extract_json,
-       EXISTS (SELECT 1 FROM fixed_asset WHERE source_doc_id = document.id) AS has_asset,
+       (SELECT jsonb_agg(metadata #> '{bill,lines}') FROM fixed_asset
+        WHERE source_doc_id = document.id) AS recorded,
        nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
          SELECT 1 FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
          WHERE bill.third_party_id = document.third_party_id)
@@ -54,12 +56,14 @@ export async function loadPieces(
     [ids],
   );
   const rules = known ?? (await loadAssetRules(tx));
-  return rows.map(({ metadata, extract_json, has_asset, takes_back_charge, ...row }) => {
+  return rows.map(({ metadata, extract_json, recorded, takes_back_charge, ...row }) => {
     const read = readFacts(row.nature, extract_json ?? {});
     const answers = answersOf(metadata.answers ?? {}, read);
     const data = extract_json && withAnswers(extract_json, answers);
     const facts = data && data !== extract_json ? readFacts(row.nature, data) : read;
-    const isExpensed = takes_back_charge || answers.immobilisation_pending?.answer === "expense";
+    const isExpensed = takes_back_charge ? () => true : expensedIn(answers);
+    const places = facts.kind === "invoice" ? facts.lines.map((_, place) => place) : [];
+    const ofAssets = [...new Set((recorded ?? []).flatMap((lines) => lines ?? places))];
     return {
       id: row.id,
       nature: row.nature,
@@ -70,8 +74,9 @@ export async function loadPieces(
       skipped: skipsOf(metadata.skipped_blockings ?? [], read),
       answers,
       asideFor: putAsideFor(metadata.answers ?? {}),
-      hasAsset: has_asset,
-      facts: has_asset ? facts : withoutSmallAssets(facts, rules, isExpensed),
+      hasAsset: recorded !== null,
+      recorded: ofAssets,
+      facts: withoutSmallAssets(facts, rules, isExpensed, (place) => ofAssets.includes(place)),
       read,
       data,
     };

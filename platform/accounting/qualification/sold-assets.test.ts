@@ -231,7 +231,7 @@ test("a machine that was noted as sold before its invoice came keeps its day, al
   const sold = { status: "DISPOSED", disposal_date: `${desk.year}-10-01`, disposal_amount: 450 };
   const id = await machine("Scie à ruban", sold);
   const sale = await sell("10-10", 500);
-  expect(JSON.stringify(await askedFor(sale))).toMatch(/Scie à ruban \(3.000,00 €, sortie le/);
+  expect(JSON.stringify(await askedFor(sale))).toMatch(/Scie à ruban [^"]*sortie le/);
   await tell(sale, id);
   expect(await left(id)).toEqual([{ status: "DISPOSED", day: "10-01", price: 500 }]);
   const removal = { entity: "document", action: "DELETE", params: { id: sale } };

@@ -125,7 +125,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
   [
     "an asset, on the account under which it was recorded",
     facts("FACTURE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1500, 20, 1800) }),
-    { assets: [{ account: "2154", amount: toCents(1500) }] },
+    { assets: [{ account: "2154", lines: [0] }] },
     ["2154 1500", "44562 300", "404 -1800"],
   ],
   [
@@ -201,7 +201,7 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
         { montant_ht: 50, accounting_category: "caution" },
       ],
     }),
-    { assets: [{ account: "2154", amount: toCents(3000) }] },
+    { assets: [{ account: "2154", lines: [0] }] },
     ["2154 3000", "238 -1000", "275 50", "44562 400", "404 -2450"],
   ],
   [

@@ -1,7 +1,7 @@
 import { accounts } from "../../core/accounts";
 import { isTaxedAbroad } from "../../pieces/amount-lines";
 import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
-import { add, type Cents, negate, share, subtract } from "../../records/money";
+import { add, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
 import {
@@ -27,8 +27,11 @@ export interface InvoiceTerms {
   /** Part of it that concerns the company, in percent; the owner bears the rest. */
   professional(category: string | undefined): number;
   readonly ownerAccount: string;
-  /** Assets recorded from this invoice. */
-  readonly assets: readonly { readonly account: string; readonly amount: Cents }[];
+  /** Assets recorded from this invoice, each with the places of its lines, or null where nobody knows them. */
+  readonly assets: readonly {
+    readonly account: string;
+    readonly lines: readonly number[] | null;
+  }[];
   readonly thirdPartyId: string | null;
 }
 
@@ -99,13 +102,15 @@ function chargeAccounts({ lines, variant }: InvoiceFacts, { chart, assets }: Inv
   if (variant === "advance") {
     return lines.map(({ category }) => advanceOn(category && chart.accountOf(category, "out")));
   }
-  const charged = lines.map(({ category, net, vat }) => {
-    const account = chart.accountOf(category, "out");
+  const listed = lines.map(({ category }) => chart.accountOf(category, "out"));
+  const recordedOn = (place: number) =>
+    assets.find((asset) => asset.lines?.includes(place) ?? true)?.account;
+  const charged = listed.map((account, place) => {
     if (!isEquipment(account)) return account;
-    // With its VAT where that does not come back.
-    const prices: readonly Cents[] = [net, add(net, vat)];
-    const asset = assets.find(({ amount }) => prices.includes(amount)) ?? assets[0];
-    return asset?.account ?? account;
+    // What is taken off goes where its equipment is.
+    const isTakenOff = (lines[place]?.net ?? 0) < 0;
+    const bought = lines.findIndex(({ net }, at) => net > 0 && listed[at] === account);
+    return recordedOn(isTakenOff && bought >= 0 ? bought : place) ?? account;
   });
   const equipment = charged.find(isEquipment);
   return charged.map((code) => (code === accounts.supplierAdvance ? advanceOn(equipment) : code));
