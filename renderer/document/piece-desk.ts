@@ -144,13 +144,16 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   }
   for (const leaf of records.wereLeft) add(leaf);
 
+  /** The line of the bill that the form describes: once it is recorded, the next one may be asked about. */
+  let described: string | undefined;
   createEffect(
     on(
-      () => assetToRecord() !== undefined,
-      (isAsked) => {
-        if (isAsked) records.begin(assetLeaf, false);
-        else if (detail() && !added().has(assetLeaf) && records.of(assetLeaf))
-          records.drop(assetLeaf);
+      () =>
+        [assetToRecord()?.about?.at(-1) ?? assetToRecord()?.code, records.of(assetLeaf)] as const,
+      ([line, draft]) => {
+        if (line && !draft && line !== described) records.begin(assetLeaf, false);
+        else if (!line && detail() && !added().has(assetLeaf) && draft) records.drop(assetLeaf);
+        if (!line || !draft) described = line;
       },
     ),
   );

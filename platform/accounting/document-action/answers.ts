@@ -249,6 +249,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
       piece: id,
     });
   },
+  asset_credited: (_call, _id, resolution, remember) =>
+    remember(parse(z.object({ action: text }), resolution).action),
   no_match: async ({ tx }, id, resolution) => {
     const { reason } = parse(
       z.object({ action: choice(["unpaid_invoice"]), reason: optional(text) }),

@@ -17,6 +17,7 @@ import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { afterFranchise } from "../qualification/after-franchise";
+import { creditedQuestions } from "../qualification/credited-assets";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
@@ -124,8 +125,9 @@ export async function examine(
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
-  // The deposits that it takes off may be those of somebody else.
-  if (piece.answers.advance_to_deduct?.data && thirdPartyId !== piece.thirdPartyId) return again();
+  // The deposits or the equipment that it takes off may be those of somebody else.
+  const isOfParty = piece.answers.advance_to_deduct?.data || piece.nature === "AVOIR_FOURNISSEUR";
+  if (isOfParty && thirdPartyId !== piece.thirdPartyId) return again();
   if (onData.length === 0) await recordContract(tx, found);
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
@@ -156,6 +158,7 @@ async function bookingQuestions(
     ...(await advanceQuestions(tx, piece)),
     ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),
+    ...(await creditedQuestions(tx, piece, assets)),
     ...(await outdatedAssetQuestions(tx, piece, assets, company)),
     ...assetQuestions(piece, assets, (invoice, category) =>
       recoverableVat(invoice, qualification, category, chargesVat),

@@ -83,6 +83,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>>
   immobilisation_pending: listed,
   asset_outdated: (facts) => ({ ...dated(facts), ...listed(facts) }),
   asset_sold_pending: listed,
+  asset_credited: listed,
   no_match: priced,
   ambiguous_match: priced,
   partial_payment: priced,

@@ -61,7 +61,8 @@ export async function loadPieces(
     const answers = answersOf(metadata.answers ?? {}, read);
     const data = extract_json && withAnswers(extract_json, answers);
     const facts = data && data !== extract_json ? readFacts(row.nature, data) : read;
-    const isExpensed = takes_back_charge ? () => true : expensedIn(answers);
+    const isCharge = takes_back_charge || answers.asset_credited?.answer === "other";
+    const isExpensed = isCharge ? () => true : expensedIn(answers);
     const places = facts.kind === "invoice" ? facts.lines.map((_, place) => place) : [];
     const ofAssets = [...new Set((recorded ?? []).flatMap((lines) => lines ?? places))];
     return {
@@ -92,5 +93,13 @@ export const creditNoteTies: TiesOf = (changed) => [
     ],
     `SELECT document.id FROM document JOIN document bill USING (third_party_id)
      WHERE bill.id = ANY ($) AND document.nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
+  ],
+  // A bill that is gone sold nothing.
+  [
+    changed
+      .in("document")
+      .where((change) => change.op === "delete" && change.before.nature === "FACTURE_FOURNISSEUR")
+      .values("third_party_id"),
+    `SELECT id FROM document WHERE third_party_id = ANY ($) AND nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
   ],
 ];

@@ -129,6 +129,11 @@ export const pieceQuestions = {
     section: "immobilisation",
     kind: "hard",
   },
+  asset_credited: {
+    title: "Équipement rendu à préciser",
+    section: "immobilisation",
+    kind: "hard",
+  },
   no_match: { title: "Aucune correspondance", section: "reconciliation", kind: "soft" },
   ambiguous_match: { title: "Plusieurs correspondances", section: "reconciliation", kind: "soft" },
   partial_payment: { title: "Paiement partiel", section: "reconciliation", kind: "soft" },
