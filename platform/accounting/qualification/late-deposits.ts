@@ -41,7 +41,7 @@ export async function lateDepositQuestions(
   return [
     raise(
       "advance_to_deduct",
-      `Cet acompte est-il déduit ${which}, déjà validée\u00a0? Elle sera contrepassée, puis comptabilisée à nouveau sans lui.`,
+      `Cet acompte est-il déduit ${which}, déjà validée\u00a0? Elle sera contrepassée, puis comptabilisée à nouveau, acompte déduit.`,
       {
         about: invoices.map((invoice) => invoice.id),
         ...choices(
