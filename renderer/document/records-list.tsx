@@ -1,4 +1,5 @@
 import { For, type JSX, Show } from "solid-js";
+import type { EntityCreateDraft } from "../forms/entities/create-draft";
 import { EntityCreateRows } from "../forms/entities/create-rows";
 import { EntityFieldRows } from "../forms/entities/entity-rows";
 import { focusRefused } from "../forms/entities/focus-refused";
@@ -16,8 +17,14 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
 }) {
   const isEditable = () => props.desk.capability(props.leaf).editable;
   const kind = () => attachable[props.leaf];
+  const takesMore = () => isEditable() && props.desk.takesRecords(props.leaf);
+  const isAsked = () => props.desk.newRecord(props.leaf) && !props.desk.isAdded(props.leaf);
   return (
     <>
+      {/* What the piece asks for stands below its question. */}
+      <Show when={takesMore() && isAsked() && props.desk.newRecord(props.leaf)}>
+        {(draft) => <NewRecord draft={draft()} />}
+      </Show>
       {/* By id: a record that changes keeps what is being typed in it. */}
       <For each={props.records.map(({ id }) => id)}>
         {(id) => (
@@ -41,7 +48,7 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
           </Show>
         )}
       </For>
-      <Show when={isEditable() && props.desk.takesRecords(props.leaf)}>
+      <Show when={takesMore() && !isAsked()}>
         <Show
           when={props.desk.newRecord(props.leaf)}
           fallback={
@@ -55,17 +62,21 @@ export function RecordsList<Row extends { readonly id: string; readonly label: s
             </TolvoButton>
           }
         >
-          {(draft) => (
-            <div
-              class="piece-new-record"
-              ref={(form) => focusRefused(form, () => draft().messages())}
-              on:keydown={(event: KeyboardEvent) => saveByEnter(event, draft().controller)}
-            >
-              <EntityCreateRows draft={draft()} />
-            </div>
-          )}
+          {(draft) => <NewRecord draft={draft()} />}
         </Show>
       </Show>
     </>
+  );
+}
+
+function NewRecord(props: { readonly draft: EntityCreateDraft }) {
+  return (
+    <div
+      class="piece-new-record"
+      ref={(form) => focusRefused(form, () => props.draft.messages())}
+      on:keydown={(event: KeyboardEvent) => saveByEnter(event, props.draft.controller)}
+    >
+      <EntityCreateRows draft={props.draft} />
+    </div>
   );
 }

@@ -4,6 +4,7 @@ import type { CompanyRules } from "../entries/work";
 import { recordContract } from "../made-records/contracts";
 import { outdatedAssetQuestions } from "../made-records/outdated-equipment";
 import { settleOutsideBank } from "../made-records/outside-bank";
+import { nameNotedSales } from "../made-records/sold-equipment";
 import { type FiledStatement, fileStatement } from "../made-records/statement-movements";
 import { covers, isSkipped, subjectOf } from "../pieces/answers";
 import { assetQuestions } from "../pieces/assets";
@@ -150,6 +151,7 @@ async function bookingQuestions(
   { company, assets }: Context,
 ): Promise<readonly Raised[]> {
   const { facts, qualification } = piece;
+  await nameNotedSales(tx, piece, assets);
   return [
     ...deductibilityQuestions(qualification),
     ...vatQuestions(facts, chargesVat, company?.standardVat),

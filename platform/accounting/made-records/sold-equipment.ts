@@ -2,8 +2,8 @@ import type { Transaction } from "../core/database";
 import { findAsset, sellAsset, takeBackSales, withdrawExit } from "../entries/depreciation-plan";
 import type { AssetRules } from "../pieces/assets";
 import type { Correction } from "../pieces/corrections";
-import type { AmountLine } from "../pieces/facts";
-import { soldLines } from "../qualification/sold-assets";
+import type { AmountLine, Piece } from "../pieces/facts";
+import { soldLines, unknownSale } from "../qualification/sold-assets";
 import { toCents, toEuros } from "../records/money";
 import { endedStages } from "../records/stages";
 
@@ -11,6 +11,26 @@ interface Sold {
   readonly id: string;
   readonly piece: string;
   readonly price: number;
+}
+
+/** What somebody noted as gone on the day of an invoice, and for its price, is what that one sold. */
+export async function nameNotedSales(
+  tx: Transaction,
+  piece: Piece,
+  rules: AssetRules,
+): Promise<void> {
+  const { line } = (await unknownSale(tx, piece, rules)) ?? {};
+  const { date } = piece.facts;
+  if (!line || !date) return;
+  const price = toEuros(line.net);
+  const noted = await tx.first<{ id: string }>(
+    `SELECT id FROM fixed_asset WHERE disposal_date = $1 AND disposal_amount = $2
+       AND NOT metadata ? 'sold_by' ORDER BY created_at, id LIMIT 1`,
+    [date, price],
+  );
+  if (!noted) return;
+  await sellAsset(tx, noted.id, { day: date, price, piece: piece.id });
+  await nameNotedSales(tx, piece, rules);
 }
 
 /**
