@@ -108,15 +108,12 @@ test.each([
 );
 
 test("equipment costs what the company's own VAT leaves", async () => {
-  const bill = await desk.invoice(billOf(["Four", 4000, oven]));
-  await record(bill);
-  const typed = await desk.invoice({ ...billOf(["Tour", 3000, oven]), numero_facture: "T" });
-  await record(typed, { acquisition_amount: 3100 });
+  await record(await desk.invoice(billOf(["Four", 4000, oven])));
   const franchise = { ...monthlyRegime, regime_tva: "FRANCHISE", assujetti_tva: false };
   await desk.books.done("init_fiscal_config", franchise);
-  expect(await register()).toEqual(["2154 4800", "2154 3100"]);
+  expect(await register()).toEqual(["2154 4800"]);
   await desk.books.done("init_fiscal_config", monthlyRegime);
-  expect(await register()).toEqual(["2154 4000", "2154 3100"]);
+  expect(await register()).toEqual(["2154 4000"]);
 });
 
 test("equipment goes with its bill, unless somebody changed it", async () => {
