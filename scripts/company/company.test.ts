@@ -128,7 +128,8 @@ test("copied books are as sound as their originals, and go on", async () => {
   await new BookKeeper(books.call).approve();
   expect(await books.rows(faults)).toEqual([]);
   const [done, open] = [await count("stage = 'done'"), await count("stage <> 'done'")];
-  await multiplyBooks(books.address, books.folder, 2);
+  // Copies share the returns and the statements' balances of their originals.
+  await books.beside(() => multiplyBooks(books.address, books.folder, 2));
   expect(await count("stage <> 'done'")).toBe(open);
   // What is still to be paid is there once.
   expect(await count("stage = 'done'")).toBeGreaterThan(2 * done);

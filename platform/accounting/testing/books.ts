@@ -36,6 +36,8 @@ export interface TestBooks {
   rows<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]>;
   /** Writes rows that no tool would leave in this state; the history does not see it, and no rule minds. */
   prepare(sql: string, values?: readonly unknown[]): Promise<void>;
+  /** The same for work that goes past the tools. */
+  beside(work: () => Promise<void>): Promise<void>;
   /** Remembers the company as it is, with its files, and gives what brings it back. */
   keep(): Promise<() => Promise<void>>;
   close(): Promise<void>;
@@ -104,6 +106,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
       judge.allow(async () => {
         await database.write((tx) => tx.run(sql, values));
       }),
+    beside: judge.allow,
     async keep() {
       const files = await mkdtemp(join(home, "kept-"));
       await cp(folder, files, { recursive: true });
