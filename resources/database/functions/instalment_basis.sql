@@ -8,6 +8,8 @@ LANGUAGE sql STABLE AS $$
   WITH exercise AS (SELECT * FROM public.taxed_exercises($1)),
   taxed AS (
     SELECT back, coalesce(
+      -- Under income tax the company itself owed none.
+      (SELECT 0 FROM public.settings_on(exercise.end_date) WHERE regime_imposition = 'IR'),
       (SELECT round(public.corporate_tax(
          ((cells -> '103' ->> 'amount')::numeric + (cells -> 'base_25' ->> 'amount')::numeric)
            / public.years_of(exercise.start_date, exercise.end_date), 1, exercise.end_date), 2)
