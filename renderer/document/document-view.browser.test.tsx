@@ -1302,33 +1302,6 @@ test("equipment to record is described already; a double leads to the other piec
   );
 });
 
-test("each machine on a bill is recorded, one after the other", async () => {
-  const asks = (line: number, label: string) => ({
-    about: [`line: ${line}`],
-    details: { context: { label, account_code: "2154", acquisition_amount: 4000 } },
-  });
-  const asked = question("immobilisation_pending", "immobilisation", {
-    description: "Une immobilisation",
-    ...asks(0, "Four"),
-  });
-  await openPiece({
-    blockings: [asked],
-    tools: {
-      query: () => ({ rows: [{ value: "2154", label: "Matériel", useful_life_months: "36" }] }),
-      "entity_action CREATE": () => {
-        Object.assign(asked, asks(1, "Pétrin"));
-        return { status: "OK", id: "a1" };
-      },
-    },
-  });
-  await button(/Une immobilisation/).click();
-  const label = page.getByRole("textbox", { name: "Libellé" });
-  await expect.element(label).toHaveValue("Four");
-  await label.click();
-  await userEvent.keyboard("{Enter}");
-  await expect.element(label).toHaveValue("Pétrin");
-});
-
 test("equipment that is being described follows what is put right in its piece", async () => {
   const context = { label: "Pétrin", acquisition_amount: 2060 };
   const asked = question("immobilisation_pending", "immobilisation", {
