@@ -112,7 +112,7 @@ const sale = () =>
     date_facture: `${desk.year}-04-02`,
     date_echeance: `${desk.year}-05-02`,
     accounting_category: "prestation_services",
-    montants: { ttc: 120, has_taxes: false, montant_non_taxable: 120 },
+    montants: { ttc: 120, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "20.00" }] },
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: next("Théâtre") },
   });
