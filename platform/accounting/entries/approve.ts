@@ -5,6 +5,7 @@ import { refuseClosed } from "../periods/locks";
 import { bookAnew } from "../pieces/data";
 import { removeGroups } from "../pieces/settlements";
 import { endedStages } from "../records/stages";
+import { bringClearedVatDue } from "./cleared-vat";
 import { takeBackSales } from "./depreciation-plan";
 import { letterPieces, letterReversal } from "./lettering";
 import { bearsVat } from "./rules/entry";
@@ -57,6 +58,11 @@ export async function approveEntries(
   }
   await confirmReconciliations(tx, pending);
   await letterPieces(tx, await piecesBehind(tx, pending));
+  const due = await bringClearedVatDue(
+    tx,
+    pending.flatMap(({ lines }) => lines.flatMap(({ third_party_id }) => third_party_id ?? [])),
+  );
+  if (due.length > 0) await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [due]));
   return { approved_count: pending.length };
 }
 

@@ -40,6 +40,8 @@ export interface TestBooks {
   beside(work: () => Promise<void>): Promise<void>;
   /** Remembers the company as it is, with its files, and gives what brings it back. */
   keep(): Promise<() => Promise<void>>;
+  /** Fails where the books broke one of their rules. */
+  hold(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -111,8 +113,10 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
       const files = await mkdtemp(join(home, "kept-"));
       await cp(folder, files, { recursive: true });
       const restore = await whileClosed(postgres.keep);
+      const forget = judge.remember();
       return async () => {
         await judge.hold();
+        forget();
         await whileClosed(async () => {
           await restore();
           await rm(folder, { recursive: true });
@@ -120,6 +124,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
         });
       };
     },
+    hold: judge.hold,
     close: async () => {
       await judge.end();
       await client.close();

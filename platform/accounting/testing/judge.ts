@@ -1,12 +1,24 @@
 import type { Database } from "../core/database";
 import { brokenRules } from "./rules";
 
+/** The books hold something that one of their rules excludes. */
+export class BrokenBooks extends Error {
+  constructor(
+    readonly rule: string,
+    story: string,
+  ) {
+    super(story);
+  }
+}
+
 interface Judge {
   note(tool: string, args: Readonly<Record<string, unknown>>): void;
   /** Fails where the books broke a rule since they were judged last. */
   hold(): Promise<void>;
   /** What this breaks is meant so. */
   allow(work: () => Promise<void>): Promise<void>;
+  /** Gives what forgets all that is told from now on. */
+  remember(): () => void;
   end(): Promise<void>;
 }
 
@@ -22,7 +34,7 @@ const mostCalls = 20;
 /** Holds the books of a test to their rules, whatever its tools do to them. */
 export function createJudge(database: () => Database): Judge {
   let calls: string[] = [];
-  const known = new Set<string>();
+  let known = new Set<string>();
 
   /** Rows that stay broken are told once. */
   async function findNew() {
@@ -44,8 +56,10 @@ export function createJudge(database: () => Database): Judge {
       const since = calls.slice(-mostCalls);
       calls = [];
       const broken = await findNew();
-      if (broken.length === 0) return;
-      throw new Error(
+      const [first] = broken;
+      if (!first) return;
+      throw new BrokenBooks(
+        first.name,
         [
           ...broken.flatMap(({ name, sentence, rows }) => [`${name}: ${sentence}`, ...rows]),
           "The last calls before:",
@@ -57,6 +71,12 @@ export function createJudge(database: () => Database): Judge {
       await judge.hold();
       await work();
       await findNew();
+    },
+    remember() {
+      const before = [...known];
+      return () => {
+        known = new Set(before);
+      };
     },
     async end() {
       open.delete(judge);

@@ -265,6 +265,9 @@ WITH live AS MATERIALIZED (
   WHERE live.amount <> 0 AND source_txn_id IS NULL AND piece.amount > 0 AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
     AND live.id NOT IN (SELECT entry_id FROM payment WHERE entry_id IS NOT NULL)
   UNION ALL
+  SELECT piece.third_party_id, live.amount, 0, false
+  FROM live JOIN document own ON own.id = source_doc_id JOIN document piece ON piece.id = own.metadata->>'brings_due'
+  UNION ALL
   SELECT parties[1], amount, 0, is_unclear OR cardinality(parties) <> 1 FROM payment
   UNION ALL
   SELECT party, 0, 0, true FROM payment, unnest(parties) AS party WHERE cardinality(parties) > 1

@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+let restart: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restart = await desk.books.keep();
+});
+afterAll(() => desk.books.close());
+
+/** Net amount by category, then its rate of VAT. */
+type Part = readonly [category: string, net: number, rate: number];
+const work = (net: number, rate = 20): Part => ["prestation_services", net, rate];
+const goods = (net: number, rate = 20): Part => ["vente_marchandises", net, rate];
+const help = (net: number): Part => ["honoraires", net, 20];
+const paper = (net: number): Part => ["petit_materiel", net, 20];
+
+const own = { nom: "Atelier Lumen" };
+const other = { nom: "Garage Petit" };
+
+function bill(nature: string, month: string, ...parts: readonly Part[]) {
+  const isSale = nature.endsWith("CLIENT");
+  const total = parts.reduce((sum, [, net, rate]) => sum + net * (1 + rate / 100), 0);
+  return desk.bring(nature, {
+    numero_facture: `${nature.slice(0, 2)}-${month}`,
+    date_facture: `${desk.year}-${month}-05`,
+    accounting_category: parts[0]?.[0],
+    montants: {
+      ttc: total,
+      has_taxes: true,
+      detail_ht: parts.map(([, montant_ht, rate]) => ({ montant_ht, taux_tva: rate.toFixed(2) })),
+    },
+    lignes_economiques: parts.map(([accounting_category, montant_ht, rate]) => ({
+      accounting_category,
+      description: accounting_category,
+      montant_ht,
+      taux_tva: rate.toFixed(2),
+    })),
+    sender: isSale ? own : other,
+    receiver: isSale ? other : own,
+  });
+}
+
+const vat = () =>
+  desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line FROM journal_entry_line
+     WHERE account_code LIKE '445%' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+
+async function pay(piece: string, month: string, amount: number) {
+  const { statement, txn_id } = await desk.movement(month, amount);
+  const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: piece, lignes });
+  await desk.approve(statement);
+}
+
+test.each<[string, readonly Part[], number, readonly Part[], string]>([
+  ["parts beside work", [work(500), goods(500)], 900, [goods(250)], "44571 -150"],
+  ["work at another rate", [work(1000), work(1000, 10)], 1200, [work(1000, 10)], "44571 -200"],
+  ["goods, for a service", [work(1000)], 900, [goods(250)], "44571 -150"],
+  ["a service, for goods", [goods(1000)], 900, [work(250)], "44571 -150"],
+  ["all of it, and nobody pays", [work(1000)], 0, [goods(1000)], ""],
+])("a credit note on %s leaves no VAT waiting", async (_, sold, paid, back, expected) => {
+  await restart();
+  const invoice = await bill("FACTURE_CLIENT", "03", ...sold);
+  await desk.approve(invoice);
+  if (paid > 0) await pay(invoice, "04", paid);
+  await desk.approve(await bill("AVOIR_CLIENT", "05", ...back));
+  expect((await vat()).map(({ line }) => line)).toEqual(expected ? [expected] : []);
+});
+
+test("a bill's VAT is deducted as well, and waits again when the credit note is taken back", async () => {
+  await restart();
+  const invoice = await bill("FACTURE_FOURNISSEUR", "03", help(500), paper(500));
+  await desk.approve(invoice);
+  await pay(invoice, "04", -900);
+  const note = await bill("AVOIR_FOURNISSEUR", "05", paper(250));
+  await desk.approve(note);
+  expect(await vat()).toEqual([{ line: "44566 150" }]);
+  const params = { document_id: note, date_piece: `${desk.year}-05-05` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", params);
+  expect(await vat()).toEqual([{ line: "44566 175" }, { line: "4458 25" }]);
+});

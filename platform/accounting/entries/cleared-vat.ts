@@ -1,0 +1,114 @@
+import type { Reader, Transaction } from "../core/database";
+import { isReversed } from "../core/reversed";
+import { loadAssetRules } from "../pieces/assets";
+import { loadCompany } from "../pieces/company-facts";
+import { type Day, todayIso } from "../records/days";
+import { toCents } from "../records/money";
+import { saveGeneratedPiece } from "./generated-piece";
+import { dayWithinReach } from "./ledger";
+import { type Entry, mergeLines, mirrored } from "./rules/entry";
+import { releasedVat } from "./rules/vat";
+import { readLine, savePending, type StoredEntry } from "./store";
+import { loadWork, type Work } from "./work";
+
+interface Cleared {
+  readonly id: string;
+  readonly amount: number;
+  readonly paid: number;
+  readonly is_settled: boolean;
+  /** The last day on which something settled it. */
+  readonly day: Day | null;
+  /** What was brought due already, the newest first. */
+  readonly before: readonly { readonly day: Day; readonly line: StoredEntry["lines"][number] }[];
+}
+
+/**
+ * VAT on services is due with their payment, and a credit note may settle the rest: of an invoice of 1,200 for work
+ * and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work would never be due. Gives the
+ * entries to approve; where what had settled it is taken back, its VAT waits again.
+ */
+export async function bringClearedVatDue(
+  tx: Transaction,
+  parties: readonly string[],
+): Promise<string[]> {
+  const pieces = await findCleared(tx, parties);
+  if (pieces.length === 0) return [];
+  const ids = pieces.map(({ id }) => id);
+  const rules = { company: await loadCompany(tx), assets: await loadAssetRules(tx) };
+  const work = await loadWork(tx, ids, rules);
+  if (!work) return [];
+  const written: string[] = [];
+  for (const piece of pieces) {
+    const entry = await dueNow(tx, piece, work);
+    if (!entry) continue;
+    const source_doc_id = await saveGeneratedPiece(tx, {
+      entry,
+      kind: "reclassement",
+      justification: "TVA d’une pièce soldée par un avoir",
+      metadata: { brings_due: piece.id },
+    });
+    written.push(await savePending(tx, entry, { source_doc_id, source_txn_id: null }));
+  }
+  return written;
+}
+
+const waits = (piece: string) => `EXISTS (
+  SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+  WHERE source_doc_id = ${piece} AND account_code = '4458')`;
+
+/** What somebody gave up has its VAT in the entry that says so. */
+const findCleared = (tx: Reader, parties: readonly string[]) =>
+  tx.all<Cleared>(
+    `SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_settled,
+       settled.day, before, coalesce(
+         (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0) AS paid
+     FROM document piece LEFT JOIN v_open_doc_balance balance ON balance.id = piece.id
+     CROSS JOIN LATERAL (
+       SELECT max(other.entry_date) AS day,
+         coalesce(bool_or(note.nature LIKE 'AVOIR_%'), false) AS is_credited
+       FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+       JOIN lettering_item own ON own.entry_line_id = line.id
+       JOIN lettering_item beside ON beside.group_id = own.group_id
+       JOIN journal_entry_line settling ON settling.id = beside.entry_line_id
+       JOIN journal_entry_header other ON other.id = settling.header_id
+       LEFT JOIN document note ON note.id = other.source_doc_id
+       WHERE header.source_doc_id = piece.id) AS settled
+     CROSS JOIN LATERAL (
+       SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
+         ORDER BY entry_date DESC), '[]') AS before
+       FROM document due JOIN journal_entry_header header ON source_doc_id = due.id AND NOT ${isReversed("header.id")}
+       JOIN journal_entry_line line ON header_id = header.id
+       WHERE due.metadata->>'brings_due' = piece.id) AS told
+     WHERE piece.third_party_id = ANY ($1) AND piece.nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
+       AND EXISTS (SELECT FROM document WHERE third_party_id = ANY ($1) AND nature LIKE 'AVOIR_%')
+       AND (is_credited OR before <> '[]') AND ${waits("piece.id")}`,
+    [parties],
+  );
+
+async function dueNow(
+  tx: Reader,
+  { id, amount, paid, is_settled, day, before }: Cleared,
+  work: Work,
+): Promise<Entry | undefined> {
+  const piece = work.pieces.get(id);
+  if (!piece) return undefined;
+  const { waiting, label, reference } = work.booked(piece);
+  const total = toCents(amount);
+  const rest = { before: toCents(paid), after: total, total };
+  const lines = mergeLines(
+    [
+      ...(is_settled ? releasedVat(waiting, rest) : []),
+      ...before.map(({ line }) => mirrored(readLine(line))),
+    ].map(({ label: _, ...line }) => line),
+  );
+  if (lines.length === 0) return undefined;
+  const settledOn = is_settled ? day : before[0]?.day;
+  return {
+    journal: "OD",
+    date: await dayWithinReach(tx, settledOn ?? todayIso(), true, todayIso()),
+    label: `TVA exigible ${label}`,
+    reference,
+    voucherDate: piece.facts.date ?? null,
+    lines,
+  };
+}
