@@ -62,7 +62,8 @@ export async function approveEntries(
     tx,
     pending.flatMap(({ lines }) => lines.flatMap(({ third_party_id }) => third_party_id ?? [])),
   );
-  if (due.length > 0) await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [due]));
+  if (due.length > 0)
+    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [due]));
   return { approved_count: pending.length };
 }
 

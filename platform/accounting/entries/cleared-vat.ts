@@ -8,7 +8,7 @@ import { saveGeneratedPiece } from "./generated-piece";
 import { dayWithinReach } from "./ledger";
 import { type Entry, mergeLines, mirrored } from "./rules/entry";
 import { releasedVat } from "./rules/vat";
-import { readLine, savePending, type StoredEntry } from "./store";
+import { readLine, type StoredEntry, savePending } from "./store";
 import { loadWork, type Work } from "./work";
 
 interface Cleared {

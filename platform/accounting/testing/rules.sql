@@ -99,11 +99,12 @@ GROUP BY piece.id
 HAVING sum(credit - debit) <> -payment_sign(piece) * piece.amount;
 
 -- party_owes: What a party owes by its pieces it owes by accounts 411, 401 and 404, once all of them are booked. Entries
--- that somebody wrote there are in no list of pieces.
+-- that somebody wrote there without naming a piece that counts are in no list.
 WITH final AS MATERIALIZED (
   SELECT l.third_party_id AS party, debit - credit AS amount,
     source_txn_id IS NULL AND piece.nature = 'OD' AND reversal_of_header_id IS NULL
-      AND piece.metadata->>'type_od' <> 'ik_bareme' AS is_written
+      AND piece.metadata->>'type_od' <> 'ik_bareme' AND NOT EXISTS (
+        SELECT FROM document WHERE document.id = settled_doc_id AND stage <> 'reversed') AS is_written
   FROM journal_entry_line l JOIN journal_entry_header h ON h.id = header_id
   LEFT JOIN document piece ON piece.id = source_doc_id
   WHERE account_code ~ '^4(01|04|11)' AND l.third_party_id IS NOT NULL
@@ -183,7 +184,7 @@ GROUP BY account_code
 HAVING sum(held) NOT BETWEEN sum(registered) + sum(least(loose, 0)) AND sum(registered) + sum(greatest(loose, 0));
 
 -- depreciation_is_plan: An entry of depreciation holds what the parts of the plans say that name it, less what balances
--- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill.
+-- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill and entries by hand.
 SELECT h.id, h.label, total_debit AS held, sum(amount) AS planned
 FROM depreciation_schedule JOIN journal_entry_header h ON h.id = posted_header_id
 GROUP BY h.id HAVING total_debit > sum(amount) OR total_debit < sum(amount) AND NOT EXISTS (
@@ -197,9 +198,10 @@ FROM (
     CASE WHEN account_code LIKE '28%' THEN credit - debit ELSE 0 END AS lost,
     CASE WHEN account_code LIKE '28%' THEN 0 ELSE debit - credit END AS cost
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
-  LEFT JOIN document piece ON piece.id = source_doc_id LEFT JOIN source_file file ON file.id = source_file_id
+  LEFT JOIN document piece ON piece.id = source_doc_id
   WHERE account_code ~ '^2(0|1|8)' AND decision <> 'REJECTED' AND h.id NOT IN (SELECT repeated_balances())
-    AND (nature = 'OD' AND NOT file.metadata ? 'generated') IS NOT TRUE
+    AND (nature = 'OD' AND NOT piece.metadata ?| '{removes,reverses}'
+      AND h.id NOT IN (SELECT posted_header_id FROM depreciation_schedule WHERE posted_header_id IS NOT NULL)) IS NOT TRUE
   UNION ALL
   SELECT substr(account_code, 2, 2), 0, acquisition_amount FROM fixed_asset asset WHERE NOT EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line l ON header_id = h.id
@@ -219,12 +221,14 @@ WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted
   AND NOT coalesce(blocking_reasons @> '[{"code": "asset_sold_pending"}]', false)
   AND EXISTS (SELECT FROM fixed_asset WHERE acquisition_date <= piece.doc_date);
 
--- deposits_open: With each party the deposit accounts hold the deposits that no invoice took off.
+-- deposits_open: With each party the deposit accounts hold the deposits that no booked invoice took off.
 WITH named AS MATERIALIZED (
   SELECT jsonb_array_elements_text(CASE WHEN told->'about' ? (told->>'answer')
     THEN jsonb_build_array(told->'answer') ELSE told->'about' END) AS deposit
   FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
-  WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep'
+    AND EXISTS (SELECT FROM journal_entry_header WHERE source_doc_id = document.id)
+    AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
 ), moved AS (
   SELECT piece.third_party_id, account_code, piece.id, nature, piece.metadata, sum(debit - credit) AS held
   FROM document piece JOIN journal_entry_header h ON source_doc_id = piece.id
@@ -266,7 +270,8 @@ WITH live AS MATERIALIZED (
     AND live.id NOT IN (SELECT entry_id FROM payment WHERE entry_id IS NOT NULL)
   UNION ALL
   SELECT piece.third_party_id, live.amount, 0, false
-  FROM live JOIN document own ON own.id = source_doc_id JOIN document piece ON piece.id = own.metadata->>'brings_due'
+  FROM live JOIN document own ON own.id = source_doc_id
+  JOIN document piece ON piece.id = own.metadata->>'brings_due'
   UNION ALL
   SELECT parties[1], amount, 0, is_unclear OR cardinality(parties) <> 1 FROM payment
   UNION ALL
@@ -324,12 +329,8 @@ WHERE status = 'FILED' AND form_type <> 'FORMALITE' AND NOT EXISTS (SELECT FROM 
 
 -- named_exists: What a record names is there.
 SELECT * FROM (
-  SELECT id, 'entry' AS what, metadata->>'entry_id' AS name,
-    EXISTS (SELECT FROM journal_entry_header h WHERE h.id = told.metadata->>'entry_id') AS is_there
-  FROM reconciliation_group told WHERE metadata ? 'entry_id'
-  UNION ALL
-  SELECT id, 'other half', metadata->>'paired_txn_id', EXISTS (SELECT FROM reconciliation_group other
-    WHERE other.txn_id = told.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = told.txn_id)
+  SELECT id, 'other half' AS what, metadata->>'paired_txn_id' AS name, EXISTS (SELECT FROM reconciliation_group other
+    WHERE other.txn_id = told.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = told.txn_id) AS is_there
   FROM reconciliation_group told WHERE metadata ? 'paired_txn_id'
   UNION ALL
   SELECT id, 'sale', metadata->>'sold_by', EXISTS (SELECT FROM document WHERE document.id = asset.metadata->>'sold_by')

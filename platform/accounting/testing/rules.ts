@@ -16,7 +16,6 @@ export interface BrokenRule extends Rule {
 const suspended: Readonly<Record<string, string>> = {
   deposit_once: "a supplier's deposit keeps its VAT when its bill is passed on to a client",
   deposits_open: "the same",
-  party_owes: "a debt of the opening balances stays in the lists until its payment is approved",
 };
 
 export const rules: readonly Rule[] = readFileSync(new URL("rules.sql", import.meta.url), "utf8")
