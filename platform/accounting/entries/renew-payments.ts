@@ -253,7 +253,11 @@ export async function renewOutsideBank(
   );
   const items = piece && work.isDue(piece) && paymentItems(settlement, amount, work);
   if (!items) {
-    if (stored) await removePending(tx, [stored]);
+    if (!stored) return;
+    await removePending(tx, [stored]);
+    await tx.run("UPDATE reconciliation_group SET metadata = metadata - 'entry_id' WHERE id = $1", [
+      group_id,
+    ]);
     return;
   }
   const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
