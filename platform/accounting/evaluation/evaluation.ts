@@ -28,7 +28,7 @@ export async function evaluate(
   await evaluateTouched(tx, asked, read);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
-  // Statements bring and take movements only when they are read, and other pieces rest on those.
+  // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
   const moved = changes.filter(
     (change) =>
       (changesMovement(change) ||

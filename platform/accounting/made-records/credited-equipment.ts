@@ -39,8 +39,8 @@ interface CreditNote {
 }
 
 /**
- * What a credit note takes off the account of equipment comes off its price in the register too, and what was sent
- * back as a whole leaves it. It names that equipment: somebody was asked, or nothing else of its supplier stands there.
+ * A press of 6 000 on which its supplier gives 500 back stands in the register for 5 500, and leaves it once all 6 000
+ * are credited. Of two laptops of 1 500 from one shop goes the one that somebody named when he was asked.
  */
 export async function followCreditNotes(
   tx: Transaction,

@@ -47,7 +47,7 @@ async function withDeposits(tx: Transaction): Promise<Correction[]> {
   }));
 }
 
-/** Where pieces rest on what may go with a reading. */
+/** Records that may go with the piece that told them. Others that rest on one are examined once more. */
 export const leftovers: readonly string[] = [
   "bank_account",
   "commitment",
@@ -56,7 +56,10 @@ export const leftovers: readonly string[] = [
   "third_party",
 ];
 
-/** What a reading made goes with it: tells whether anything did. */
+/**
+ * The record of a supplier goes with his only bill, be it deleted or read as somebody else's, and so do contracts,
+ * equipment and bank accounts. Tells whether anything went.
+ */
 export async function clearLeftovers(
   tx: Transaction,
   changes: readonly RowChange[],

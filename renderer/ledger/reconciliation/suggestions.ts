@@ -258,7 +258,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
       .filter((piece) => !isInstalment(piece))
-      // Rather a part of a larger one than more than a smaller one, and rather of one that was there.
+      // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(suggestPiece),
     ...till.map(suggestPiece),
@@ -267,7 +267,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...pieces
       .filter((piece) => piece.open === 0 && named.has(piece))
       .filter((piece) => !isAlong(piece) || !isSeries(piece))
-      // A part of a piece is hardly given back while an open one has just this amount.
+      // While an invoice of 100 is open, 100 are hardly for one of 250 that is paid already.
       .filter(({ paid }) => !isExpected || paid === moved)
       .map(suggestPiece),
   ].slice(0, 3);

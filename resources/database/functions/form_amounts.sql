@@ -62,8 +62,8 @@ LANGUAGE sql STABLE AS $$
       sum(debits) AS debits, sum(credits) AS credits
     FROM held GROUP BY account_code
     UNION ALL
-    -- VAT that no return has settled yet will be one debt or one claim with what was paid and carried:
-    -- the balance sheet tells it so already, and goes off both sides by what stands on both.
+    -- VAT that no return has settled yet will be one debt or one claim: of 200 collected and 50 to deduct 150 will
+    -- be owed. The balance sheet says so already, with 50 less on both sides.
     SELECT '445', 0, 0, 0, greatest(sum(balance), 0) - sum(greatest(balance, 0)),
       greatest(-sum(balance), 0) - sum(greatest(-balance, 0)), 0, 0
     FROM held WHERE is_undeclared OR account_code ~ '^445(51|67|81)'

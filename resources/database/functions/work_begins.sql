@@ -1,5 +1,5 @@
--- The first exercise in which anything happened here, if only that the company was made: an older one stands
--- there for the calendar only, and whether somebody else kept it is asked before anything is late in it.
+-- The day from which work can be late here. A company of 2019 that came here in 2026 begins with 2026, or with 2024
+-- once a piece of that year is here. Older exercises only stand in the calendar, until the owner says who kept them.
 CREATE FUNCTION work_begins() RETURNS date LANGUAGE sql STABLE AS $$
   SELECT greatest(public.books_begin(), coalesce(min(start_date),
     -- Where somebody else finishes today's exercise, the work begins with the next.
