@@ -1,11 +1,12 @@
 import { Match, Show, Switch } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { leftAfter, type Movement } from "./counterparts";
-import { BOOKS_SQL, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
+import { booksSql, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
 import {
   kindOf,
   refundsIn,
@@ -30,7 +31,7 @@ export function MovementRemarks(props: {
   const dialog = useDialog();
   const { movement } = props;
   const unfinished = database.rows(unfinishedPiecesSql(movement));
-  const books = database.rows(BOOKS_SQL);
+  const books = database.rows(booksSql(movement.operation_date ?? todayIso()));
   const told = () => props.lines.filter(({ choice }) => choice);
   const refunds = () => refundsIn(props.kinds, props.lines);
   const isLoan = () =>

@@ -199,9 +199,9 @@ export const MANAGERS_SQL = sql<Manager>`SELECT person->>'full_name' AS name FRO
 export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
 
 /** What remarks on a movement go by. */
-export const BOOKS_SQL = sql<{
-  /** The usual one of today's sales. */
+export const booksSql = (day: string) => sql<{
+  /** The usual one of that day's sales. */
   readonly vat_rate: number;
   readonly has_loan_table: boolean;
-}>`SELECT CASE WHEN charges_vat(current_date) THEN usual_vat_rate()::float8 ELSE 0 END AS vat_rate,
+}>`SELECT CASE WHEN charges_vat('${day}') THEN usual_vat_rate()::float8 ELSE 0 END AS vat_rate,
     EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table`;

@@ -1,17 +1,22 @@
 import { expect, test } from "vitest";
 import { invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
-test("what a client paid is billed, as a deposit where the bank says so, to the cent of what came in", () => {
+test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([
     true,
     true,
     false,
   ]);
-  expect(invoiceFor({ amount: 120, label: "VIR LEA FOURNEL COURS" }, 20)).toMatchObject({
+  const operation_date = "2026-10-02";
+  const lesson = { amount: 120, label: "VIR LEA FOURNEL COURS", operation_date };
+  expect(invoiceFor(lesson, 20)).toMatchObject({
+    issue_date: operation_date,
     is_deposit: false,
     lines: [{ unit_price: 100 }],
   });
-  expect(invoiceFor({ amount: 500, label: "VIR LE PHARE ACOMPTE 30%" }, 20)).toMatchObject({
+  expect(
+    invoiceFor({ amount: 500, label: "VIR LE PHARE ACOMPTE 30%", operation_date }, 20),
+  ).toMatchObject({
     is_deposit: true,
     is_paid: true,
     lines: [{ unit_price: 416.6667, vat_rate: 20 }],

@@ -37,12 +37,14 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
 
 /** What the form of the invoice begins with that a client's payment asks for. */
 export function invoiceFor(
-  { amount, label }: Pick<Movement, "amount" | "label">,
+  { amount, label, operation_date }: Pick<Movement, "amount" | "label" | "operation_date">,
   vat_rate: number,
 ): Fields {
   const unit_price = Number((amount / (1 + vat_rate / 100)).toFixed(4));
   const is_deposit = saysAdvance(label);
   return {
+    // Its VAT is due in the month of the payment, however late it is billed.
+    issue_date: operation_date ?? undefined,
     is_deposit,
     is_paid: true,
     lines: [{ description: is_deposit ? "Acompte" : "", quantity: 1, unit_price, vat_rate }],
