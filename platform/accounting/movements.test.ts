@@ -124,7 +124,7 @@ const ofAnyone: readonly Movement[] = [
   ["VIR DOMMAGES ET INTERETS MERLE", "+", "dommages, indemnité", "produit_exceptionnel", "778"],
   ["VIR MERLE FRAIS DE RECOUVREMENT …", "-", "retard", "charges_exceptionnelles", "678"],
   ["VIR MERLE RETARD …", "+", "retard, indemnité", "produit_exceptionnel", "778"],
-  ["VIR LES AMIS …", "+", "don", "produit_exceptionnel", "778"],
+  ["VIR LEA PETIT BON CADEAU", "+", "bon cadeau, cadeau", "bons_cadeaux", "4197"],
   [
     "VIR GARAGE LENOIR VOITURE …",
     "+",
@@ -138,8 +138,10 @@ const ofAnyone: readonly Movement[] = [
   ["PRLV DGFIP OSS TVA", "-", "guichet unique", "tva_guichet_unique", "44578"],
   ["PRLV DGFIP CFE", "-", "cfe, impôt", "prelevement_obligatoire", "447"],
   ["PRLV DGFIP TAXE FONCIERE", "-", "taxe foncière, impôt", "prelevement_obligatoire", "447"],
-  ["PRLV DGFIP SAISIE …", "-", "saisie", "prelevement_obligatoire", "447"],
-  ["PRLV TAXE DE SEJOUR …", "-", "séjour", "prelevement_obligatoire", "447"],
+  ["PRLV DGFIP SAISIE CFE", "-", "saisie", "prelevement_obligatoire", "447"],
+  ["PRLV DGFIP SAISIE TVA", "-", "saisie", "tva_paiement", "44551"],
+  ["PRLV DGFIP SATD …", "-", "saisie", "amende", "6582"],
+  ["PRLV MAIRIE TAXE DE SEJOUR", "-", "séjour", "taxe_sejour", "447"],
   ["CB AMENDE.GOUV", "-", "amende, PV", "amende", "6582"],
   ["PRLV DGFIP MAJORATION TVA", "-", "majoration, pénalité, retard", "amende", "6582"],
 ];
@@ -173,6 +175,13 @@ const ofCompanies: readonly Movement[] = [
     "425",
   ],
   ["VIR TRESOR SAISIE MERCIER …", "-", "saisie", "avances_acomptes_personnel", "425"],
+  [
+    "VIR JULIE MERCIER INTERESSEMENT",
+    "-",
+    "participation, intéressement",
+    "participation_salaries",
+    "424",
+  ],
   ["PRLV URSSAF", "-", "urssaf, charges sociales", "urssaf", "431"],
   ["PRLV AGIRC ARRCO", "-", "retraite", "urssaf", "431"],
   ["PRLV PREVOYANCE", "-", "prévoyance", "urssaf", "431"],
@@ -208,6 +217,11 @@ const ofSoleTraders: readonly Movement[] = [
   ["PRLV URSSAF", "-", "urssaf, cotisations", "urssaf", "646"],
   ["VIR CPAM IJ", "+", "arrêt maladie", "indemnites_journalieres", "758"],
   ["RETRAIT DAB", "-", "retrait, personnel", "depense_personnelle_associe", "108"],
+];
+
+const ofAssociations: readonly Movement[] = [
+  ["VIR MARTIN ADHESION", "+", "cotisation, adhésion", "cotisations_adherents", "7561"],
+  ["VIR LES AMIS DON", "+", "don", "dons_recus", "7541"],
 ];
 
 async function openCompany(form: string, regime_imposition: string): Promise<Bookkeeping> {
@@ -254,6 +268,7 @@ async function bringMovements(
 test.each([
   ["SARL", "IS", ofCompanies],
   ["Entrepreneur individuel", "IR", ofSoleTraders],
+  ["Association", "IS", ofAssociations],
 ])("the owner of a company (%s) finds what each movement was", async (form, tax, own) => {
   const desk = await openCompany(form, tax);
   try {
@@ -343,6 +358,11 @@ const withPapers: readonly Paid[] = [
   ["VIR LICENCES ET BREVETS", "-", "redevances", "651", "401"],
   ["VIR CONFRERE PAGES", "-", "retrocession", "6226", "401"],
   ["VIR EMBALLAGES CARTON PLUS", "-", "achat_autres_approvisionnements", "602", "401"],
+  ["VIR MESSAGERIES BERTIN", "-", "transport_marchandises", "624", "401"],
+  ["PRLV BUREAU DES DOUANES", "-", "droits_douane", "608", "401"],
+  ["PRLV LOCAM PREMIER LOYER MAJORE", "-", "location_materiel", "6135", "401"],
+  ["REMB CB MADAME ARNAUD", "-", "vente_marchandises", "707", "411"],
+  ["VIR FOURNITURES GIRARD AVOIR", "+", "achat_marchandises", "607", "401"],
   ["VIR MAIRIE DE SETE", "+", "prestation_services", "706", "411"],
   ["VIR EPICERIE GARNIER", "+", "vente_marchandises", "707", "411"],
   ["VIR RESIDENCE DU PARC", "+", "travaux", "704", "411"],
@@ -377,16 +397,18 @@ test("what has its paper is paid by it, by name and amount", async () => {
   const desk = await openCompany("SARL", "IS");
   try {
     const us = { nom: "Atelier Lumen" };
-    for (const [index, [text, way, accounting_category]] of withPapers.entries()) {
+    for (const [index, [text, way, accounting_category, , debt]] of withPapers.entries()) {
       const ttc = 100 + index;
       const montant_ht = Number((ttc / 1.2).toFixed(2));
       const party = { nom: text.replace(/^\w+ /, "") };
-      await desk.bring(way === "-" ? "FACTURE_FOURNISSEUR" : "FACTURE_CLIENT", {
+      const isSale = debt === "411";
+      const isCredit = isSale === (way === "-");
+      await desk.bring(`${isCredit ? "AVOIR" : "FACTURE"}_${isSale ? "CLIENT" : "FOURNISSEUR"}`, {
         numero_facture: text.replaceAll(" ", "-"),
         date_facture: `${desk.year}-03-12`,
         accounting_category,
         montants: { ttc, has_taxes: true, detail_ht: [{ montant_ht, taux_tva: "20.00" }] },
-        ...(way === "-" ? { sender: party, receiver: us } : { sender: us, receiver: party }),
+        ...(isSale ? { sender: us, receiver: party } : { sender: party, receiver: us }),
       });
     }
     const movements = await bringMovements(desk, withPapers);
@@ -405,6 +427,58 @@ test("what has its paper is paid by it, by name and amount", async () => {
       came.push([movement.label, way, piece?.category, piece?.account, debt]);
     }
     expect(came).toEqual(withPapers);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+test("money for an invoice that was given up finds it, and counts once the loss is taken back", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    const invoice = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: "V-1",
+      date_facture: `${desk.year}-02-02`,
+      accounting_category: "vente_marchandises",
+      montants: { ttc: 480, has_taxes: true, detail_ht: [{ montant_ht: 400, taux_tva: "20.00" }] },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Garage Petit" },
+    });
+    await desk.approve(invoice);
+    const { id: loss } = await desk.done("od_manual_action", "CREATE", {
+      type_od: "autre",
+      date_piece: `${desk.year}-02-27`,
+      libelle: "Créance perdue",
+      justification: "Liquidation du client",
+      lignes: [
+        { compte: "654", debit: 400 },
+        { compte: "44571", debit: 80 },
+        { compte: "411", credit: 480, document_id: invoice },
+      ],
+    });
+    await desk.approve(String(loss));
+    const [movement] = await bringMovements(desk, [["VIR MANDATAIRE GARAGE PETIT", "+"]]);
+    if (!movement) throw new Error("No movement");
+    const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+    const [offered] = suggestionsFor({ pieces }, movement);
+    expect(offered?.description).toContain("Soldée par une écriture");
+    const items = counterpartItems(offered?.lines ?? [], pieces);
+    const params = { txn_id: movement.id, justification: "Relevé", items };
+    await desk.done("reconciliation_action", "CREATE_GROUP", params);
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+      document_id: loss,
+      date_piece: `${desk.year}-03-20`,
+    });
+    const balances = await desk.books.rows<{ account: string; amount: number }>(
+      `SELECT account_code AS account, sum(credit - debit)::float8 AS amount FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id WHERE decision <> 'REJECTED'
+       GROUP BY 1 HAVING sum(credit - debit) <> 0 ORDER BY 1`,
+    );
+    expect(balances.map(({ account, amount }) => [account, amount])).toEqual([
+      ["411", -380],
+      ["44571", 80],
+      ["512", -100],
+      ["707", 400],
+    ]);
   } finally {
     await desk.books.close();
   }
@@ -484,6 +558,8 @@ test.each([
       wageAdvance: await proposed("caisse avance salaire"),
       discountGiven: await proposed("escompte client"),
       discountGot: await proposed("escompte fournisseur"),
+      voucherUsed: await proposed("bon cadeau"),
+      profitShared: await proposed("participation"),
     }).toEqual({
       taken: `${owner} / 530`,
       broughtIn: `530 / ${owner}`,
@@ -492,6 +568,8 @@ test.each([
       wageAdvance: "425 / 530",
       discountGiven: "665 / 411",
       discountGot: "401 / 765",
+      voucherUsed: "4197 / 411",
+      profitShared: "691 / 424",
     });
   } finally {
     await desk.books.close();

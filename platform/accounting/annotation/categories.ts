@@ -89,6 +89,8 @@ export const entryKinds = [
   "caisse_excedent",
   "escompte_accorde",
   "escompte_obtenu",
+  "bon_cadeau_utilise",
+  "participation",
   "subvention_part",
   "reclassement",
   "cloture_resultat",

@@ -152,8 +152,8 @@ async function inChart<Line extends { readonly compte: string }>(
 
 /** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
 function allOf(account: string): string | null {
-  // Accruals (408, 418) are taken back as a whole, and never paid.
-  if (!/^4[01](?!8)/.test(account)) return null;
+  // Accruals (408, 418) are taken back as a whole, and never paid; vouchers (4197) are whose who bears them.
+  if (!/^4[01](?!8|97)/.test(account)) return null;
   return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
 }
 

@@ -107,6 +107,24 @@ test("a discount ends what a payment left open, and no VAT of it is declared", a
   ]);
 });
 
+test("a voucher that pays for a service makes its VAT due", async () => {
+  const work = await sale("B-1", 50, "prestation_services");
+  const lines = [
+    { compte: "4197", debit: 60 },
+    { compte: "411", credit: 60, document_id: work },
+  ];
+  const written = await desk.done("od_manual_action", "CREATE", entry(lines));
+  expect(written.to_check).toEqual([
+    expect.stringContaining("du compte 4458 (débit) au compte 44571"),
+  ]);
+  const due = [
+    { compte: "4458", debit: 10 },
+    { compte: "44571", credit: 10 },
+  ];
+  const whole = { ...entry([...lines, ...due]), id: written.id };
+  expect((await desk.done("od_manual_action", "UPDATE", whole)).to_check).toBeUndefined();
+});
+
 test.each<[string, object, string]>([
   ["more than is left of it", { credit: 130 }, "il ne reste que 120,00"],
   ["on the account of a supplier", { compte: "401" }, "se solde sur le compte 411"],

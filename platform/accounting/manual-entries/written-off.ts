@@ -123,13 +123,18 @@ function endedOf(lines: readonly GivenLine[], debt: Debt): Cents {
   return debt.sign > 0 ? negate(debited) : debited;
 }
 
-/** VAT that no return has counted yet can't be taken off one. */
+/** VAT that no return has counted yet can't be taken off one; a voucher (4197) is a payment, which makes it due. */
 export function waitingVatRemark(
   lines: readonly GivenLine[],
   debts: readonly Debt[],
 ): string | undefined {
   const waiting = debts.find(({ waits }) => waits);
   const declared = lines.find(({ compte }) => /^445[67]/.test(compte));
+  if (waiting && lines.some(({ compte }) => compte.startsWith("4197"))) {
+    return lines.some(({ compte }) => compte === accounts.vatWaiting)
+      ? undefined
+      : `La TVA de ${waiting.name} est due avec ce bon\u00a0: passez sa part du compte ${accounts.vatWaiting} (débit) au compte ${accounts.vatCollected} (crédit).`;
+  }
   return (
     waiting &&
     declared &&

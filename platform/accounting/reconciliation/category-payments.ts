@@ -36,7 +36,7 @@ const levies = [
     "pas_salaries",
     "prelevement_obligatoire",
   ],
-  ...["tva_paiement", "urssaf"],
+  ...["taxe_sejour", "tva_paiement", "urssaf"],
 ];
 
 const privateSpending = "depense_personnelle_associe";

@@ -12,6 +12,10 @@ const meanings: Readonly<Record<string, string>> = {
   retrait_especes: "Mis en caisse, pour des achats payés en espèces",
   immo_depot_caution: "Versé par vous en garantie d’un bail ou d’un prêt, ou rendu",
   depot_garantie_recu: "Versé par un locataire ou un client, ou que vous lui rendez",
+  bons_cadeaux:
+    "Taxés à leur usage, par une opération diverse\u00a0; si tout se vend au même taux, faites une facture d’acompte",
+  taxe_sejour: "Reversée à la commune, sur ce que vos clients ont payé",
+  participation_salaries: "Une opération diverse en fait une charge de l’exercice",
   immo_pret: "À un salarié ou à une autre personne, ou son remboursement",
   avance_groupe: "Versée à une société sœur ou reçue d’elle, ou son remboursement",
   avance_remboursable: "D’un organisme public, ou son remboursement",
@@ -64,6 +68,9 @@ const betweenPartners: ReadonlySet<string> = new Set([
   "dividendes_verses",
 ]);
 
+/** What only an association gets: from a company's customers it would be a sale. */
+const ofMembers: ReadonlySet<string> = new Set(["cotisations_adherents", "dons_recus"]);
+
 /** A president's pay is no charge by itself, as a manager's is. */
 const employedManagersPay: Readonly<Record<string, string>> = {
   remuneration_gerant: "Salaire net du dirigeant\u00a0: son bulletin de paie en fait une charge",
@@ -84,7 +91,10 @@ const formerWages = `
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */
 const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   apport_associe: "IN",
+  bons_cadeaux: "IN",
+  cotisations_adherents: "IN",
   depot_especes: "IN",
+  dons_recus: "IN",
   gain_change: "IN",
   indemnite_assurance: "IN",
   indemnites_journalieres: "IN",
@@ -101,10 +111,12 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   depense_personnelle_associe: "OUT",
   dividendes_verses: "OUT",
   loyer: "OUT",
+  participation_salaries: "OUT",
   remboursement_cca: "OUT",
   remuneration_gerant: "OUT",
   retrait_especes: "OUT",
   salaires_net: "OUT",
+  taxe_sejour: "OUT",
   tva_paiement: "OUT",
 };
 
@@ -118,12 +130,19 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   );
   const company = await loadCompany(tx);
   const soleTrader = company?.soleTrader ?? false;
-  const known = categories.filter(({ category }) => !soleTrader || !betweenPartners.has(category));
-  const vat = await tx.first<{ charged: boolean }>("SELECT charges_vat(current_date) AS charged");
+  const today = await tx.first<{ charged: boolean; association: boolean }>(
+    `SELECT charges_vat(current_date) AS charged, legal_form = 'Association' AS association
+     FROM settings_on(current_date)`,
+  );
+  const known = categories.filter(
+    ({ category }) =>
+      !(soleTrader && betweenPartners.has(category)) &&
+      !(ofMembers.has(category) && !today?.association),
+  );
   return known.map(({ category, label }) => {
     const own = soleTrader && soleTradersCategories[category];
     const side = sides[category];
-    const sold = vat?.charged ? soldWithoutVat : soldEquipment;
+    const sold = today?.charged ? soldWithoutVat : soldEquipment;
     const meaning =
       (category === "vente_immobilisation" ? sold : meanings[category]) ??
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??

@@ -91,6 +91,9 @@ function whatIsOdd(
   if (account.startsWith("457") && amount > 0) {
     return `${size} de dividendes payés sans la décision qui les distribue`;
   }
+  if (account.startsWith("424") && amount > 0) {
+    return `${size} de participation payés sans l’écriture qui en fait une charge`;
+  }
   // Its final invoice takes a deposit off: until then it is no turnover.
   if (account.startsWith("4191") && amount < 0) {
     return `${size} d’acomptes de clients, qu’aucune facture finale ne déduit`;

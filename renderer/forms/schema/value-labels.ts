@@ -165,6 +165,8 @@ export const valueLabels: Readonly<Record<string, string>> = {
   caisse_excedent: "Écart de caisse : excédent",
   escompte_accorde: "Escompte accordé",
   escompte_obtenu: "Escompte obtenu",
+  bon_cadeau_utilise: "Bon cadeau utilisé",
+  participation: "Participation des salariés",
   subvention_part: "Part de subvention",
   reclassement: "Reclassement",
   cloture_resultat: "Clôture du résultat",

@@ -54,8 +54,10 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   immo_participation: /^(?=.*\bcapital\b).*\b(filiale|souscription|liberation)\b/,
   charges_exceptionnelles: /\bdommages\b|\bprud ?hommes?\b/,
   subvention_exploitation: /^(?=.*\btrop percu\b).*\b(aides?|subventions?)\b/,
-  // Leased equipment bears VAT, which only its bill tells.
-  loyer: /^(?!.*\b(credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
+  // Leased equipment bears VAT, which only its bill tells; its first rent is often a raised one.
+  loyer: /^(?!.*\b(major\w*|credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
+  participation_salaries: /\b(interessement|epargne salariale)\b/,
+  taxe_sejour: /\btaxe (de )?sejour\b/,
   retrait_especes: /\b(retraits?|dab|especes)\b/,
   // Cash is taken for the till, or for oneself, unless the text says so.
   depense_personnelle_associe: /^(?!.*\bcaisse\b).*\b(retraits?|dab)\b/,
@@ -64,7 +66,10 @@ const paidWords: Readonly<Record<string, RegExp>> = {
 /** And when money comes in. */
 const receivedWords: Readonly<Record<string, RegExp>> = {
   apport_associe: /\bcapital\b/,
+  bons_cadeaux: /\bbons? cadeaux?\b/,
+  cotisations_adherents: /\b(cotis\w*|adhesions?)\b/,
   depot_especes: /\bespeces\b/,
+  dons_recus: /\bdons?\b/,
   immo_pret: /^(?=.*\bremb\w*\b).*\b(pret|emprunt)\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   indemnite_assurance: /\b(indemnisations?|sinistres?)\b/,

@@ -67,8 +67,12 @@ export function pieceChoice(
   };
 }
 
-function stateOf({ is_overpaid, open }: PayablePiece, effect: ReturnType<typeof effectOf>) {
+function stateOf(
+  { is_overpaid, is_given_up, open }: PayablePiece,
+  effect: ReturnType<typeof effectOf>,
+) {
   if (is_overpaid) return "réglée en trop";
+  if (is_given_up) return "soldée par une écriture";
   if (open === 0) return "déjà réglée";
   if (effect === "refund") return "réglée en partie";
   return effect ? undefined : "à déduire";
@@ -140,28 +144,32 @@ export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "a
 /** What movements without piece are looked for by, besides the name of their category. */
 const otherWords: Readonly<Record<string, string>> = {
   affacturage: "affacturage cession créances",
-  amende: "PV contravention radar stationnement pénalité majoration intérêts de retard",
+  amende: "PV contravention radar stationnement pénalité majoration intérêts de retard saisie",
   avance_groupe: "groupe holding filiale trésorerie prêt",
   avance_remboursable: "BPI région prêt aide",
   avances_acomptes_personnel: "salarié salaire avis à tiers",
+  bons_cadeaux: "chèque carte avoir",
   capital_rendu: "boni solde associé",
   charges_exceptionnelles: "prud'hommes litige retard pénalité frais de recouvrement",
   concours_bancaires_courants: "Dailly escompte découvert",
+  cotisations_adherents: "adhésion membre association",
   depense_personnelle_associe: `privé privée perso compte courant courses erreur achat personnel
     impôt sur le revenu`,
   depot_especes: "caisse liquide",
   depot_garantie_recu: "caution loyer",
   dividendes_verses: "PFU prélèvements sociaux obligatoires associé bénéfice distribution",
+  dons_recus: "générosité mécénat association",
   emprunt_versement: "crédit mensualité capital",
   gerant_securite_sociale: "Madelin retraite prévoyance mutuelle dirigeant",
   immo_autres_creances_immobilisees: "épargne compte à terme",
   immo_autres_titres: "parts sociales banque valeurs mobilières",
   immo_depot_caution: "fonds de garantie",
   immo_participation: "actions parts sociales",
-  impot_benefice: "IS impôt sur les sociétés acompte",
+  impot_benefice: "IS impôt sur les sociétés acompte saisie",
   indemnite_assurance: "sinistre dommage indemnisation",
   indemnites_journalieres: "arrêt maladie maternité IJ CPAM",
-  prelevement_obligatoire: "impôts saisie administrative taxe de séjour",
+  participation_salaries: "intéressement épargne salariale prime",
+  prelevement_obligatoire: "impôts saisie administrative",
   produit_exceptionnel: `don indemnité dommages et intérêts retard litige créance perte prestation
     honoraires`,
   produits_cession_vmp: "actions vente",
@@ -172,7 +180,9 @@ const otherWords: Readonly<Record<string, string>> = {
     terminal TPE`,
   subvention_exploitation: "aide prime trop-perçu OPCO formation",
   subvention_investissement: "aide",
-  urssaf: "charges sociales caisse mutuelle",
+  taxe_sejour: "mairie commune",
+  tva_paiement: "saisie",
+  urssaf: "charges sociales caisse mutuelle saisie",
   vente_immobilisation: "vente matériel véhicule",
   versement_cca: "apport compte courant d'associé avance",
   virement_par_erreur: "trop-perçu remboursement",

@@ -36,6 +36,10 @@ export function MovementRemarks(props: {
   const refunds = () => refundsIn(props.kinds, props.lines);
   const isLoan = () =>
     movement.amount < 0 && told().length === 1 && told()[0]?.choice === "emprunt_versement";
+  const isGivenUp = () =>
+    props.pieces?.some(
+      ({ id, is_given_up }) => is_given_up && told().some(({ choice }) => choice === id),
+    );
   const isOpen = () =>
     told().length > 0 && restOf(props.kinds, props.lines, Math.abs(movement.amount)) > 0;
   const place = () =>
@@ -94,7 +98,13 @@ export function MovementRemarks(props: {
           {refundText(leftAfter(refunds(), props.pieces ?? [], props.group), movement.amount)}{" "}
           {movement.amount > 0
             ? "Si l’achat est annulé, ajoutez l’avoir du fournisseur."
-            : "Si la vente est annulée, contrepassez ensuite sa facture."}
+            : "Si la vente est annulée, contrepassez ensuite sa facture ; pour une partie, rapprochez plutôt son avoir."}
+        </small>
+      </Show>
+      <Show when={isGivenUp()}>
+        <small>
+          Une écriture l'avait soldée sans paiement, comme une perte ou un escompte. Contrepassez-la
+          aussi : sa TVA est due de nouveau.
         </small>
       </Show>
       <Show when={isOpen()}>

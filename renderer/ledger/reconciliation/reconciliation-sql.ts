@@ -66,6 +66,8 @@ export interface PayablePiece {
   /** What is open has to come back. */
   readonly is_overpaid: boolean;
   readonly is_foreign: boolean;
+  /** An entry ended it, as a lost debt or a discount: money that comes now belongs to what it gave up. */
+  readonly is_given_up?: boolean;
   /** 1 when money comes in for it, -1 when it goes out. */
   readonly sign: number;
   /** Ids of the items that settle it. */
@@ -98,6 +100,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END AS paid,
     coalesce(left_to_pay < 0, false) AS is_overpaid,
     document.original_currency IS NOT NULL AS is_foreign,
+    left_to_pay = 0 AND document.id IN (SELECT doc_id FROM v_given_up) AS is_given_up,
     payment_sign(document) * CASE WHEN left_to_pay < 0 THEN -1 ELSE 1 END AS sign,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id) AS items
   FROM document
@@ -107,13 +110,14 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
     AND (left_to_pay > 0
       OR left_to_pay = 0
-        AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike))
+        AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike)
+          OR payment_sign(document) * ${amount} > 0 AND document.id IN (SELECT doc_id FROM v_given_up))
       OR payment_sign(document) * ${amount} < 0
         AND (left_to_pay < 0 OR document.amount > ${Math.abs(amount)})
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT concat_ws(' ', document.id, party.id, account), document.nature, document.doc_date::text, party.name,
-    'Balance d’ouverture', NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false,
+    'Balance d’ouverture', NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false, false,
     sign(debt.owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
   FROM document
@@ -148,7 +152,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
   SELECT concat_ws(' ', document_id, party.id, account), nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL,
-    abs(open), greatest(abs(owed) - abs(open), 0), false, false, sign(owed)::int,
+    abs(open), greatest(abs(owed) - abs(open), 0), false, false, false, sign(owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document_id)
   FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id

@@ -152,19 +152,26 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const hasPaper = (category: string) =>
     instalments.length > 0 ||
     payable.some((piece) => isExact(piece) && piece.category === category);
+  const stateOf = ({ open, is_given_up }: PayablePiece) => {
+    if (open > 0) return formatAmount(open);
+    return is_given_up ? "Soldée par une écriture" : "Déjà réglée";
+  };
+  const isPaidAgain = (piece: PayablePiece) =>
+    piece.open === 0 && isAlong(piece) && !piece.is_given_up;
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
     description: joined(
       piece.date && formatDate(piece.date),
-      piece.open > 0 ? formatAmount(piece.open) : "Déjà réglée",
-      piece.open === 0 && (isAlong(piece) ? "Payée deux fois ?" : "Remboursement ?"),
+      stateOf(piece),
+      isPaidAgain(piece) && "Payée deux fois ?",
+      piece.open === 0 && !isAlong(piece) && "Remboursement ?",
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
       named.has(piece) && toldWords[numbered.has(piece) ? "number" : "name"],
     ),
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
-    isDoubtful: piece.open === 0 && isAlong(piece),
+    isDoubtful: isPaidAgain(piece),
   });
   /** A bill of each month: what is paid once more has one of its own. */
   const isSeries = ({ party }: PayablePiece) =>

@@ -27,6 +27,8 @@ test.each([
   ["VIR VERS LIVRET", -500, "relevé"],
   ["VIR BUREAUTIQUE AVOIR", 120, "avoir"],
   ["CB STATION U", -60, "ticket"],
+  ["REMB CB CLIENT", -60, "avoir"],
+  ["PRLV DGFIP SATD 0042", -900, "dette"],
   ["VIR LEO ROUX SALAIRE MARS", -1450, "bulletin"],
   ["REMISE CB 0012 TPE", 487.3, "caisse"],
   ["VIR CENTRALE TITRES RESTAURANT", 276.45, "caisse"],

@@ -11,6 +11,13 @@ const saysRefund = (text: string) => /\b(avoirs?|remb\w*)\b/.test(plainText(text
 /** "VIR VERS LIVRET" */
 const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test(plainText(text));
 
+/** "PRLV SATD 0042", "SAISIE ADMINISTRATIVE" */
+const saysSeizure = (text: string) => /\b(saisies?|satd|avis a tiers)\b/.test(plainText(text));
+
+/** "REMB CB CLIENT", "CONTESTATION CARTE": money that a customer gets back. */
+const saysGivenBack = (text: string) =>
+  /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?)\b/.test(plainText(text));
+
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT" */
@@ -26,6 +33,12 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   }
   if (amount < 0 && saysPay(label))
     return "Un salaire\u00a0? Ajoutez son bulletin de paie aux pièces.";
+  if (amount < 0 && saysSeizure(label)) {
+    return "Une saisie sur votre compte\u00a0? Choisissez la dette qu’elle règle\u00a0: TVA, impôt, cotisations, amende...";
+  }
+  if (amount < 0 && saysGivenBack(label)) {
+    return "Un client remboursé\u00a0? Ajoutez son avoir, ou le ticket du remboursement, aux pièces.";
+  }
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
   if (saysRefund(label))
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";

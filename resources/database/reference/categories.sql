@@ -23,6 +23,8 @@ SELECT 'type_od', * FROM (VALUES
   ('caisse_excedent', 'Écart de caisse : excédent', '530', '758'),
   ('escompte_accorde', 'Escompte accordé à un client', '665', '411'),
   ('escompte_obtenu', 'Escompte obtenu d''un fournisseur', '401', '765'),
+  ('bon_cadeau_utilise', 'Bon cadeau utilisé par un client', '4197', '411'),
+  ('participation', 'Participation des salariés', '691', '424'),
   ('subvention_part', 'Subvention d''investissement : part de l''exercice', '139', '747'),
   ('reclassement', 'Reclassement de compte', NULL, NULL),
   ('cloture_resultat', 'Clôture du résultat', NULL, NULL),
