@@ -1,7 +1,10 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Database } from "./core/database";
 import { findFiling } from "./declarations/filing";
 import { formalitySections } from "./declarations/formalities";
+import { applyPlan } from "./periods/plan";
 import { loadSeller } from "./pieces/seller";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
@@ -134,4 +137,73 @@ test.each([
   // Without a day it was so all along.
   await desk.books.done(tool, { siren, [changed]: null });
   expect(await lastYear()).not.toEqual(expected);
+});
+
+/** What an older version left of a change: no word of it but in the history, and all years planned by it. */
+async function forgetFormer(): Promise<void> {
+  const forget = async () => {
+    await desk.books.prepare("UPDATE fiscal_settings SET metadata = metadata - 'former'");
+    await desk.books.prepare("UPDATE period SET metadata = metadata - 'settings'");
+  };
+  await forget();
+  await desk.books.beside(async () => {
+    const database = new Database(desk.books.address);
+    await database.write((tx) => applyPlan(tx));
+    await database.close();
+  });
+  await forget();
+}
+
+async function update(): Promise<void> {
+  const file = "../../resources/database/migrations/0018_settings-of-then.sql";
+  await desk.books.prepare(await readFile(join(import.meta.dirname, file), "utf8"));
+  await desk.books.done("set_database", { dsn: desk.books.address });
+}
+
+test("a year that was filed before an update gets back the settings that it was filed by", async () => {
+  await restart();
+  await desk.books.done(tax, { siren, regime_imposition: "IR" });
+  await desk.approveAll();
+  for (const [table, moment] of [
+    ["audit_action", "action_at"],
+    ["fiscal_settings", "created_at"],
+  ]) {
+    await desk.books.prepare(`UPDATE ${table} SET ${moment} = ${moment} - interval '1 year'`);
+  }
+  const change = async () => {
+    await desk.books.done(tax, { siren, regime_imposition: "IS", caisse_retraite: null });
+    await forgetFormer();
+    return lastYear();
+  };
+  const former = () =>
+    desk.books.rows(
+      `SELECT setting, choice->>'was' AS was, choice->>'until' AS until
+       FROM fiscal_settings, jsonb_each(metadata->'former') AS known (setting, choice) ORDER BY setting`,
+    );
+  const resume = await desk.books.keep();
+  // Nobody knows whether the tax was a mistake: the year stays as it was shown, and the settings ask.
+  const shown = await change();
+  await update();
+  expect(await lastYear()).toEqual(shown);
+  expect(await former()).toEqual([
+    { setting: "caisse_retraite", was: "SSI", until: null },
+    { setting: "regime_imposition", was: "IR", until: null },
+  ]);
+
+  await resume();
+  const [year] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${last}-12-31`],
+  );
+  const form = { period_id: year?.id, form_code: "LIASSE_RSI" };
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  const filed = await lastYear();
+  expect(await change()).not.toEqual(filed);
+  await update();
+  expect(await lastYear()).toEqual(filed);
+  expect(await former()).toEqual([
+    { setting: "caisse_retraite", was: "SSI", until: `${last + 1}-01-01` },
+    { setting: "regime_imposition", was: "IR", until: `${last + 1}-01-01` },
+  ]);
 });

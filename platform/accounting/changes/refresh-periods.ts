@@ -3,6 +3,7 @@ import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
+import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
 import { endSimplifiedVat, planNextExercises } from "../periods/plan";
 import { sinceFranchise } from "../qualification/after-franchise";
@@ -45,6 +46,16 @@ const askSinceFranchise = changes({
   },
 });
 
+/** Years that were filed or closed got the settings of then: what is due for them follows. */
+const planSettledYears = changes({
+  label: "Échéances des exercices déposés revues",
+  params: z.object({}),
+  run: async (_, { tx }) => {
+    await tx.run("UPDATE fiscal_settings SET metadata = metadata - 'years_settled'");
+    await followSettings(tx);
+  },
+});
+
 /** Late obligations, questions of exercises that have ended, exercises that have begun. */
 export async function refreshPeriods(company: Company): Promise<void> {
   // Nobody's action, so it stays out of the history.
@@ -57,16 +68,17 @@ export async function refreshPeriods(company: Company): Promise<void> {
     );
     await endSimplifiedVat(tx);
     await evaluatePeriods(tx);
-    return tx.first<{ is_over: boolean; has_arrived: boolean; left_franchise: boolean }>(
+    return tx.first<{ is_over: boolean; has_arrived: boolean; found: readonly string[] }>(
       `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,
-         EXISTS (SELECT FROM fiscal_settings WHERE metadata ? 'franchise_left') AS left_franchise
+         ARRAY(SELECT jsonb_object_keys(metadata) FROM fiscal_settings) AS found
        FROM period WHERE type = 'EXERCICE'`,
     );
   });
   // A company that opens waits for this.
   if (last?.is_over) await runByItself(company, openExercises);
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
-  if (last?.left_franchise) await runByItself(company, askSinceFranchise);
+  if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
+  if (last?.found.includes("franchise_left")) await runByItself(company, askSinceFranchise);
 }
 
 /** A change that nobody asked for stands in the history all the same. */
