@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping, taxed } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -154,8 +154,8 @@ test("a fee was kept from money that came in, whichever sign it is told with", a
     desk.bring("FACTURE_CLIENT", {
       numero_facture,
       date_facture: `${desk.year}-07-02`,
-      accounting_category: "prestation_services",
-      montants: { ttc: 100, has_taxes: false },
+      accounting_category: "vente_marchandises",
+      montants: taxed(100),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });

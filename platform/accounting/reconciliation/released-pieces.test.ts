@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping, taxed } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -12,7 +12,7 @@ const sale = (numero_facture: string, ttc: number) =>
     numero_facture,
     date_facture: `${desk.year}-${numero_facture}-05`,
     accounting_category: "vente_marchandises",
-    montants: { ttc, has_taxes: false },
+    montants: taxed(ttc),
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: `Client ${numero_facture}` },
   });
