@@ -44,7 +44,7 @@ export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
 export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,
   categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo,
   salaries_jusqu_au, EXISTS (SELECT FROM document
-    WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')) AS a_employe,
+    WHERE nature = 'BULLETIN_PAIE' AND (counts(document) OR stage = 'reversed')) AS a_employe,
   ${exerciseStart} AS exercice_depuis,
   ${formerOf("regime_imposition")}, ${formerOf("regime_fiscal")}, ${formerOf("categorie_activite")},
   metadata#>>'{former,regime_tva,was}' AS regime_tva_avant,

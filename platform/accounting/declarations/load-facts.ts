@@ -4,7 +4,6 @@ import { findLateVat } from "../reconciliation/vat-penalties";
 import { isInstalment } from "../records/declarations";
 import { formsWithoutShares } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
-import { uncountedStages } from "../records/stages";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
@@ -185,7 +184,7 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
 async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {
   const notes = await tx.all<{ id: string }>(
     `SELECT document.id FROM document, period
-     WHERE period.id = $1 AND nature = 'AVOIR_CLIENT' AND document.stage NOT IN ${uncountedStages}
+     WHERE period.id = $1 AND nature = 'AVOIR_CLIENT' AND counts(document)
        AND doc_date > end_date AND doc_date <= end_date + interval '3 months'`,
     [periodId],
   );

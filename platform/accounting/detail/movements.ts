@@ -1,7 +1,6 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
 import { understood } from "../entries/payment-items";
-import { endedStages } from "../records/stages";
 
 interface MovementRow {
   readonly decision: string | null;
@@ -29,7 +28,7 @@ export async function loadMovements(tx: Reader, documentId: string) {
      LEFT JOIN journal_entry_header header ON header.id = txn.header_id
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
      LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
-       AND clearing.stage NOT IN ${endedStages}
+       AND counts(clearing)
      WHERE txn.document_id = $1 ORDER BY extract_index, value_date, txn.id`,
     [documentId, [...understood]],
   );

@@ -2,7 +2,6 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversible } from "../entries/reverse";
 import { groupBy } from "../records/group";
-import { endedStages } from "../records/stages";
 import { loadLinesOfPieces } from "./entries";
 
 interface GroupRow {
@@ -45,7 +44,7 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
      LEFT JOIN source_file file ON file.id = statement.source_file_id
      LEFT JOIN bank_account account ON account.id = txn.bank_account_id
      LEFT JOIN document clearing ON clearing.id = recon.clearing_doc_id
-       AND clearing.stage NOT IN ${endedStages}
+       AND counts(clearing)
      WHERE recon.id IN (
        SELECT group_id FROM reconciliation_item WHERE doc_id = $1
        UNION SELECT own.id FROM reconciliation_group own JOIN bank_transaction moved

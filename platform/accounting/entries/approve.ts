@@ -4,7 +4,6 @@ import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
 import { bookAnew } from "../pieces/data";
 import { removeGroups } from "../pieces/settlements";
-import { endedStages } from "../records/stages";
 import { bringClearedVatDue } from "./cleared-vat";
 import { takeBackSales } from "./depreciation-plan";
 import { letterPieces, letterReversal } from "./lettering";
@@ -140,7 +139,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
     `UPDATE document mirror SET stage = 'cancelled' FROM document
      WHERE document.id = $1 AND document.stage = 'reversed'
        AND mirror.metadata->>'type_od' = 'extourne' AND mirror.metadata->>'mirrors' = document.id
-       AND mirror.stage NOT IN ${endedStages} AND NOT EXISTS (
+       AND counts(mirror) AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header
          WHERE source_doc_id = mirror.id AND decision = 'APPROVED')`,
     [original.source_doc_id],

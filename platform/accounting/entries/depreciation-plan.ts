@@ -8,7 +8,6 @@ import { depreciationPlan } from "../records/depreciation";
 import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
 import type { DepreciationMethod } from "../records/fixed-assets";
 import { subtract, toCents, toEuros, total } from "../records/money";
-import { endedStages } from "../records/stages";
 import { removeGeneratedPiece } from "./generated-piece";
 
 export interface Asset {
@@ -60,7 +59,7 @@ export async function sellAsset(
 }
 
 /** Condition in SQL on `leaving`, the piece of an asset's exit: nobody has approved it. */
-const isWaitingExit = `leaving.stage NOT IN ${endedStages} AND NOT EXISTS (
+const isWaitingExit = `counts(leaving) AND NOT EXISTS (
   SELECT 1 FROM journal_entry_header
   WHERE source_doc_id = leaving.id AND decision = 'APPROVED')`;
 
@@ -76,7 +75,7 @@ export async function withdrawExit(tx: Transaction, id: string): Promise<void> {
 /** Condition in SQL on `asset`: the invoice that sold it came to nothing, or it is one of these. */
 const isUnsold = `asset.metadata ? 'sold_by' AND (asset.id = ANY ($1) OR NOT EXISTS (
   SELECT 1 FROM document sale
-  WHERE sale.id = asset.metadata->>'sold_by' AND sale.stage NOT IN ${endedStages}))`;
+  WHERE sale.id = asset.metadata->>'sold_by' AND counts(sale)))`;
 
 /**
  * What such invoices sold belongs to the company again; an approved exit is reversed first. `unsold` are
@@ -98,7 +97,7 @@ export async function takeBackSales(
        metadata = metadata - '{sold_by,noted}'::text[]
      WHERE ${isUnsold} AND NOT EXISTS (
        SELECT 1 FROM document WHERE document.metadata->>'removes' = asset.id
-         AND stage NOT IN ${endedStages})
+         AND counts(document))
      RETURNING id`,
     [unsold],
   );

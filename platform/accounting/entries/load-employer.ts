@@ -34,7 +34,7 @@ export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): 
         FROM fiscal_settings WHERE date_trunc('month', salaries_jusqu_au) + interval '1 month' > max(day)) AS until
      FROM (
        SELECT doc_date AS day FROM document
-       WHERE nature = 'BULLETIN_PAIE' AND stage NOT IN ('draft', 'rejected', 'cancelled')
+       WHERE nature = 'BULLETIN_PAIE' AND (counts(document) OR stage = 'reversed')
        UNION ALL ${formerWages}) AS paid`,
   );
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;

@@ -3,7 +3,6 @@ import type { Changed, TiesOf } from "../core/ties";
 import type { LoanInstalment } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { toCents } from "../records/money";
-import { endedStages } from "../records/stages";
 import { type LoanPayment, splitLoanPayments } from "./rules/loan";
 import type { PaymentItem } from "./rules/payment";
 
@@ -14,7 +13,7 @@ export type LoanSplit = ReadonlyMap<string, readonly PaymentItem[]>;
 const loanPayments = `
   SELECT txn.id, txn.amount, txn.document_id, coalesce(operation_date, value_date) AS day, extract_index
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
-  JOIN document statement ON statement.id = txn.document_id AND stage NOT IN ${endedStages}
+  JOIN document statement ON statement.id = txn.document_id AND counts(statement)
   JOIN reconciliation_item item ON group_id = recon.id
   WHERE coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category') = 'emprunt_versement'
     AND coalesce(operation_date, value_date) IS NOT NULL
@@ -37,7 +36,7 @@ async function loadInstalments(tx: Reader): Promise<LoanInstalment[]> {
   const contracts = await tx.all<{ data: Readonly<Record<string, unknown>> }>(
     `SELECT extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
      WHERE nature = 'ENGAGEMENT' AND extract_json->>'type_engagement' = 'emprunt'
-       AND stage NOT IN ('draft', 'rejected', 'cancelled') ORDER BY document.created_at, document.id`,
+       AND counts(document) ORDER BY document.created_at, document.id`,
   );
   return contracts.flatMap(({ data }) => {
     const facts = readFacts("ENGAGEMENT", data);

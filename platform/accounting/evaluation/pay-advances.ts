@@ -5,7 +5,7 @@ import type { Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { type Cents, formatAmount, negate, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
-import { isEnded, uncountedStages } from "../records/stages";
+import { isEnded } from "../records/stages";
 
 /** In cents: an employee's part of a month's meal vouchers stays below, and so does travel that is paid back. */
 const mostUnsaid = 15_000;
@@ -35,7 +35,7 @@ export async function unexplainedPay(
   const isAdvance = await tx.first(
     `SELECT 1 FROM reconciliation_item WHERE amount = $1 AND metadata->>'direct_category' = '${paidAhead}'
      HAVING count(*) > (SELECT count(*) FROM ${payslips}
-       WHERE stage NOT IN ${uncountedStages}
+       WHERE counts(document)
          AND extract_json->'acomptes_verses' = to_jsonb($1::numeric))`,
     [toEuros(withheld)],
   );
@@ -49,7 +49,7 @@ export async function unexplainedPay(
 /** Who eats at work has meals taken off each month, by the days worked: that is told once. */
 async function isUsual(tx: Reader, withheld: Cents, employee = ""): Promise<boolean> {
   const told = await tx.all<{ data: Record<string, unknown> }>(
-    `SELECT extract_json AS data FROM ${payslips} WHERE stage NOT IN ${uncountedStages}
+    `SELECT extract_json AS data FROM ${payslips} WHERE counts(document)
        AND lower(extract_json->>'employe') = lower($1) AND extract_json->'acomptes_verses' = '0'`,
     [employee],
   );

@@ -6,7 +6,6 @@ import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/loc
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
-import { uncountedStages } from "../records/stages";
 import { countryOf } from "../records/third-parties";
 import { maySlipLater, type Surroundings } from "./questions";
 import type { TwinStatement } from "./statement-questions";
@@ -140,7 +139,7 @@ export function twinStatement(
     `WITH span AS (SELECT * FROM ${spans} AS told WHERE bank_account_id = $2)
      SELECT other.id, span.told AS span FROM document other JOIN span ON span.document_id = other.id
      JOIN span own ON own.document_id = $1 JOIN document mine ON mine.id = $1
-     WHERE other.id <> mine.id AND other.stage NOT IN ${uncountedStages}
+     WHERE other.id <> mine.id AND counts(other)
        AND (other.created_at, other.id) < (mine.created_at, mine.id)
        AND ((span.first < own.last AND own.first < span.last)
             OR (span.first = own.first AND span.last = own.last))
@@ -155,7 +154,7 @@ export function twinStatement(
 export async function isStillTwin(tx: Reader, about: readonly string[]): Promise<boolean> {
   const other = await tx.first(
     `SELECT 1 FROM ${spans} AS span JOIN document other ON other.id = document_id
-     WHERE document_id = ANY ($1) AND told = ANY ($1) AND other.stage NOT IN ${uncountedStages}`,
+     WHERE document_id = ANY ($1) AND told = ANY ($1) AND counts(other)`,
     [about],
   );
   return other !== undefined;

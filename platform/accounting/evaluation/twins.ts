@@ -9,7 +9,7 @@ import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
-import { isEnded, uncountedStages } from "../records/stages";
+import { isEnded } from "../records/stages";
 
 /** A receipt may come once as a bill and once as an expense. */
 const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
@@ -35,7 +35,7 @@ export async function findTwin(
   const older = `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
     WHERE other.id <> mine.id AND other.nature = ANY ($2)
       AND ${thirdPartyId ? "other.third_party_id = $3" : "other.third_party_id IS NULL AND $3::text IS NULL"}
-      AND other.stage NOT IN ${uncountedStages}
+      AND counts(other)
       AND (other.created_at, other.id) < (mine.created_at, mine.id)`;
   const find = async (condition: string, ...values: readonly unknown[]) => {
     const natures = alike.includes(nature) ? alike : [nature];
@@ -88,7 +88,7 @@ export async function findOtherTotal(
      WHERE other.third_party_id = $2 AND other.nature = $3 AND other.amount <> mine.amount
        AND ${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
-       AND other.stage NOT IN ${uncountedStages}
+       AND counts(other)
        AND (other.created_at, other.id) < (mine.created_at, mine.id)
      ORDER BY other.created_at LIMIT 1`,
     [id, thirdPartyId, nature, facts.number ?? ""],
@@ -123,7 +123,7 @@ const listedBills = `(
       FROM document other
       WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
         AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
-        AND other.stage NOT IN ${uncountedStages}
+        AND counts(other)
         AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
       GROUP BY doc_date) AS billed)
   SELECT listed.bills FROM day first JOIN day last ON last.doc_date >= first.doc_date

@@ -14,7 +14,6 @@ import { counted } from "../records/counted";
 import { type Day, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import { negate, noCents, toEuros } from "../records/money";
-import { endedStages } from "../records/stages";
 import { datedAtOpening, type FileEntry, groupEntries, isOpening } from "./group-entries";
 import { openingPiece } from "./import-opening";
 import {
@@ -162,7 +161,7 @@ async function refuseKnown(tx: Transaction, sha256: string): Promise<void> {
   await tx.run(
     `UPDATE source_file file SET sha256 = NULL
      WHERE sha256 = $1 AND type = 'FEC' AND EXISTS (
-       SELECT 1 FROM document WHERE source_file_id = file.id AND stage IN ${endedStages})`,
+       SELECT 1 FROM document WHERE source_file_id = file.id AND NOT counts(document))`,
     [sha256],
   );
   if (await tx.first("SELECT 1 FROM source_file WHERE sha256 = $1", [sha256])) {

@@ -4,7 +4,6 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { regularInstalments } from "../records/instalments";
 import { toEuros, total } from "../records/money";
-import { endedStages } from "../records/stages";
 
 const usualLabels = { LEASE: "Bail", LOAN: "Emprunt", GUARANTEE: "Garantie", OTHER: "Engagement" };
 
@@ -115,7 +114,7 @@ export async function clearContracts(
   const cleared = await tx.all<{ piece: string | null }>(
     `DELETE FROM commitment WHERE ${isAsRead} AND (id = ANY ($1)
        OR source_doc_id IN (SELECT id FROM document
-         WHERE id = ANY ($2) AND (nature <> 'ENGAGEMENT' OR stage IN ${endedStages})))
+         WHERE id = ANY ($2) AND (nature <> 'ENGAGEMENT' OR NOT counts(document))))
      RETURNING source_doc_id AS piece`,
     [ids, pieces],
   );

@@ -7,7 +7,6 @@ import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainName } from "../records/names";
-import { uncountedStages } from "../records/stages";
 
 interface FiledMovement {
   readonly statement: string;
@@ -50,7 +49,7 @@ export async function findDoubled(
      FROM bank_transaction txn JOIN document other ON other.id = txn.document_id
      JOIN document mine ON mine.id = $1
      WHERE bank_account_id = $2 AND operation_date = ANY ($3) AND other.id <> mine.id
-       AND other.stage NOT IN ${uncountedStages}
+       AND counts(other)
        AND (other.created_at, other.id) < (mine.created_at, mine.id)`,
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
   );

@@ -5,7 +5,6 @@ import type { Correction } from "../pieces/corrections";
 import type { AmountLine, Piece } from "../pieces/facts";
 import { soldLines, unknownSale } from "../qualification/sold-assets";
 import { toCents, toEuros } from "../records/money";
-import { endedStages } from "../records/stages";
 
 interface Sold {
   readonly id: string;
@@ -46,7 +45,7 @@ export async function followSales(
     `SELECT id, metadata->>'sold_by' AS piece, disposal_amount AS price FROM fixed_asset asset
      WHERE metadata->>'sold_by' = ANY ($1) AND NOT EXISTS (
        SELECT FROM document leaving JOIN journal_entry_header ON source_doc_id = leaving.id
-       WHERE leaving.metadata->>'removes' = asset.id AND leaving.stage NOT IN ${endedStages}
+       WHERE leaving.metadata->>'removes' = asset.id AND counts(leaving)
          AND decision = 'APPROVED')
      ORDER BY created_at, id`,
     [corrections.map(({ piece }) => piece.id)],

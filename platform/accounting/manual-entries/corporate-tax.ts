@@ -2,7 +2,6 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { type EndingPeriod, refuseIncomplete, refuseUnended } from "../periods/year-end";
 import { formatAmount, subtract, toCents, toEuros } from "../records/money";
-import { endedStages } from "../records/stages";
 import { saveEntry } from "./save-entry";
 
 interface TaxedYear extends EndingPeriod {
@@ -43,7 +42,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
      LEFT JOIN LATERAL (
        SELECT id, metadata FROM document
        WHERE metadata->>'type_od' = 'impot_societes' AND doc_date = end_date
-         AND stage NOT IN ${endedStages}
+         AND counts(document)
        ORDER BY created_at DESC, id DESC LIMIT 1
      ) AS last ON true
      WHERE period.id = $1 AND type = 'EXERCICE'`,

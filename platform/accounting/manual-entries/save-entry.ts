@@ -8,7 +8,6 @@ import { findPiece, refuseLocked } from "../pieces/data";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { print } from "../printing/print";
 import { addDays, type Day, formatDay } from "../records/days";
-import { endedStages } from "../records/stages";
 import { checkLines, mirrorOf, openingKind, voucherOf, type WrittenEntry } from "./written-entry";
 
 interface Kept {
@@ -79,7 +78,7 @@ export async function saveWithReversal(
   const id = await saveEntry(call, entry, { id: known, metadata: { needs_reversal } });
   const mirror = await call.tx.first<{ id: string }>(
     `SELECT id FROM document WHERE metadata->>'type_od' = 'extourne' AND metadata->>'mirrors' = $1
-       AND stage NOT IN ${endedStages}`,
+       AND counts(document)`,
     [id],
   );
   if (needs_reversal) {

@@ -4,7 +4,6 @@ import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { add, type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
 import { plainName } from "../records/names";
-import { endedStages } from "../records/stages";
 
 interface GivenLine {
   readonly compte: string;
@@ -59,7 +58,7 @@ export async function findWrittenOff(
          bool_or(account_code = '${accounts.vatWaiting}') AS waits
        FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
        WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")}) AS own
-     WHERE document.id = ANY ($1) AND stage NOT IN ${endedStages}
+     WHERE document.id = ANY ($1) AND counts(document)
        AND nature ~ '^(FACTURE|ACOMPTE|AVOIR)_'`,
     [named, known ?? null, accounts.client, accounts.supplier],
   );

@@ -1,7 +1,6 @@
 import type { Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
-import { uncountedStages } from "../records/stages";
 
 /**
  * Whether the exercise that starts on a day has opening balances, but for those of one piece.
@@ -17,7 +16,7 @@ export async function hasOpening(tx: Transaction, start: Day, except?: string): 
          AND NOT ${isReversed("header.id")})
      OR EXISTS (
        SELECT 1 FROM document
-       WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
+       WHERE nature = 'OPENING_BALANCES' AND counts(document)
          AND (id = $2) IS NOT TRUE
          AND $1 = coalesce((SELECT start_date FROM period
            WHERE type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date), doc_date)

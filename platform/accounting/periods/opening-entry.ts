@@ -4,7 +4,6 @@ import { Refusal } from "../core/refusal";
 import { addDays, type Day } from "../records/days";
 import { exerciseHolding } from "../records/exercise";
 import { add, type Cents, negate, noCents, toCents, toEuros } from "../records/money";
-import { endedStages } from "../records/stages";
 import { addExercise } from "./plan";
 import { calendarRules, loadSettings } from "./settings";
 
@@ -114,7 +113,7 @@ async function opensElsewhere(tx: Transaction, exerciseId: string): Promise<bool
   const piece = await tx.first(
     `SELECT 1 FROM journal_entry_header JOIN document ON document.id = source_doc_id
      WHERE exercise_id = $1 AND journal_code = 'AN' AND decision <> 'REJECTED'
-       AND stage NOT IN ${endedStages} LIMIT 1`,
+       AND counts(document) LIMIT 1`,
     [exerciseId],
   );
   return piece !== undefined;

@@ -1,9 +1,7 @@
-import { endedStages } from "../records/stages";
-
 /** Condition in SQL on `asset`: its purchase wasn't taken back. */
 export const isBought = `NOT EXISTS (
   SELECT 1 FROM document purchase
-  WHERE purchase.id = asset.source_doc_id AND purchase.stage IN ${endedStages})`;
+  WHERE purchase.id = asset.source_doc_id AND NOT counts(purchase))`;
 
 /** What assets lost, and no entry tells yet. */
 export const dueDepreciation = `
@@ -21,7 +19,7 @@ export const leavingAssets = `
   FROM fixed_asset asset
   WHERE disposal_date > (SELECT books_begin()) AND ${isBought} AND NOT EXISTS (
     SELECT 1 FROM document WHERE metadata->>'removes' = asset.id
-      AND stage NOT IN ${endedStages})`;
+      AND counts(document))`;
 
 /** Both by the first ended exercise that can still take them: its id and last day, the sum, and names of what left. */
 export const unbookedAssets = `

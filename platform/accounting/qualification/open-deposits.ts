@@ -5,7 +5,6 @@ import { advanceCategory } from "../pieces/amount-lines";
 import type { Answer, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { type Cents, subtract, toCents } from "../records/money";
-import { uncountedStages } from "../records/stages";
 
 export interface Deposit {
   readonly id: string;
@@ -101,7 +100,7 @@ export async function openDeposits(
        FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
        WHERE source_doc_id = document.id AND account_code = ANY ($2) AND decision <> 'REJECTED'
          AND NOT ${isReversed("header.id")}) AS moved
-     WHERE document.third_party_id = $1 AND document.id <> $4 AND stage NOT IN ${uncountedStages}
+     WHERE document.third_party_id = $1 AND document.id <> $4 AND counts(document)
        AND EXISTS (SELECT FROM document WHERE third_party_id = $1 AND nature LIKE 'ACOMPTE_%')
        AND (net <> 0 OR document.metadata->'answers' ? 'advance_to_deduct')
      ORDER BY doc_date, document.id`,

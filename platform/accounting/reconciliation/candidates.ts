@@ -6,7 +6,6 @@ import { changesMovement } from "../pieces/movements";
 import type { Day } from "../records/days";
 import { toCents, toEuros } from "../records/money";
 import { isStatement, mayBeTwin } from "../records/pieces";
-import { endedStages } from "../records/stages";
 import { type Debt, type FreeMovement, type Match, matchMovements } from "./matching";
 
 export interface Candidate extends FreeMovement {
@@ -35,7 +34,7 @@ export async function findCandidates(
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN document statement ON statement.id = document_id
-     WHERE statement.stage NOT IN ${endedStages} AND NOT ${isInFormerBooks("txn")}
+     WHERE counts(statement) AND NOT ${isInFormerBooks("txn")}
        AND ($2 OR NOT ${mayBeTwin})
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
        AND coalesce(value_date, operation_date) IS NOT NULL

@@ -13,7 +13,6 @@ import { type Cents, toCents, toEuros } from "../records/money";
 import { monthNames } from "../records/months";
 import { plainName } from "../records/names";
 import { isRepeated, namedBy } from "../records/settling";
-import { endedStages } from "../records/stages";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
@@ -94,7 +93,7 @@ export async function findCategoryPayments(
      JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
      ${joinToldAs}
      WHERE told_as = ANY ($2) AND (parts = 1 OR told_as <> ALL ($3))
-       AND doc_id IS NULL AND statement.stage NOT IN ${endedStages}
+       AND doc_id IS NULL AND counts(statement)
        AND coalesce(value_date, operation_date) IS NOT NULL
      ORDER BY date, txn.id`,
     [toEuros(due), categories, withoutPiece],

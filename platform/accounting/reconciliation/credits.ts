@@ -3,7 +3,6 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import type { Day } from "../records/days";
 import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
-import { endedStages } from "../records/stages";
 import { type Movement, replaceItems } from "./groups";
 import { type Item, refuseMisfits } from "./items";
 
@@ -43,7 +42,7 @@ export const findCredits = (tx: Reader, documentId: string) =>
      JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id
      JOIN document statement ON statement.id = txn.document_id
-     WHERE piece.id = $1 AND statement.stage NOT IN ${endedStages}
+     WHERE piece.id = $1 AND counts(statement)
      GROUP BY txn.id, recon.id HAVING sum(beside + spare) > 0 ORDER BY date, txn.id`,
     [documentId],
   );

@@ -8,7 +8,6 @@ import { refuseClosed } from "../periods/locks";
 import { forgetRates, removeGroups } from "../pieces/settlements";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
-import { endedStages } from "../records/stages";
 import { type Item, writeItems } from "./items";
 
 export interface Movement {
@@ -32,7 +31,7 @@ export async function findMovement(tx: Transaction, id: string): Promise<Movemen
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)
          AS waits,
-       statement.stage IN ${endedStages} AS dropped, ${isInFormerBooks("txn")} AS is_taken_over
+       NOT counts(statement) AS dropped, ${isInFormerBooks("txn")} AS is_taken_over
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      -- One that was taken off its statement is there for its reversed entries alone.
      JOIN document statement ON statement.id = document_id

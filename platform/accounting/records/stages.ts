@@ -1,12 +1,7 @@
-/** Where the way of a piece ends without being booked for good. */
 const ended = ["rejected", "reversed", "cancelled"];
 
+/** Whether the way of a piece ends without being booked for good. In SQL `counts(document)` tells, also of drafts. */
 export const isEnded = (stage: unknown): boolean => ended.some((one) => one === stage);
 
-const inSql = (stages: readonly string[]) => `(${stages.map((stage) => `'${stage}'`).join(", ")})`;
-
-/** In SQL: stages that are ended. */
-export const endedStages = inSql(ended);
-
-/** In SQL: pieces that don't count, no longer or not yet. */
-export const uncountedStages = inSql(["draft", ...ended]);
+/** In SQL, for the history, which holds single values of a piece: stages in which it doesn't count. */
+export const uncountedStages = `('${["draft", ...ended].join("', '")}')`;

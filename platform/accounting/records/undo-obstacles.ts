@@ -18,7 +18,7 @@ const isEvaluated = (change: string) => `${change}.op = 'update'
 /** Both only brought a piece in line with what hangs on it, as the undo will do again. */
 const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
   AND ${isEvaluated("since")}
-  AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND stage IN ${uncountedStages})`;
+  AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND NOT counts(document))`;
 
 /** A changed calendar took an entry along: nothing else of it is another one. */
 const isTakenAlong = (change: string) => `${change}.table_name = 'journal_entry_header'

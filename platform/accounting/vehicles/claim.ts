@@ -7,7 +7,7 @@ import { monthLabel } from "../periods/calendar";
 import { loadCompany } from "../pieces/company-facts";
 import { type Day, endOfMonth } from "../records/days";
 import { subtract, toEuros, total } from "../records/money";
-import { endedStages } from "../records/stages";
+import { uncountedStages } from "../records/stages";
 import type { Vehicle } from "../records/vehicles";
 import { type Bracket, yearlyAllowance } from "./mileage";
 import { findVehicle } from "./vehicles";
@@ -148,7 +148,7 @@ function claimsOfYear(tx: Reader, { vehicle_id, period }: ClaimPlace): Promise<F
        EXISTS (SELECT 1 FROM journal_entry_header
                WHERE source_doc_id = document.id AND decision = 'APPROVED') AS approved
      FROM document WHERE metadata->>'type_od' = 'ik_bareme' AND metadata->>'vehicle_id' = $1
-       AND left(metadata->>'period', 4) = $2 AND stage NOT IN ${endedStages}
+       AND left(metadata->>'period', 4) = $2 AND counts(document)
      ORDER BY period`,
     [vehicle_id, period.slice(0, 4)],
   );
@@ -164,8 +164,8 @@ function goneClaims(tx: Reader): Promise<ClaimPlace[]> {
      CROSS JOIN LATERAL (SELECT data->>'vehicle_id' AS vehicle_id, data->>'period' AS period) place
      WHERE correlation_id = current_setting('tolvo.correlation_id') AND table_name = 'document'
        AND op <> 'insert' AND data->>'type_od' = 'ik_bareme' AND vehicle_id IS NOT NULL
-       AND former.stage NOT IN ${endedStages}
-       AND (piece.id IS NULL OR piece.stage IN ${endedStages}
+       AND former.stage NOT IN ${uncountedStages}
+       AND (piece.id IS NULL OR NOT counts(piece)
          OR piece.metadata->>'vehicle_id' IS DISTINCT FROM vehicle_id
          OR left(piece.metadata->>'period', 4) IS DISTINCT FROM left(period, 4))`,
   );

@@ -6,7 +6,6 @@ import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import type { Day } from "../records/days";
-import { endedStages, uncountedStages } from "../records/stages";
 import type {
   AccountBalance,
   AccountRecord,
@@ -60,7 +59,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
          (SELECT max(doc_date) FROM document
           -- Few pieces are entries by hand, and an index finds them.
           WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
-            AND stage NOT IN ${endedStages}) AS gone
+            AND counts(document)) AS gone
        FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
@@ -85,7 +84,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
          count(*)::int AS count
        FROM bank_transaction txn JOIN document ON document.id = document_id
        LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
-       WHERE stage NOT IN ${endedStages} GROUP BY 1, 2`,
+       WHERE counts(document) GROUP BY 1, 2`,
     ),
   };
 }
@@ -266,7 +265,7 @@ const sales = `
 
 const settledVat = `
   SELECT DISTINCT metadata->>'settles' AS id FROM document
-  WHERE metadata->>'type_od' IS NOT NULL AND metadata ? 'settles' AND stage NOT IN ${uncountedStages}`;
+  WHERE metadata->>'type_od' IS NOT NULL AND metadata ? 'settles' AND counts(document)`;
 
 /** Of a year without tax the exercise tells that this was computed. */
 const manualEntries = `
@@ -276,7 +275,7 @@ const manualEntries = `
   UNION ALL SELECT * FROM (SELECT metadata->>'type_od' AS kind, doc_date AS date, metadata->>'period' AS month,
     (metadata->>'taxed')::numeric AS taxed, (metadata->>'tax')::numeric AS tax
   FROM document
-  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND stage NOT IN ${uncountedStages}
+  WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND counts(document)
     AND NOT metadata ? 'settles'
   ORDER BY document.created_at, document.id) written`;
 
@@ -329,7 +328,7 @@ const carriedAccruals = `
           WHERE accrued.header_id = header.id AND accrued.account_code = carried.account_code)
         AND NOT EXISTS (SELECT FROM document back
           WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
-            AND back.stage NOT IN ${uncountedStages})
+            AND counts(back))
       GROUP BY charge.account_code) AS taken) AS "from"
   FROM carried JOIN period exercise ON exercise.id = exercise_id
   JOIN ref_account ON code = account_code
@@ -363,7 +362,7 @@ const opening = `
                  WHERE journal_code = 'AN' AND decision <> 'REJECTED'
                    AND NOT ${isReversed("journal_entry_header.id")})
       OR EXISTS (SELECT 1 FROM document
-                 WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}) AS there,
+                 WHERE nature = 'OPENING_BALANCES' AND counts(document)) AS there,
     former_file() IS NOT NULL AS from_file,
     coalesce((SELECT jsonb_agg(jsonb_build_object('name', coalesce(party.name, line.label), 'amount', open)
         ORDER BY open DESC)
@@ -372,5 +371,5 @@ const opening = `
      LEFT JOIN third_party party ON party.id = line.third_party_id
      CROSS JOIN LATERAL (SELECT debit + credit - coalesce(
        (SELECT sum(amount) FROM lettering_item WHERE entry_line_id = line.id), 0) AS open) AS left_over
-     WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ${uncountedStages}
+     WHERE nature = 'OPENING_BALANCES' AND counts(document)
        AND decision = 'APPROVED' AND account_code ~ '${billedAccounts}' AND open > 0), '[]') AS unsettled`;

@@ -1,6 +1,5 @@
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { mayBeTwin } from "../../../platform/accounting/records/pieces";
-import { endedStages } from "../../../platform/accounting/records/stages";
 import { sql } from "../../foundation/sql";
 
 export interface OpenMovement {
@@ -27,7 +26,7 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
   LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
   WHERE (recon.id IS NULL OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
       SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
-    AND statement.stage NOT IN ${endedStages} AND NOT ${mayBeTwin}
+    AND counts(statement) AND NOT ${mayBeTwin}
   ORDER BY date DESC NULLS LAST, txn.id`;
 
 /** Side of the money that pays a piece: 1 for what comes in, -1 for what goes out, 0 for none. */
@@ -147,7 +146,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   ) AS debt
   JOIN third_party party ON party.id = debt.third_party_id
   WHERE document.nature = 'OPENING_BALANCES'
-    AND document.stage NOT IN ${endedStages}
+    AND counts(document)
     AND (debt.open * debt.owed > 0
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL

@@ -6,7 +6,7 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
     FROM public.bank_account account
     CROSS JOIN LATERAL (
       SELECT statement.id, created_at FROM public.document statement
-      WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+      WHERE nature = 'RELEVE_BANCAIRE' AND public.counts(statement)
         AND doc_date <= $1 + 31
         AND EXISTS (SELECT FROM public.bank_transaction
           WHERE document_id = statement.id AND bank_account_id = account.id)
@@ -36,7 +36,7 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
           row_number() OVER (PARTITION BY export.id, txn.amount ORDER BY extract_index) AS place
         FROM public.bank_transaction txn
         JOIN public.document export ON export.id = txn.document_id
-          AND export.stage NOT IN ('rejected', 'reversed', 'cancelled') AND export.created_at > last.created_at
+          AND public.counts(export) AND export.created_at > last.created_at
         LEFT JOIN public.journal_entry_header entry ON entry.id = txn.header_id AND decision = 'APPROVED'
         WHERE txn.bank_account_id = account.id AND txn.value_date = told.day
           AND (entry_date > told.day) IS NOT TRUE

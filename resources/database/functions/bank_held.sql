@@ -19,7 +19,7 @@ LANGUAGE sql STABLE AS $$
     SELECT t.bank_account_id, NULL, t.value_date, t.amount
     FROM public.bank_transaction t
     JOIN public.document statement ON statement.id = t.document_id
-      AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+      AND public.counts(statement)
     LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
     WHERE (h.decision = 'APPROVED') IS NOT TRUE
       AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $1
@@ -29,7 +29,7 @@ LANGUAGE sql STABLE AS $$
         AND EXISTS (
           SELECT FROM public.bank_transaction same
           JOIN public.document older ON older.id = same.document_id
-            AND older.stage NOT IN ('rejected', 'reversed', 'cancelled')
+            AND public.counts(older)
             AND (older.created_at, older.id) < (statement.created_at, statement.id)
           WHERE same.bank_account_id = t.bank_account_id AND same.value_date = t.value_date
             AND same.amount = t.amount AND lower(same.label) = lower(t.label)))

@@ -2,6 +2,6 @@
 CREATE FUNCTION former_file() RETURNS text LANGUAGE sql STABLE AS $$
   SELECT id FROM public.document
   WHERE nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
-    AND stage NOT IN ('rejected', 'reversed', 'cancelled')
+    AND public.counts(document)
   ORDER BY created_at, id LIMIT 1
 $$;

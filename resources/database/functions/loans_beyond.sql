@@ -12,6 +12,6 @@ CREATE FUNCTION loans_beyond(period_id text) RETURNS numeric LANGUAGE sql STABLE
       jsonb_array_elements(extract_json -> 'echeances') AS part, LATERAL (
         SELECT (part ->> 'date_echeance')::date AS day, (part ->> 'montant_capital')::numeric AS capital) AS due
     WHERE p.id = $1 AND nature = 'ENGAGEMENT' AND extract_json ->> 'type_engagement' = 'emprunt'
-      AND contract.stage NOT IN ('draft', 'rejected', 'cancelled') AND day > p.end_date
+      AND public.counts(contract) AND day > p.end_date
   ) AS schedule
 $$;

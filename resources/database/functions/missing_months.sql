@@ -29,7 +29,7 @@ LANGUAGE sql STABLE AS $$
   ), told AS MATERIALIZED (
     SELECT min(day) AS first, max(day) AS last
     FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
-    WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled') GROUP BY document_id
+    WHERE public.counts(statement) GROUP BY document_id
   ), opening AS MATERIALIZED (
     SELECT account.id, date_trunc('month', first.day) AS month,
       public.opens_unknown(account, first.id, first.day) AS is_unknown
@@ -37,7 +37,7 @@ LANGUAGE sql STABLE AS $$
     CROSS JOIN LATERAL (
       SELECT statement.id, coalesce(operation_date, value_date) AS day
       FROM public.bank_transaction t JOIN public.document statement ON statement.id = t.document_id
-      WHERE t.bank_account_id = account.id AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+      WHERE t.bank_account_id = account.id AND public.counts(statement)
       ORDER BY value_date LIMIT 1) AS first
     -- What the books held on that day is added up only where months lie before it.
     WHERE (is_active OR off_since > first.day) AND date_trunc('month', first.day) > (SELECT min(last_day) FROM month)

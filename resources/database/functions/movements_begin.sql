@@ -14,7 +14,7 @@ CREATE FUNCTION movements_begin() RETURNS date LANGUAGE sql STABLE AS $$
            SELECT FROM public.journal_entry_line WHERE header_id = h.id AND account_code LIKE '512%')
        ORDER BY entry_date DESC LIMIT 1) last
      WHERE file.nature IN ('FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
-       AND file.stage NOT IN ('rejected', 'reversed', 'cancelled')
+       AND public.counts(file)
        -- A newer file may also hold a correction alone, for days whose movements are booked here.
        AND (file.nature = 'FEC_IMPORT_MANIFEST' OR NOT EXISTS (
          SELECT FROM public.bank_transaction

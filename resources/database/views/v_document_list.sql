@@ -1,7 +1,7 @@
 CREATE VIEW v_document_list AS
 SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
   CASE
-    WHEN d.stage IN ('draft', 'rejected', 'reversed', 'cancelled') THEN d.stage
+    WHEN NOT counts(d) THEN d.stage
     WHEN open.sections && '{annotation,tiers}' THEN 'extraction'
     WHEN open.sections && '{commitment,qualification,immobilisation}' THEN 'qualification'
     WHEN 'reconciliation' = ANY (open.sections) THEN 'reconciliation'

@@ -20,7 +20,7 @@ WITH opening AS (
   LEFT JOIN source_file sf ON sf.id = d.source_file_id
   LEFT JOIN third_party tp ON tp.id = l.third_party_id
   WHERE d.nature = 'OPENING_BALANCES'
-    AND d.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+    AND counts(d)
 ),
 -- What isn't lettered of their payments, and of entries that give them up: what waits for approval, and what was
 -- paid too much.

@@ -70,4 +70,4 @@ CROSS JOIN LATERAL (
       WHERE back.reversal_of_header_id = txn.header_id AND back.decision = 'APPROVED')
   HAVING sum(payment.amount + untold) <> 0
 ) AS piece
-WHERE d.stage NOT IN ('draft', 'rejected', 'cancelled');
+WHERE (counts(d) OR d.stage = 'reversed');

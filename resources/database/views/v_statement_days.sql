@@ -2,7 +2,7 @@
 CREATE VIEW v_statement_days AS
 SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
 FROM bank_transaction JOIN document ON document.id = document_id
-WHERE stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+WHERE counts(document)
 GROUP BY bank_account_id, document_id
 UNION ALL
 -- In a quiet month a statement has balances only.
@@ -14,5 +14,5 @@ CROSS JOIN LATERAL (
   SELECT min(day #>> '{}')::date AS first, max(day #>> '{}')::date AS last
   FROM jsonb_path_query(extract_json, '$.operations[*].date_operation') AS day
   HAVING count(*) > 0) AS days
-WHERE nature = 'RELEVE_BANCAIRE' AND document.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+WHERE nature = 'RELEVE_BANCAIRE' AND counts(document)
   AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id);

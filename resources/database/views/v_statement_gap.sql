@@ -8,7 +8,7 @@ CROSS JOIN LATERAL (
     SELECT DISTINCT ON (day, document.id, poste) document.id, place, day, poste, balance.amount AS told
     FROM document JOIN source_file file ON file.id = source_file_id
     JOIN v_printed_balance balance ON balance.document_id = document.id
-    WHERE nature = 'RELEVE_BANCAIRE' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+    WHERE nature = 'RELEVE_BANCAIRE' AND counts(document)
       AND doc_date BETWEEN start_date AND end_date + 31
       AND balance.currency = 'EUR' AND day BETWEEN start_date AND end_date
       AND (replace(extract_json->>'iban', ' ', '') = account.iban OR EXISTS (

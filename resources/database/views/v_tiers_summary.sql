@@ -47,7 +47,7 @@ LEFT JOIN LATERAL (
     SELECT CASE WHEN d.stage = 'reversed' THEN NULL WHEN d.metadata ? 'is_refund' THEN -d.amount
       ELSE d.amount END AS amount) AS own
   WHERE d.third_party_id = tp.id
-    AND d.stage NOT IN ('draft', 'rejected', 'cancelled')
+    AND (counts(d) OR d.stage = 'reversed')
     -- Of a piece that was taken back only counts what was paid and has to come back.
     AND (d.stage <> 'reversed' OR balance.id IS NOT NULL)
 ) pieces ON true

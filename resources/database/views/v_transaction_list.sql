@@ -12,7 +12,7 @@ SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   sf.storage_url AS doc_storage_url
 FROM bank_transaction t
 JOIN document statement ON statement.id = t.document_id
-  AND statement.stage NOT IN ('rejected', 'reversed', 'cancelled')
+  AND counts(statement)
 CROSS JOIN LATERAL (SELECT t.header_id IS NULL
   AND coalesce(t.operation_date, t.value_date) < (SELECT movements_begin()) AS is_taken_over) former
 LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
