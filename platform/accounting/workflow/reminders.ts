@@ -33,7 +33,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
 
-type Reminder = Omit<Draft, "period" | "watched">;
+type Reminder = Omit<Draft, "period">;
 
 /** Whoever claimed June and not May did not drive in May: only later months are asked about. */
 function mileage(exercise: PeriodRecord, { company, manualEntries, today }: WorkFacts): Reminder[] {
@@ -130,15 +130,19 @@ function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | unde
   if (!passedBy(over, whole)) return [];
   const limit = passedBy({ ...over, share: 1 }, atOnce);
   return [
-    outgrown(
-      over,
-      "la franchise de TVA",
-      limit
-        ? `La TVA est due depuis le jour où ${formatAmount(toCents(limit))} ont été dépassés\u00a0: ${choose}`
-        : former
-          ? `La TVA est due depuis le ${formatDay(exercise.start_date)}\u00a0: ${choose}`
-          : "La TVA est due à partir du 1er janvier qui suit.",
-    ),
+    {
+      ...outgrown(
+        over,
+        "la franchise de TVA",
+        limit
+          ? `La TVA est due depuis le jour où ${formatAmount(toCents(limit))} ont été dépassés\u00a0: ${choose}`
+          : former
+            ? `La TVA est due depuis le ${formatDay(exercise.start_date)}\u00a0: ${choose}`
+            : "La TVA est due à partir du 1er janvier qui suit.",
+      ),
+      // Each day more of it is owed.
+      watched: !limit && !former,
+    },
   ];
 }
 
@@ -211,10 +215,10 @@ function declaredVat(
 }
 
 /** For exercises that aren't calendar years the law doesn't say clearly when the yearly return ends. */
-function endOfSimplifiedVat(
-  { start_date, end_date, label }: PeriodRecord,
-  { periods }: WorkFacts,
-): Reminder[] {
+function endOfSimplifiedVat(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const { start_date, end_date, label } = exercise;
+  const { periods } = facts;
+  if (start_date === "2027-01-01") return firstQuarters(exercise, facts);
   const isYearly = periods.some(
     (vat) => vat.type === "TVA" && vat.start_date === start_date && vat.end_date === end_date,
   );
@@ -228,6 +232,32 @@ function endOfSimplifiedVat(
       summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà. Demandez à votre service des impôts si une déclaration par trimestre est due dès avril 2027.`,
       impact:
         "Le régime se change dans les paramètres de la société\u00a0; un exercice qui a déjà des pièces garde ici sa déclaration annuelle.",
+    },
+  ];
+}
+
+/** Nobody chose the quarters that follow the yearly return: they are explained until the first one is prepared. */
+function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const { company, periods, declarations } = facts;
+  const before = periods.find(
+    ({ type, end_date }) => type === "EXERCICE" && end_date === addDays(exercise.start_date, -1),
+  );
+  const within = periods.flatMap(({ id, exercise_id }) => (exercise_id === exercise.id ? id : []));
+  const isKnown = declarations.some(
+    ({ form_code, period_id }) => form_code === "CA3" && within.includes(period_id ?? ""),
+  );
+  if (!before || isKnown || company?.regime?.vat !== "TRIMESTRIEL") return [];
+  if (companyIn(before, facts)?.regime?.vat !== "SIMPLIFIE") return [];
+  return [
+    {
+      family: "regime.review_thresholds",
+      stage: "declaration",
+      subject: "regime.review_thresholds:simplified_vat",
+      title: "Déclarer la TVA chaque trimestre",
+      summary:
+        "Le régime simplifié de TVA a pris fin avec l’année 2026\u00a0: la TVA de 2027 se déclare et se paie chaque trimestre, sans acomptes.",
+      impact:
+        "La déclaration annuelle de 2026 reste due. Pour déclarer chaque mois, choisissez-le dans les paramètres de la société.",
     },
   ];
 }

@@ -174,13 +174,13 @@ test.each<
   ]
 >([
   ["a year", "FRANCHISE", { 2026: 30_000 }, []],
-  ["a first quarter", "FRANCHISE", { 2026: 10_000 }, [/1er janvier/], "10"],
-  ["a year far beyond", "FRANCHISE", { 2026: 46_000 }, [/depuis le jour où 41\s250,00\s€/]],
+  ["a first quarter", "FRANCHISE", { 2026: 10_000 }, [/watch: .*1er janvier/], "10"],
+  ["a year far beyond", "FRANCHISE", { 2026: 46_000 }, [/quick.*depuis le jour où 41\s250,00\s€/]],
   [
     "the year before, closed since",
     "FRANCHISE",
     { 2025: 39_000, 2026: 24_000 },
-    [/depuis le 01\/01\/2026/],
+    [/quick.*depuis le 01\/01\/2026/],
   ],
   [
     "a second year of much work",
@@ -220,9 +220,13 @@ test.each<
       }),
       undefined,
     );
-    expect(action_plan.watch.map(({ impact }) => impact)).toEqual(
-      impacts.map((words) => expect.stringMatching(words)),
+    // VAT that is owed already doesn't wait among what may be looked at some day.
+    const told = (["quick_actions", "watch"] as const).flatMap((bucket) =>
+      action_plan[bucket].flatMap(({ family, impact }) =>
+        family === "regime.review_thresholds" ? `${bucket}: ${impact}` : [],
+      ),
     );
+    expect(told).toEqual(impacts.map((words) => expect.stringMatching(words)));
   },
 );
 
@@ -252,6 +256,40 @@ test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end:
   expect(action_plan.watch.map(({ summary }) => summary)).toEqual(
     expected.map((words) => expect.stringMatching(words)),
   );
+});
+
+test("quarters that nobody chose are explained until the first return", () => {
+  const { company } = facts({});
+  const regime = (vat: "SIMPLIFIE" | "TRIMESTRIEL") =>
+    ({ vat, corporate_tax: true, annual_return: "RSI" }) as const;
+  const told = (before: "SIMPLIFIE" | "TRIMESTRIEL", forms: readonly string[]) => {
+    const { action_plan } = snapshotOf(
+      facts({
+        today: "2027-01-02",
+        company: company && { ...company, regime: regime("TRIMESTRIEL") },
+        settings: new Map([["2026", { legal_form: "SARL", regime: regime(before) }]]),
+        accounts: [],
+        periods: [2026, 2027].map((year) => ({
+          ...months(year, "01"),
+          exercise_id: String(year),
+        })),
+        declarations: forms.map(
+          (form_code) =>
+            ({
+              form_code,
+              period_id: "2027",
+              state: "PREPARED",
+            }) as WorkFacts["declarations"][number],
+        ),
+      }),
+      undefined,
+    );
+    return action_plan.watch.map(({ title }) => title);
+  };
+  const explained = ["Déclarer la TVA chaque trimestre"];
+  expect(told("SIMPLIFIE", [])).toEqual(explained);
+  expect(told("SIMPLIFIE", ["CA3"])).toEqual([]);
+  expect(told("TRIMESTRIEL", [])).toEqual([]);
 });
 
 /** Euros by account: debits less credits. */

@@ -199,7 +199,10 @@ export function FiscalConfigForm(props: {
           since(
             "regimeSince",
             "Régime TVA\u00a0: depuis quand\u00a0?",
-            former(labelIn(REGIMES_TVA, regime())),
+            // The law ended it: no one chose otherwise by mistake.
+            regime() === "SIMPLIFIE" && props.value.regimeSince === "2027-01-01"
+              ? "Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année 2026."
+              : former(labelIn(REGIMES_TVA, regime())),
           )
         }
       </Show>
