@@ -76,6 +76,19 @@ test("lines of an untaxed paper keep their categories, also when only their tota
   ]);
 });
 
+test("the lines of a bill tell its amounts where nobody sums them up", () => {
+  const lignes_economiques = [
+    { montant_ht: 2400, taux_tva: "20.00", accounting_category: "immo_corporelle_materiel" },
+    { montant_ht: 100, taux_tva: "10.00", accounting_category: "documentation" },
+  ];
+  const read = (ttc: number) => invoice({ ttc, has_taxes: true }, { lignes_economiques });
+  expect(read(2990)).toMatchObject({
+    gap: 0,
+    lines: [{ category: "immo_corporelle_materiel" }, { category: "documentation" }],
+  });
+  expect(read(3090).gap).toBe(toCents(100));
+});
+
 test("wages are owed at the end of their month, whatever day stands for it", () => {
   expect(readFacts("BULLETIN_PAIE", { periode: "2026-11-01" }).date).toBe("2026-11-30");
 });

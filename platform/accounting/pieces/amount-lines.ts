@@ -184,7 +184,8 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
         };
   });
   const complete = own.length > 0 && own.length === printed.economicLines.length;
-  if (complete && agree(own, totals)) return own;
+  // Whoever types the lines needn't type their sums again.
+  if (complete && (totals.length === 0 || agree(own, totals))) return own;
   const told = totals.filter(({ net }) => net !== 0);
   const kinds = told.map(({ vatRate }) => categoryAt(own, vatRate));
   const isEachTold = told.length > 1 && kinds.every(Boolean);

@@ -84,6 +84,7 @@ function nextReturn(exercise: PeriodRecord, { periods, today }: WorkFacts) {
 
 function partTitle({ start_date, end_date }: PeriodRecord, year: string, { today }: WorkFacts) {
   if (end_date < today) return `Déclarations ${year}\u00a0: faites ailleurs\u00a0?`;
-  const isYear = start_date.slice(0, 4) === end_date.slice(0, 4);
+  // "Début 2026" would ask a company founded in November about months before it.
+  const isYear = start_date.endsWith("-01-01");
   return `Début ${isYear ? "" : "de l’exercice "}${year}\u00a0: tenu ailleurs\u00a0?`;
 }
