@@ -129,9 +129,13 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   if (ended) {
     await takeBackSales(tx);
     // What a statement told counts no more: whom it paid is still to be paid.
-    await removeGroups(tx, "txn_id IN (SELECT id FROM bank_transaction WHERE document_id = $1)", [
-      original.source_doc_id,
-    ]);
+    // So does the other half of a transfer, which means nothing alone.
+    await removeGroups(
+      tx,
+      `EXISTS (SELECT FROM bank_transaction txn WHERE document_id = $1
+         AND txn.id IN (txn_id, reconciliation_group.metadata->>'paired_txn_id'))`,
+      [original.source_doc_id],
+    );
   }
   if (ended?.again) await bookAnew(tx, [ended.id]);
   // What the next year would take back is gone already.

@@ -44,3 +44,15 @@ test("a transfer that is told as what one movement was for explains the other on
   expect(await desk.entriesOf(from.statement)).toMatchObject([{ lines: ["512 -300", "580 300"] }]);
   expect(await desk.entriesOf(to.statement)).toMatchObject([{ lines: ["512 300", "580 -300"] }]);
 });
+
+test("a transfer whose one statement is taken back waits on the other one for what it was", async () => {
+  const from = await desk.movement("03", -200);
+  const to = await desk.movement("03", 200, "FR7610107001011234567890129");
+  const pair = { txn_id_1: from.txn_id, txn_id_2: to.txn_id, justification: "Épargne" };
+  await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  await desk.approve(from.statement);
+  const taken = { document_id: from.statement, date_piece: `${desk.year}-03-20` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+  expect(await desk.entriesOf(to.statement)).toEqual([]);
+  expect((await desk.questionsOf(to.statement))[0]?.code).toBe("unreconciled_inflow");
+});
