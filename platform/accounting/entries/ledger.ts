@@ -48,6 +48,8 @@ export async function loadBooks(
     ),
     ({ piece }) => piece,
   );
+  const named = pieces.flatMap(({ answers }) => answers.advance_to_deduct?.about ?? []);
+  const deposits = named.length > 0 ? await loadDeposits(tx, named) : [];
   const staff = await loadStaff(tx, company);
   const chart = await loadChart(tx);
   const exercises = await tx.all<{ start: Day }>(
@@ -62,6 +64,8 @@ export async function loadBooks(
     idOf: (name: string | undefined) => ids.get(plainName(name ?? "")) ?? null,
     partyOf: (pieceId: string | undefined) => owners.get(pieceId ?? ""),
     assetsOf: (id: string) => assets.get(id) ?? [],
+    deductedBefore: ({ answers }: Piece) =>
+      deposits.find(({ id }) => answers.advance_to_deduct?.about?.includes(id))?.share,
   };
   const on = (day: Day | undefined): Books => {
     const then = companyOn(company, day);
@@ -89,6 +93,14 @@ export const writtenOffTies: TiesOf = (changed) => [
     "SELECT settled_doc_id FROM journal_entry_line WHERE header_id = ANY ($)",
   ],
 ];
+
+const loadDeposits = (tx: Reader, ids: readonly string[]) =>
+  tx.all<{ id: string; share: number }>(
+    `SELECT id, CASE WHEN (metadata #>> '{qualification,tva_deductible}')::boolean IS FALSE THEN 0
+       ELSE coalesce((metadata #>> '{qualification,vat_share}')::numeric, 100) END AS share
+     FROM document WHERE id = ANY ($1) AND nature = 'ACOMPTE_FOURNISSEUR' ORDER BY doc_date, id`,
+    [ids],
+  );
 
 /** The exercise of an entry; refuses days without one and closed periods. */
 export async function exerciseFor(tx: Reader, { date, lines }: Entry): Promise<string> {

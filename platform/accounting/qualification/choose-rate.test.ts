@@ -137,4 +137,8 @@ test("a deposit comes off once, whatever kind of expense its bill is told to be"
   expect(await owed()).toEqual(["401 -3600"]);
   await desk.done("qualification_action", "SET_RATE", { doc_id, rule_key: "debours", rate: 100 });
   expect(await owed()).toEqual(["401 -3600"]);
+  // Passed on with its VAT, of which the deposit had told a part.
+  expect((await desk.entriesOf(doc_id))[0]?.lines).toEqual([
+    ...["467 4800", "4091 -1000", "4458 -200", "401 -3600"],
+  ]);
 });

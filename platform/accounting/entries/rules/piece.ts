@@ -6,6 +6,7 @@ import {
   ownerAccount,
   resultAccount,
 } from "../../core/accounts";
+import { advanceCategory } from "../../pieces/amount-lines";
 import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
@@ -34,6 +35,8 @@ export interface Books {
   /** Whose an invoice is that an entry names; undefined once it is gone. */
   partyOf(pieceId: string | undefined): string | null | undefined;
   assetsOf(pieceId: string): InvoiceTerms["assets"];
+  /** What the deposits that a bill takes off had deducted of their VAT, in percent: it may be passed on to a client. */
+  deductedBefore(piece: Piece): number | undefined;
 }
 
 /** A piece as the books see it. */
@@ -128,7 +131,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
 function invoiceTerms(
   piece: Piece,
   facts: InvoiceFacts,
-  { chart, company, assetsOf }: Books,
+  { chart, company, assetsOf, deductedBefore }: Books,
 ): InvoiceTerms {
   const { id, qualification, thirdPartyId, answers } = piece;
   const chargesVat = chargedVatOn(company, facts.date);
@@ -140,7 +143,8 @@ function invoiceTerms(
     standardVat: company?.standardVat ?? 20,
     ownerAccount: ownerAccount(company),
     recoverable: (category) =>
-      isTooLate ? 0 : recoverableVat(facts, qualification, category, chargesVat),
+      (category === advanceCategory && chargesVat ? deductedBefore(piece) : undefined) ??
+      (isTooLate ? 0 : recoverableVat(facts, qualification, category, chargesVat)),
     professional: (category) =>
       professionalPart(facts, countedOf(qualification, category), company, category),
     assets: assetsOf(id),
