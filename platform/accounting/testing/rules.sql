@@ -9,7 +9,7 @@ HAVING count(l.id) < 2 OR sum(debit) <> sum(credit) OR sum(debit) <> total_debit
 SELECT party.name, account_code, sum(held) AS held
 FROM (
   SELECT coalesce(reversed.third_party_id, piece.third_party_id) AS party, account_code, debit - credit AS held,
-    piece.nature LIKE 'FACTURE_%' AND NOT piece.metadata #> '{answers}' ? 'advance_to_deduct' AS is_by_itself
+    piece.nature LIKE 'FACTURE_%' AND piece.metadata #> '{answers,advance_to_deduct}' IS NULL AS is_by_itself
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
   JOIN document piece ON piece.id = source_doc_id
   LEFT JOIN journal_entry_header back ON back.id = h.reversal_of_header_id
@@ -113,7 +113,8 @@ WITH final AS MATERIALIZED (
 ), piece AS MATERIALIZED (
   SELECT third_party_id AS party, CASE WHEN nature LIKE '%_CLIENT' THEN 1 ELSE -1 END * party_balance_eur AS owed,
     stage <> 'reversed' AND NOT EXISTS (SELECT FROM journal_entry_header h WHERE source_doc_id = document.id
-        AND reversal_of_header_id IS NULL AND source_txn_id IS NULL)
+        AND reversal_of_header_id IS NULL AND source_txn_id IS NULL AND NOT EXISTS (
+          SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
       OR EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group told ON told.id = group_id
         LEFT JOIN bank_transaction txn ON txn.id = txn_id
         WHERE doc_id = document.id AND coalesce(txn.header_id, told.metadata->>'entry_id') IS NULL) AS waits
@@ -154,9 +155,10 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
--- While equipment is still asked about, nobody can tell.
+-- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
+    nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0 AS is_back,
     source_doc_id IS NULL OR nature = 'OPENING_BALANCES' OR nature = 'OD' AND NOT piece.metadata ? 'removes'
       OR coalesce(piece.metadata->'answers' ?| '{equipment_added,asset_outdated}', false) AS is_brought
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
@@ -165,7 +167,7 @@ WITH line AS MATERIALIZED (
     AND h.id NOT IN (SELECT repeated_balances()) AND NOT EXISTS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 ), part AS (
-  SELECT account_code, amount AS held, 0 AS registered, CASE WHEN is_brought THEN amount ELSE 0 END AS loose FROM line
+  SELECT account_code, amount AS held, 0 AS registered, CASE WHEN is_brought OR is_back THEN amount ELSE 0 END AS loose FROM line
   UNION ALL
   SELECT account_code, 0, CASE WHEN is_loose OR is_out THEN 0 ELSE price END,
     CASE WHEN NOT is_loose THEN 0 WHEN is_out THEN -price ELSE price END
@@ -173,7 +175,7 @@ WITH line AS MATERIALIZED (
     SELECT account_code, acquisition_amount AS price,
       EXISTS (SELECT FROM line WHERE removes = fixed_asset.id) AS is_out,
       NOT EXISTS (SELECT FROM line WHERE source_doc_id = fixed_asset.source_doc_id
-        AND account_code = fixed_asset.account_code AND NOT is_brought) AS is_loose
+        AND account_code = fixed_asset.account_code AND NOT is_brought AND NOT is_back) AS is_loose
     FROM fixed_asset) AS asset
 )
 SELECT account_code, sum(held) AS held, sum(registered) AS registered, sum(loose) AS loose
@@ -210,16 +212,17 @@ FROM (
 ) AS moved GROUP BY kind HAVING sum(lost) > greatest(sum(cost), 0);
 
 -- sale_takes_one_out: Each piece that sells equipment took at least one out of the register, unless its owner said that
--- it was none of those there, or none was there.
+-- it was none of those there, or none was there when it was approved.
 SELECT piece.id, piece.label, piece.doc_date
 FROM document piece
 WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line ON header_id = h.id
     WHERE source_doc_id = piece.id AND account_code LIKE '757%' AND credit > 0 AND h.decision <> 'REJECTED')
   AND NOT EXISTS (SELECT FROM fixed_asset WHERE metadata->>'sold_by' = piece.id)
-  AND NOT metadata #> '{answers}' ? 'asset_sold_pending'
+  AND metadata #> '{answers,asset_sold_pending}' IS NULL
   AND NOT coalesce(blocking_reasons @> '[{"code": "asset_sold_pending"}]', false)
-  AND EXISTS (SELECT FROM fixed_asset WHERE acquisition_date <= piece.doc_date);
+  AND EXISTS (SELECT FROM fixed_asset WHERE acquisition_date <= piece.doc_date AND created_at < coalesce(
+    (SELECT max(approved_at) FROM journal_entry_header WHERE source_doc_id = piece.id), 'infinity'));
 
 -- deposits_open: With each party the deposit accounts hold the deposits that no booked invoice took off.
 WITH named AS MATERIALIZED (
@@ -227,7 +230,8 @@ WITH named AS MATERIALIZED (
     THEN jsonb_build_array(told->'answer') ELSE told->'about' END) AS deposit
   FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
   WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep'
-    AND EXISTS (SELECT FROM journal_entry_header WHERE source_doc_id = document.id)
+    AND EXISTS (SELECT FROM journal_entry_header h WHERE source_doc_id = document.id AND NOT EXISTS (
+      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
     AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
 ), moved AS (
   SELECT piece.third_party_id, account_code, piece.id, nature, piece.metadata, sum(debit - credit) AS held
@@ -329,8 +333,12 @@ WHERE status = 'FILED' AND form_type <> 'FORMALITE' AND NOT EXISTS (SELECT FROM 
 
 -- named_exists: What a record names is there.
 SELECT * FROM (
-  SELECT id, 'other half' AS what, metadata->>'paired_txn_id' AS name, EXISTS (SELECT FROM reconciliation_group other
-    WHERE other.txn_id = told.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = told.txn_id) AS is_there
+  SELECT id, 'entry' AS what, metadata->>'entry_id' AS name,
+    EXISTS (SELECT FROM journal_entry_header h WHERE h.id = told.metadata->>'entry_id') AS is_there
+  FROM reconciliation_group told WHERE metadata ? 'entry_id'
+  UNION ALL
+  SELECT id, 'other half', metadata->>'paired_txn_id', EXISTS (SELECT FROM reconciliation_group other
+    WHERE other.txn_id = told.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = told.txn_id)
   FROM reconciliation_group told WHERE metadata ? 'paired_txn_id'
   UNION ALL
   SELECT id, 'sale', metadata->>'sold_by', EXISTS (SELECT FROM document WHERE document.id = asset.metadata->>'sold_by')

@@ -12,12 +12,6 @@ export interface BrokenRule extends Rule {
   readonly rows: readonly object[];
 }
 
-/** Rules that a known fault breaks, each until that is mended. */
-const suspended: Readonly<Record<string, string>> = {
-  deposit_once: "a supplier's deposit keeps its VAT when its bill is passed on to a client",
-  deposits_open: "the same",
-};
-
 export const rules: readonly Rule[] = readFileSync(new URL("rules.sql", import.meta.url), "utf8")
   .split(/(?<=;)\n+/)
   .filter((text) => text.trim())
@@ -33,7 +27,7 @@ export async function brokenRules(tx: Reader): Promise<BrokenRule[]> {
   await tx.all(`SELECT set_config('join_collapse_limit', '4', true),
     set_config('from_collapse_limit', '4', true)`);
   const broken: BrokenRule[] = [];
-  for (const rule of rules.filter(({ name }) => !(name in suspended))) {
+  for (const rule of rules) {
     const rows = await tx.all(rule.sql);
     if (rows.length > 0) broken.push({ ...rule, rows });
   }
