@@ -4,6 +4,7 @@ import { newOne, thisOne, told } from "../../foundation/plural";
 import { type Fields, isSame } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
+import type { DialogProps } from "../../kit/dialog/dialog";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
@@ -86,9 +87,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       title={isDeletionAsked() ? "Supprimer" : title}
       fit={isDeletionAsked()}
       variant="form"
-      size={
-        config.preview || config.fields.some(({ type }) => type === "lines") ? "large" : "normal"
-      }
+      size={dialogSize(config)}
     >
       <Show
         when={!isDeletionAsked()}
@@ -144,6 +143,12 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       </Show>
     </TolvoDialog>
   );
+}
+
+function dialogSize({ preview, fields }: EntityConfig): DialogProps["size"] {
+  const columns = Math.max(...fields.map((field) => field.fields?.length ?? 0));
+  if (columns > 5) return "wide";
+  return preview || columns > 0 ? "large" : "normal";
 }
 
 const isMultiline = (target: EventTarget) => target instanceof HTMLTextAreaElement;

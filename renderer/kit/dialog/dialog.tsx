@@ -19,7 +19,7 @@ export interface DialogProps extends ParentProps {
   /** False while a click that misses the dialog would throw away what was typed. */
   closesBeside?: boolean | undefined;
   description?: JSX.Element;
-  size?: "normal" | "large" | "x-large" | undefined;
+  size?: "normal" | "large" | "x-large" | "wide" | undefined;
   /** Gives the frame the height of its content. */
   fit?: boolean | undefined;
   /** Animates its coming and going. */
