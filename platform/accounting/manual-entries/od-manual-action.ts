@@ -11,7 +11,7 @@ import { asBefore } from "./lines-before";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
 import { isAccrual, openingKind } from "./written-entry";
-import { findWrittenOff, waitingVatRemark } from "./written-off";
+import { findWrittenOff, forgottenVatRemark, waitingVatRemark } from "./written-off";
 
 const line = z.object({
   compte: text,
@@ -118,6 +118,7 @@ async function save(call: ChangeCall, given: z.output<typeof entry>, known: stri
   );
   const to_check = [
     waitingVatRemark(lignes, ended),
+    await forgottenVatRemark(call.tx, lignes, ended),
     coarser.length > 0 &&
       `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`,
     nameless >= 0 &&

@@ -107,6 +107,19 @@ test("a discount ends what a payment left open, and no VAT of it is declared", a
   ]);
 });
 
+test.each([
+  ["a service", "prestation_services", "4458"],
+  ["goods", "vente_marchandises", "44571"],
+])("who forgets the VAT in a discount on %s hears what it is", async (_, category, compte) => {
+  const open = { compte: "411", credit: 24, document_id: await sale("R-1", 100, category) };
+  const discount = entry([{ compte: "665", debit: 24 }, open]);
+  const { id, to_check } = await desk.done("od_manual_action", "CREATE", discount);
+  expect(to_check).toEqual([expect.stringMatching(`4,00\\s€ au compte ${compte},`)]);
+  const parted = entry([{ compte: "665", debit: 20 }, { compte, debit: 4 }, open]);
+  const answer = await desk.done("od_manual_action", "UPDATE", { ...parted, id });
+  expect(answer.to_check).toBeUndefined();
+});
+
 test("a voucher that pays for a service makes its VAT due", async () => {
   const work = await sale("B-1", 50, "prestation_services");
   const lines = [

@@ -2,7 +2,15 @@ import { accounts, billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
-import { add, type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  negate,
+  subtract,
+  toCents,
+  toEuros,
+} from "../records/money";
 import { plainName } from "../records/names";
 
 interface GivenLine {
@@ -139,4 +147,36 @@ export function waitingVatRemark(
     declared &&
     `La TVA de ${waiting.name} n’est due qu’à son règlement\u00a0: reprenez-la sur le compte ${accounts.vatWaiting}, et non ${declared.compte}.`
   );
+}
+
+/** A loss or a discount of 120 is one of 100, and 20 of VAT that nobody pays. */
+export async function forgottenVatRemark(
+  tx: Reader,
+  lines: readonly GivenLine[],
+  debts: readonly Debt[],
+): Promise<string | undefined> {
+  if (lines.some(({ compte }) => compte.startsWith("445"))) return undefined;
+  if (!lines.some(({ compte }) => /^[67]/.test(compte))) return undefined;
+  for (const debt of debts) {
+    const parts = await tx.all<{ account: string; amount: number }>(
+      `SELECT account_code AS account, round(abs(sum(debit - credit)) * $2 / document.amount, 2) AS amount
+       FROM document JOIN journal_entry_header header ON source_doc_id = document.id
+       JOIN journal_entry_line ON header_id = header.id
+       WHERE document.id = $1 AND account_code LIKE '445%' AND document.amount <> 0
+         AND header.decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
+       GROUP BY account_code, document.amount HAVING sum(debit - credit) <> 0`,
+      [debt.id, toEuros(endedOf(lines, debt))],
+    );
+    // Who owes the VAT of a purchase himself still does.
+    const isOwn = parts.some(({ account }) => /^445(2|78)/.test(account));
+    if (parts.length === 0 || isOwn) continue;
+    const told = parts.map(
+      ({ account, amount }) => `${formatAmount(toCents(amount))} au compte ${account}`,
+    );
+    return `${debt.name} comprend de la TVA\u00a0: passez ${told.join(" et ")}, au lieu de la compter dans la perte ou l’escompte.`.replace(
+      /^./,
+      (first) => first.toUpperCase(),
+    );
+  }
+  return undefined;
 }
