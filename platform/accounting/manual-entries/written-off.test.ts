@@ -111,7 +111,7 @@ test.each([
   ["a service", "prestation_services", "4458"],
   ["goods", "vente_marchandises", "44571"],
 ])("who forgets the VAT in a discount on %s hears what it is", async (_, category, compte) => {
-  const open = { compte: "411", credit: 24, document_id: await sale("R-1", 100, category) };
+  const open = { compte: "411", credit: 24, document_id: await sale(`R-${compte}`, 100, category) };
   const discount = entry([{ compte: "665", debit: 24 }, open]);
   const { id, to_check } = await desk.done("od_manual_action", "CREATE", discount);
   expect(to_check).toEqual([expect.stringMatching(`4,00\\s€ au compte ${compte},`)]);
