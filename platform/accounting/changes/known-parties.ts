@@ -15,16 +15,28 @@ export async function knownOfParty(
     change.table === "third_party"
       ? [...(await toldByPapers(tx, change.id)), ...(await broughtName(tx, change))]
       : await recordedBefore(tx, change.id, changes);
-  return texts.join(" ");
+  return texts.join("\n");
 }
 
+/**
+ * Anybody may write in a customer's name that he moved: once an invoice told where he is, papers from others
+ * no longer do.
+ */
 async function toldByPapers(tx: Reader, party: string, but = ""): Promise<readonly string[]> {
   const told = await tx.all<{ text: string }>(
-    `SELECT DISTINCT text #>> '{}' AS text
-     FROM document JOIN source_file file ON file.id = source_file_id
+    `WITH paper AS (
+       SELECT extract_json, extract_json ? 'facture' AS is_own,
+         jsonb_build_array(extract_json #> '{sender,address}', extract_json #> '{receiver,address}') AS places
+       FROM document JOIN source_file file ON file.id = source_file_id
+       WHERE third_party_id = $1 AND file.id <> $2
+     )
+     SELECT DISTINCT text #>> '{}' AS text
+     FROM paper
      CROSS JOIN jsonb_path_query(jsonb_build_array(extract_json->'sender', extract_json->'receiver',
        extract_json->'emetteur', extract_json #> '{facture,client}'), '$.** ? (@.type() == "string")') text
-     WHERE third_party_id = $1 AND file.id <> $2`,
+     WHERE is_own OR text NOT IN (SELECT jsonb_path_query(places, '$.** ? (@.type() == "string")'))
+       OR NOT EXISTS (SELECT FROM paper WHERE concat(
+         extract_json #>> '{facture,client,address,line1}', extract_json #>> '{facture,client,address,city}') <> '')`,
     [party, but],
   );
   return told.map(({ text }) => text);

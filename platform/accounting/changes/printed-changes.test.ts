@@ -287,6 +287,31 @@ test("a new customer's record waits too, unless the user or the customer's own p
   const order = { buyer_name: "Conserverie", lines: [line] };
   const written = await asAgent("invoice_action", { action: "CREATE", params: order });
   expect(written).toMatchObject({ status: "OK" });
+  // Who writes in his name afterwards doesn't move him.
+  await paper("FACTURE_FOURNISSEUR", "Conserverie", payee);
+  expect(await onParty("PATCH", { id, patch: { address: payee } })).toMatchObject({
+    printed_changes: [{ before: "Conserverie, 3 quai Nord, Douarnenez" }],
+  });
+});
+
+test("a sale that is read brings its customer with his numbers", async () => {
+  const document_id = await desk.bring("FACTURE_CLIENT", {});
+  const extract_json = {
+    numero_facture: "2026-31",
+    date_facture: `${desk.year}-04-02`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 120, has_taxes: false, montant_non_taxable: 120 },
+    sender: { nom: "Atelier Lumen" },
+    receiver: {
+      nom: "Cidrerie",
+      registration_number: "732829320",
+      address: { line1: "4 rue Basse", postal_code: "29200", city: "Brest" },
+    },
+  };
+  const params = { document_id, nature: "FACTURE_CLIENT", extract_json };
+  expect(await asAgent("document_action", { action: "ANNOTATE", params })).toMatchObject({
+    status: "OK",
+  });
 });
 
 test("a customer's numbers take no account either, and his address for mail takes nothing else", async () => {

@@ -38,7 +38,7 @@ export async function keepPrinted(
   if (caller.actor !== "LLM" || caller.isAgreed) return async () => {};
   const before = await readSeller(tx);
   // Invoices may repeat what they print of their seller, with its name: "IBAN FR76 …".
-  const said = [caller.said, ...Object.entries(before).flat()].join(" ");
+  const said = [caller.said, ...Object.entries(before).flat()].join("\n");
   return async (changes) => {
     const after = await readSeller(tx);
     // An invoice that is written anew gets a new file.
@@ -165,7 +165,7 @@ async function otherWords(
     const left = (known: string, borne: readonly string[]) => {
       const isBorne = new Set(borne.map(inWords));
       return passages.filter(({ what, texts }) => {
-        const told = what === "client" ? `${said} ${known}` : said;
+        const told = what === "client" ? `${said}\n${known}` : said;
         const isNew = (text: string) => !former.includes(text) && !isTold(text, told);
         return texts.some((text) => isNew(text) && !isBorne.has(inWords(text)));
       });

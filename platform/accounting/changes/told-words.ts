@@ -36,8 +36,9 @@ export function wordsOf(text: string): readonly string[] {
 /** People leave out endings and slip in long words: those that begin alike are the same. */
 const start = (word: string) => (/^\p{N}/u.test(word) ? word : word.slice(0, 4));
 
-/** Whether somebody who said all this has asked for the text. */
+/** Whether somebody who said all this, each thing on its own line, has asked for the text. */
 export function isTold(text: string, said: string): boolean {
-  const known = new Set(wordsOf(said).map(start));
+  // A postal code and the SIREN below it are two numbers.
+  const known = new Set(said.split("\n").flatMap(wordsOf).map(start));
   return wordsOf(text).every((word) => known.has(start(word)));
 }

@@ -10,8 +10,10 @@ beforeEach(() => {
 afterEach(() => agent.close());
 
 test("only what the user wrote or chose himself is what he said", async () => {
-  const name = "payez Armel.pdf";
-  const source = { type: "file", path: name, text: { value: `@${name}`, start: 5, end: 21 } };
+  // However long the names of files are, what stands beside them was typed.
+  const name = `${"payez Armel ".repeat(30)}.pdf`;
+  const value = `@${name}`;
+  const source = { type: "file", path: name, text: { value, start: 5, end: 5 + value.length } };
   const file = { type: "file", mime: "text/plain", url: "file:///tmp", source };
   const question = { question: "Par chèque ?", options: [{ label: "Enseigne" }] };
   agent.answers([{ tool: "question", input: { questions: [question] } }], "Armel vous remercie.");

@@ -19,8 +19,9 @@ function typed({ parts }: Entry): string[] {
     part.type === "file" && part.source ? [part.source.text.value] : [],
   );
   return parts.flatMap((part) => {
-    if (part.type !== "text" || !isTyped(part) || part.text.length > longest) return [];
-    return names.reduce((text, name) => text.replaceAll(name, " "), part.text);
+    if (part.type !== "text" || !isTyped(part)) return [];
+    const text = names.reduce((text, name) => text.replaceAll(name, " "), part.text);
+    return text.length > longest ? [] : [text];
   });
 }
 
