@@ -46,7 +46,9 @@ const order = z.object({
     text.pipe(z.string().regex(/^[\p{L}\p{N}_-]{1,12}$/u, "Lettres et chiffres attendus")),
   ),
   notes: clearable(text),
-  accounting_category: optional(text),
+  accounting_category: optional(text).describe(
+    "What is sold; the first invoice needs it: vente_produits_finis, vente_marchandises, prestation_services or travaux.",
+  ),
   is_deposit: optional(boolean),
   is_paid: optional(boolean),
   lines: z
