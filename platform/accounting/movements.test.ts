@@ -1,10 +1,7 @@
 import { expect, test } from "vitest";
 import { searchFor } from "../../renderer/kit/select/options";
-import {
-  counterpartItems,
-  counterpartKinds,
-  type Known,
-} from "../../renderer/ledger/reconciliation/counterparts";
+import { counterpartItems } from "../../renderer/ledger/reconciliation/counterpart-lines";
+import { counterpartKinds, type Known } from "../../renderer/ledger/reconciliation/counterparts";
 import {
   MANAGERS_SQL,
   type PayablePiece,

@@ -1,9 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
-import {
-  counterpartItems,
-  counterpartKinds,
-} from "../../../renderer/ledger/reconciliation/counterparts";
+import { counterpartItems } from "../../../renderer/ledger/reconciliation/counterpart-lines";
+import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
 import { explain } from "../../../renderer/ledger/reconciliation/explain";
 import {
   type PayablePiece,

@@ -27,11 +27,8 @@ import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findCategoryPayments, paymentsBesidePieces } from "../reconciliation/category-payments";
-import {
-  loadSettlementState,
-  settlementQuestions,
-  statementQuestions,
-} from "../reconciliation/settlement";
+import { movementQuestions } from "../reconciliation/open-movements";
+import { loadSettlementState, settlementQuestions } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import { feesBesideBill, findWithheldFees } from "../reconciliation/withheld-fees";
@@ -176,7 +173,7 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
   if (facts.kind === "statement") {
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [
-      ...(await statementQuestions(tx, id, loans, beside)),
+      ...(await movementQuestions(tx, id, loans, beside)),
       ...(beside.length > 0 ? [] : besideBillQuestion(await feesBesideBill(tx, id))),
       ...(await unevenTransfers(tx, id)),
       ...penaltyQuestion(await findPenalties(tx, id)),

@@ -16,7 +16,8 @@ import { isRepeated, namedBy } from "../records/settling";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
-import { amountDue, type PaymentBeside } from "./settlement";
+import type { PaymentBeside } from "./open-movements";
+import { amountDue } from "./settlement";
 import { answerBesideBill } from "./withheld-fees";
 
 /** Money that counts already as what a piece says that comes later. */

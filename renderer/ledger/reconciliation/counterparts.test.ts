@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { wordsText } from "../../kit/plain-text";
-import { counterpartItems, counterpartKinds, counterpartLines } from "./counterparts";
+import { counterpartItems, counterpartLines } from "./counterpart-lines";
+import { counterpartKinds } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 import { choicesFor, type SettlementLine, shareProblem } from "./settlement-lines";
 

@@ -2,7 +2,8 @@ import type { BankTransactionRecord } from "../../../platform/accounting/records
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import type { ToolCalls } from "../../data/calls/tool-calls";
 import { parseTypedAmount } from "../../tables/amount";
-import { counterpartItems, LOST_PIECE } from "./counterparts";
+import { counterpartItems } from "./counterpart-lines";
+import { LOST_PIECE } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 

@@ -8,7 +8,8 @@ import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
-import { counterpartKinds, counterpartLines, type Known } from "./counterparts";
+import { counterpartLines } from "./counterpart-lines";
+import { counterpartKinds, type Known } from "./counterparts";
 import { explain } from "./explain";
 import { MovementRemarks } from "./movement-remarks";
 import {

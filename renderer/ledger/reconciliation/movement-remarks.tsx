@@ -5,7 +5,8 @@ import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { leftAfter, type Movement } from "./counterparts";
+import { leftAfter } from "./counterpart-lines";
+import type { Movement } from "./counterparts";
 import { booksSql, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
 import {
   kindOf,
