@@ -142,3 +142,25 @@ test("a deposit comes off once, whatever kind of expense its bill is told to be"
     ...["467 4800", "4091 -1000", "4458 -200", "401 -3600"],
   ]);
 });
+
+test("an invoice that its deposit paid in full is booked without a debt", async () => {
+  const sale = (nature: string, numero_facture: string) =>
+    desk.bring(nature, {
+      numero_facture,
+      date_facture: `${desk.year}-11-10`,
+      accounting_category: "prestation_services",
+      montants: {
+        ttc: 1080,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 900, taux_tva: "20.00" }],
+      },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Villa Ker" },
+    });
+  await sale("ACOMPTE_CLIENT", "AV-1");
+  const document_id = await sale("FACTURE_CLIENT", "V-1");
+  const resolution = { action: "deduct" };
+  const told = { document_id, code: "advance_to_deduct", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", told);
+  expect((await desk.entriesOf(document_id))[0]?.lines).toEqual(["706 -900", "4191 900"]);
+});

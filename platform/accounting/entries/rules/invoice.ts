@@ -93,7 +93,8 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
         thirdPartyId: terms.thirdPartyId,
         ...(foreign && { foreign: { currency: foreign.currency, amount: foreign.total } }),
       }),
-    ],
+      // Deposits may have paid all of it.
+    ].filter(({ amount }) => amount !== 0),
   };
 }
 
