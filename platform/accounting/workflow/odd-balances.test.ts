@@ -4,7 +4,7 @@ import type { WorkFacts } from "./facts";
 import { oddBalances } from "./odd-balances";
 
 const exercise = { id: "p", start_date: "2025-01-01", end_date: "2025-12-31" } as PeriodRecord;
-const facts = { assets: [] } as unknown as WorkFacts;
+const facts = { assets: [], matters: [] } as unknown as WorkFacts;
 
 /** Above zero the company has it, below it owes it. */
 test.each<[account: string, amount: number, odd: string | undefined]>([
@@ -26,4 +26,12 @@ test.each<[account: string, amount: number, odd: string | undefined]>([
   const [found, ...others] = oddBalances(exercise, [balance], facts);
   expect(others).toEqual([]);
   expect(found?.text.includes(odd ?? "") ?? false).toBe(odd !== undefined);
+});
+
+test("a machine that was sold is looked for once the depreciation is booked, with which it leaves", () => {
+  const sale = { exercise_id: "p", account: "757", amount: -700, moved: true, nameless: 0 };
+  const depreciation = { kind: "equipment", id: "p" };
+  const waiting = { ...facts, matters: [depreciation] } as unknown as WorkFacts;
+  expect(oddBalances(exercise, [sale], waiting)).toEqual([]);
+  expect(oddBalances(exercise, [sale], facts)).toHaveLength(1);
 });

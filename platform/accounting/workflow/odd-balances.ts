@@ -43,9 +43,14 @@ export function oddBalances(
   const unfollowed = new Set(
     unfollowedEquipment(exercise, balances, facts).map(({ account }) => account),
   );
+  // What was sold leaves the books with the depreciation: until then 757 shows its price alone.
+  const leavesLater = facts.matters.some(
+    ({ kind, id }) => kind === "equipment" && id === exercise.id,
+  );
   const isShared = balances.some(({ account, moved }) => account.startsWith("139") && moved);
   return balances.flatMap((balance) => {
     const { account, name } = balance;
+    if (leavesLater && /^(757|775)/.test(account)) return [];
     const odd =
       (isShared ? undefined : unsharedGrant(balance)) ??
       whatIsOdd(balance, nothingLeft) ??

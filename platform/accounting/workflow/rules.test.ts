@@ -647,6 +647,19 @@ test.each<[string, held: Record<string, number>, proposed: object | undefined]>(
   );
 });
 
+test.each([
+  ["2026-01-01", "Début 2026"],
+  ["2026-03-03", "Début de l’exercice 2026"],
+])("who kept the months of an exercise since %s is asked about “%s”", (start_date, named) => {
+  const own = { start_date, exercise_id: "2026" };
+  const periods = [
+    period("2026", own),
+    period("tva-03", { ...own, end_date: "2026-03-31", was_due_before_company: true }),
+  ];
+  const { action_plan } = snapshotOf(facts({ periods }), undefined);
+  expect(JSON.stringify(action_plan)).toContain(`${named}\u00a0: tenu ailleurs`);
+});
+
 test("odd balances come before the closing, after which it would be too late", () => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const account = { exercise_id: "2025", moved: true, nameless: 0 };
