@@ -60,6 +60,30 @@ test.each([
   await books.close();
 });
 
+test("nothing is paid ahead in the first year of corporate tax after income tax", async () => {
+  const { books, year } = await openBookkeeping();
+  const now = Number(year) + 1;
+  const settle = (regime_imposition: string, regime_imposition_depuis: string | null) =>
+    books.done("init_fiscal_config", {
+      ...monthlyRegime,
+      regime_imposition,
+      regime_imposition_depuis,
+    });
+  await settle("IR", null);
+  await settle("IS", `${now}-01-01`);
+  const due = () =>
+    books.rows<{ excused: boolean }>(
+      `SELECT DISTINCT status = 'EXEMPT' AS excused FROM fiscal_obligation
+       JOIN period ON period.id = period_id WHERE form_code = '2571' AND end_date >= $1`,
+      [`${now}-01-01`],
+    );
+  expect(await due()).toEqual([{ excused: true }]);
+  // It was so all along: last year's tax is the measure.
+  await settle("IS", null);
+  expect(await due()).toEqual([{ excused: false }]);
+  await books.close();
+});
+
 test("no instalment of VAT is due once its year is declared, nor in the next one after so little VAT", async () => {
   const books = await openTestBooks();
   await books.done("init_company", { siren: monthlyRegime.siren, name: "Atelier" });

@@ -67,8 +67,8 @@ async function namePeriods(tx: Transaction): Promise<void> {
 
 /**
  * Each instalment follows the last tax that was known a quarter before: that of an exercise which ended
- * by the 19th of the month before such a payment. None is due while the company had no such exercise,
- * when that tax was declared and was 3 000 € or less for twelve months, or when nothing came out as the
+ * by the 19th of the month before such a payment. None is due while the company had no such exercise, when
+ * its owners paid the tax on that one, when that tax was declared and was 3 000 € or less for twelve months, or when nothing came out as the
  * instalment was prepared. Once the balance of its own year is filed, no part of that is left to pay ahead.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
@@ -96,6 +96,10 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
              WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'
              ORDER BY created_at DESC, id DESC LIMIT 1) declared ON true
            WHERE type = 'IS_SOLDE' AND end_date <= last_day ORDER BY end_date DESC LIMIT 1)
+         OR (
+           SELECT regime_imposition = 'IR' FROM settings_on(coalesce(
+             (SELECT max(end_date) FROM period exercise WHERE type = 'EXERCICE' AND end_date <= last_day),
+             last_day::date)))
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment JOIN period ON period.id = period_id
        JOIN company ON true
