@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
 
 /** Approved as in a franchise, though VAT was due on its day already; nobody has told yet what it is. */
@@ -20,6 +21,22 @@ export function bookedInFranchise(tx: Reader, until: Day): Promise<BookedInFranc
      WHERE blocking_reasons @> '[{"code": "booked_in_franchise"}]'
        AND question->>'code' = 'booked_in_franchise' AND doc_date <= $1
      ORDER BY doc_date, document.id`,
+    [until],
+  );
+}
+
+/** Money of sales that were to be billed anew with VAT: it still stands on the invoices that were taken back. */
+export function receivedOfReplaced(
+  tx: Reader,
+  until: Day,
+): Promise<Pick<BookedInFranchise, "name" | "amount">[]> {
+  return tx.all(
+    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, sum(payment.amount) AS amount
+     FROM document JOIN v_doc_payment payment ON doc_id = document.id
+     LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE stage = 'reversed' AND doc_date <= $1
+       AND ${answerSql("document", "booked_in_franchise")} = 'replaced'
+     GROUP BY document.id, party.name HAVING sum(payment.amount) > 0 ORDER BY doc_date, document.id`,
     [until],
   );
 }

@@ -7,7 +7,7 @@ import { add, toEuros } from "../records/money";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
-import { bookedInFranchise, vatToGiveBack } from "./franchise";
+import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
 import { vatTakenOver } from "./vat-taken-over";
 
@@ -24,6 +24,7 @@ type Known = Omit<
   | "later_credit_notes"
   | "late_vat"
   | "booked_in_franchise"
+  | "received_of_replaced"
   | "vat_to_give_back"
 > & {
   /** The company exists for longer than its books here. */
@@ -150,6 +151,7 @@ export async function loadFacts(
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
+      received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,

@@ -91,7 +91,12 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
 
 /** What comes with the first return after a franchise, and with the last one before. */
 function franchise(
-  { leaves_franchise, booked_in_franchise: booked, vat_to_give_back: owed }: ReturnFacts,
+  {
+    leaves_franchise,
+    booked_in_franchise: booked,
+    received_of_replaced: replaced,
+    vat_to_give_back: owed,
+  }: ReturnFacts,
   lines: { readonly deducted: string; readonly returned: string },
 ): readonly Remark[] {
   const sales = booked.filter(({ vat }) => vat > 0);
@@ -100,6 +105,8 @@ function franchise(
   return [
     sales.length > 0 &&
       `Ventes comptabilisées sans TVA depuis la fin de votre franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
+    replaced.length > 0 &&
+      `Ventes à facturer de nouveau avec la TVA\u00a0: ${sum(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
     purchases.length > 0 &&
       `Achats comptabilisés sans déduire de TVA depuis la fin de votre franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
     leaves_franchise &&

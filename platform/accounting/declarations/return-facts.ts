@@ -18,6 +18,7 @@ export interface ReturnFacts {
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
   readonly booked_in_franchise: readonly BookedInFranchise[];
+  readonly received_of_replaced: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;
   /** Null for companies that pay their tax themselves. */

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 let restore: () => Promise<void>;
@@ -136,10 +137,28 @@ test("VAT of purchases since that day is deducted, what is exempt is declared as
   expect(await boxes("09", "E2_BASE_HT", "16_TAXE")).toEqual({ E2_BASE_HT: 6000, "16_TAXE": 0 });
 });
 
-test("a sale that is billed anew leaves the books", async () => {
-  await answer(pieces.later, "replaced");
-  expect(await desk.stageOf(pieces.later)).toBe("reversed");
-  expect(await desk.questionsOf(pieces.later)).toEqual([]);
+test("a sale that is billed anew leaves the books, and returns miss its VAT until the new invoice is paid", async () => {
+  for (const id of [pieces.later, pieces.passes]) {
+    await answer(id, "replaced");
+    expect([await desk.stageOf(id), await desk.questionsOf(id)]).toEqual(["reversed", []]);
+  }
+  const [october] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [day("10-01")],
+  );
+  const remarks = async () => {
+    await desk.approveAll();
+    const params = { period_id: october?.id, form_code: "CA3" };
+    const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+    return (to_check as string[]).join("\n").replace(/\s/g, " ");
+  };
+  // Librairie hasn't paid.
+  expect(await remarks()).toMatch(/de nouveau avec la TVA : 6 000 € déjà reçus \(Musée\)/);
+  const doc_id = await sale("Musée", "10-02", 7200, { montants: taxed(6000) });
+  const [payment] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  const lignes = [{ type: "TXN", txn_id: payment?.id, amount: 6000 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  expect(await remarks()).not.toContain("de nouveau");
 });
 
 test("the agent's answer counts once somebody has approved the reversal", async () => {
