@@ -104,8 +104,8 @@ export function MovementRemarks(props: {
       </Show>
       <Show when={isGivenUp()}>
         <small>
-          Une écriture l'avait soldée sans paiement, comme une perte ou un escompte. Contrepassez-la
-          aussi : sa TVA est due de nouveau.
+          Une écriture l'avait soldée sans paiement, comme une perte ou un escompte. Annulez-la,
+          puis refaites-la pour ce qui reste impayé : la TVA de ce paiement est due.
         </small>
       </Show>
       <Show when={isOpen()}>
