@@ -481,6 +481,37 @@ test("money for an invoice that was given up finds it, and counts once the loss 
   }
 });
 
+test("tourist tax that a guest paid is no turnover, and leaves with its transfer", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    const night = { description: "Une nuit", unit_price: 100, vat_rate: 10 };
+    const tax = {
+      description: "Taxe de séjour",
+      unit_price: 4.4,
+      vat_rate: 0,
+      accounting_category: "taxe_sejour",
+    };
+    await desk.done("invoice_action", "CREATE", {
+      buyer_name: "Léa Petit",
+      issue_date: `${desk.year}-03-12`,
+      accounting_category: "prestation_services",
+      lines: [night, tax],
+    });
+    const booked = await desk.books.rows<{ account: string; amount: number }>(
+      `SELECT account_code AS account, (credit - debit)::float8 AS amount
+       FROM journal_entry_line ORDER BY account_code`,
+    );
+    expect(booked.map(({ account, amount }) => [account, amount])).toEqual([
+      ["411", -114.4],
+      ["4458", 10],
+      ["447", 4.4],
+      ["706", 100],
+    ]);
+  } finally {
+    await desk.books.close();
+  }
+});
+
 const pay = {
   employe: "Julie Mercier",
   salaire_brut: 140,
