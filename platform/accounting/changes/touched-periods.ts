@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
 import type { Entity } from "./entities";
 
-const dateColumns = ["doc_date", "value_date", "operation_date", "entry_date"];
+const dateColumns = ["doc_date", "value_date", "entry_date"];
 
 /** Periods that were touched themselves, or whose days hold something touched. */
 export async function touchedPeriods(

@@ -9,4 +9,4 @@ export const isTakenOver = `(source_doc_id IS NULL
 /** Condition in SQL: the opening balances, or another program's entries, hold this movement of the bank. */
 export const isInFormerBooks = (txn: string) =>
   `(${txn}.header_id IS NULL
-    AND coalesce(${txn}.operation_date, ${txn}.value_date) < (SELECT movements_begin()))`;
+    AND ${txn}.value_date < (SELECT movements_begin()))`;

@@ -128,7 +128,7 @@ export async function loadFacts(
          FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
          JOIN bank_transaction txn ON txn.id = txn_id, period
          WHERE item.metadata->>'direct_category' = 'virement_par_erreur' AND $3 = 'TVA'
-           AND period.id = $1 AND coalesce(operation_date, value_date) <= end_date), 0)
+           AND period.id = $1 AND value_date <= end_date), 0)
          AS received_by_mistake,
        count(DISTINCT header_id) FILTER (WHERE movement <> 0
          AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int

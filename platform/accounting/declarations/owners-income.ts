@@ -115,7 +115,7 @@ async function untilPaid(tx: Reader, periodId: string) {
          SELECT sum(payment.amount) AS paid FROM v_doc_payment payment
          JOIN reconciliation_group settled ON settled.id = group_id
          LEFT JOIN bank_transaction txn ON txn.id = txn_id
-         WHERE doc_id = document.id AND coalesce(operation_date, value_date, entry_date)
+         WHERE doc_id = document.id AND coalesce(value_date, entry_date)
            BETWEEN start_date AND end_date) AS payments
        WHERE period.id = $1 AND is_counted AND account_code ~ '^(445[267]|70|757)'
          AND (entry_date >= start_date OR paid <> 0)

@@ -25,8 +25,8 @@ beforeAll(async () => {
     line AS (INSERT INTO journal_entry_line (header_id, line_no, account_code, third_party_id, debit, credit) VALUES
       ('jeh_1', 1, '6132', NULL, 120, 0), ('jeh_1', 2, '401', 'tp_1', 0, 120),
       ('jeh_2', 1, '401', 'tp_1', 120, 0), ('jeh_2', 2, '512', NULL, 0, 120)),
-    movement AS (INSERT INTO bank_transaction (id, bank_account_id, document_id, extract_index, operation_date, value_date, label, amount, header_id)
-      SELECT 'btx_1', 'ba_1', 'doc_2', 0, day, day, 'VIR IMPRIMERIE', -120, 'jeh_2' FROM day),
+    movement AS (INSERT INTO bank_transaction (id, bank_account_id, document_id, extract_index, value_date, label, amount, header_id)
+      SELECT 'btx_1', 'ba_1', 'doc_2', 0, day, 'VIR IMPRIMERIE', -120, 'jeh_2' FROM day),
     recon AS (INSERT INTO reconciliation_group (id, txn_id, clearing_doc_id) VALUES ('rg_1', 'btx_1', 'doc_3')),
     item AS (INSERT INTO reconciliation_item (group_id, item_no, role, amount, doc_id) VALUES ('rg_1', 1, 'PAYMENT', 120, 'doc_1')),
     engagement AS (INSERT INTO commitment (id, type, label, start_date, source_doc_id)

@@ -15,7 +15,7 @@ interface MovementRow {
 export async function loadMovements(tx: Reader, documentId: string) {
   const rows = await tx.all<MovementRow>(
     `SELECT txn.id, txn.header_id, txn.header_id AS accounting_header_id, txn.amount, txn.label,
-       txn.reference, txn.category, txn.operation_date, txn.value_date, txn.extract_index,
+       txn.reference, txn.category, value_date AS operation_date, value_date, txn.extract_index,
        txn.metadata, txn.bank_account_id, ${isInFormerBooks("txn")} AS is_taken_over, header.decision, recon.id AS group_id,
        coalesce(recon.metadata->>'mode' = 'WAITING_471'
          OR header.decision = 'APPROVED' AND clearing.stage <> 'done', false) AS waits,

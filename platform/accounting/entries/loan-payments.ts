@@ -11,12 +11,12 @@ export type LoanSplit = ReadonlyMap<string, readonly PaymentItem[]>;
 
 /** Money that went to a loan or came back from it, and nowhere else. */
 const loanPayments = `
-  SELECT txn.id, txn.amount, txn.document_id, coalesce(operation_date, value_date) AS day, extract_index
+  SELECT txn.id, txn.amount, txn.document_id, value_date AS day, extract_index
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   JOIN document statement ON statement.id = txn.document_id AND counts(statement)
   JOIN reconciliation_item item ON group_id = recon.id
   WHERE coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category') = 'emprunt_versement'
-    AND coalesce(operation_date, value_date) IS NOT NULL
+    AND value_date IS NOT NULL
     AND NOT EXISTS (SELECT 1 FROM reconciliation_item other
       WHERE other.group_id = recon.id AND other.id <> item.id)`;
 
@@ -82,7 +82,7 @@ export const loanTies: TiesOf = (changed) => [
   [
     changedPayments(changed),
     `SELECT payment.document_id FROM (${loanPayments}) AS payment JOIN bank_transaction changed
-       ON abs(coalesce(operation_date, value_date) - day) <= 60
+       ON abs(value_date - day) <= 60
      WHERE changed.id = ANY ($)
        OR changed.id IN (SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
   ],

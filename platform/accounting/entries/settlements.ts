@@ -59,9 +59,9 @@ export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promis
        (recon.metadata->>'paid_on')::date AS paid_on,
        coalesce((recon.metadata->>'automatic')::boolean, false) AS is_automatic,
        txn.id AS txn_id, txn.amount, txn.label, txn.reference,
-       coalesce(operation_date, value_date) AS date, txn.bank_account_id, txn.header_id,
+       value_date AS date, txn.bank_account_id, txn.header_id,
        statement.id AS statement_id, statement.stage AS statement_stage,
-       coalesce(coalesce(operation_date, value_date) < (SELECT movements_begin()), false) AS is_taken_over
+       coalesce(value_date < (SELECT movements_begin()), false) AS is_taken_over
      FROM wanted LEFT JOIN bank_transaction txn ON txn.id = wanted.txn_id
      LEFT JOIN reconciliation_group recon ON recon.id = wanted.group_id
      LEFT JOIN document statement ON statement.id = document_id
@@ -134,7 +134,7 @@ export async function loadReturns(
 ): Promise<ReadonlyMap<string, Day>> {
   if (pieceIds.length === 0) return new Map();
   const returns = await tx.all<{ id: string; day: Day }>(
-    `SELECT doc_id AS id, max(coalesce(operation_date, value_date)) AS day
+    `SELECT doc_id AS id, max(value_date) AS day
      FROM v_doc_payment JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id
      WHERE doc_id = ANY ($1) AND gives_back GROUP BY doc_id`,

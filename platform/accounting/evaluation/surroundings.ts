@@ -120,8 +120,8 @@ function bearsVat(facts: Facts): boolean {
 
 /** In SQL: the account and the days of each statement's movements. */
 const spans = `(
-  SELECT document_id, bank_account_id, min(operation_date) AS first, max(operation_date) AS last,
-    concat_ws(' ', document_id, bank_account_id, min(operation_date), max(operation_date)) AS told
+  SELECT document_id, bank_account_id, min(value_date) AS first, max(value_date) AS last,
+    concat_ws(' ', document_id, bank_account_id, min(value_date), max(value_date)) AS told
   FROM bank_transaction GROUP BY document_id, bank_account_id)`;
 
 /**

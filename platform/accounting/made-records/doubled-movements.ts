@@ -45,10 +45,10 @@ export async function findDoubled(
 ): Promise<Operation[]> {
   const movements = operations.filter(({ type, amount }) => type === "movement" && amount !== 0);
   const filed = await tx.all<FiledMovement>(
-    `SELECT txn.document_id AS statement, operation_date AS date, txn.label, txn.amount
+    `SELECT txn.document_id AS statement, value_date AS date, txn.label, txn.amount
      FROM bank_transaction txn JOIN document other ON other.id = txn.document_id
      JOIN document mine ON mine.id = $1
-     WHERE bank_account_id = $2 AND operation_date = ANY ($3) AND other.id <> mine.id
+     WHERE bank_account_id = $2 AND value_date = ANY ($3) AND other.id <> mine.id
        AND counts(other)
        AND (other.created_at, other.id) < (mine.created_at, mine.id)`,
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
@@ -66,7 +66,7 @@ export const doubledTies: TiesOf = (changed) => {
     ],
     // A statement that left out what another one told may have to tell it after all.
     [
-      movements.values("operation_date"),
+      movements.values("value_date"),
       `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
        WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
          AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| $::text[]`,

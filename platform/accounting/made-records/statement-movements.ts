@@ -33,7 +33,7 @@ export async function fileStatement(
 interface StoredMovement {
   readonly id: string;
   readonly extract_index: number | null;
-  readonly operation_date: string | null;
+  readonly value_date: string | null;
   readonly label: string;
   readonly amount: number;
   /** Has an entry that counts. */
@@ -51,7 +51,7 @@ async function bringMovementsInLine(
   accountId: string | undefined,
 ): Promise<void> {
   const stored = await tx.all<StoredMovement>(
-    `SELECT txn.id, extract_index, operation_date, txn.label, amount,
+    `SELECT txn.id, extract_index, value_date, txn.label, amount,
        EXISTS (SELECT 1 FROM journal_entry_header header
                WHERE source_txn_id = txn.id AND decision = 'APPROVED'
                  AND NOT ${isReversed("header.id")}) AS approved
@@ -73,19 +73,19 @@ async function bringMovementsInLine(
   // In one statement, since movements may change places with each other.
   await tx.run(
     `UPDATE bank_transaction txn
-     SET extract_index = place, operation_date = day, value_date = day, label = said,
+     SET extract_index = place, value_date = day, label = said,
        amount = euros, bank_account_id = $2, metadata = txn.metadata - 'poste' || poste
      FROM jsonb_to_recordset($1) AS now (${recordColumns})
      WHERE txn.id = now.id
-       AND (extract_index, operation_date, txn.label, amount, bank_account_id, txn.metadata)
+       AND (extract_index, value_date, txn.label, amount, bank_account_id, txn.metadata)
          IS DISTINCT FROM (place, day, said, euros, $2, txn.metadata - 'poste' || poste)`,
     [json(kept.map(([{ id }, operation]) => recordOf(operation, id))), accountId ?? null],
   );
   await followAmounts(tx, changed);
   await tx.run(
-    `INSERT INTO bank_transaction (document_id, extract_index, operation_date, value_date, label,
+    `INSERT INTO bank_transaction (document_id, extract_index, value_date, label,
        amount, bank_account_id, metadata)
-     SELECT $3, place, day, day, said, euros, $2, poste
+     SELECT $3, place, day, said, euros, $2, poste
      FROM jsonb_to_recordset($1) AS now (${recordColumns})`,
     [json(added.map((operation) => recordOf(operation))), accountId ?? null, documentId],
   );
@@ -119,11 +119,11 @@ function recordOf({ index, date, label, amount, poste }: Operation, id?: string)
   return { id, place: index, day: date, said: label, euros: toEuros(amount), poste: apart };
 }
 
-type Comparable = Pick<StoredMovement, "operation_date" | "label" | "amount">;
+type Comparable = Pick<StoredMovement, "value_date" | "label" | "amount">;
 
 function isSame(movement: Comparable, operation: Operation): boolean {
   return (
-    movement.operation_date === (operation.date ?? null) &&
+    movement.value_date === (operation.date ?? null) &&
     movement.label === operation.label &&
     toCents(movement.amount) === operation.amount
   );

@@ -14,7 +14,7 @@ export const missingWork = `
     coalesce(span.first_day, doc_date) AS first_day, coalesce(span.last_day, doc_date) AS last_day,
     nature NOT IN ('BULLETIN_PAIE', 'AVIS_FISCAL', 'OPENING_BALANCES') AS concerns_vat
   FROM document LEFT JOIN LATERAL (
-    SELECT min(operation_date) AS first_day, max(operation_date) AS last_day
+    SELECT min(value_date) AS first_day, max(value_date) AS last_day
     FROM bank_transaction txn
     WHERE nature = 'RELEVE_BANCAIRE' AND txn.document_id = document.id) span ON true
   WHERE stage IN ('draft', 'pending', 'extracted', 'validated')
@@ -27,8 +27,8 @@ export const missingWork = `
     AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
       || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
   UNION ALL
-  SELECT 'movement', txn.id, txn.document_id, coalesce(operation_date, value_date),
-    coalesce(operation_date, value_date), true
+  SELECT 'movement', txn.id, txn.document_id, value_date,
+    value_date, true
   FROM (
     SELECT * FROM bank_transaction own WHERE header_id IS NULL AND NOT ${isInFormerBooks("own")}
     UNION ALL

@@ -30,14 +30,14 @@ export async function findCandidates(
   { exact = false } = {},
 ): Promise<Match<Candidate>[]> {
   const rows = await tx.all<MovementRow>(
-    `SELECT txn.id, txn.label, reference, coalesce(value_date, operation_date) AS date, txn.amount,
+    `SELECT txn.id, txn.label, reference, value_date AS date, txn.amount,
        recon.id AS group_id
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN document statement ON statement.id = document_id
      WHERE counts(statement) AND NOT ${isInFormerBooks("txn")}
        AND ($2 OR NOT ${mayBeTwin})
        AND ($2 AND txn.amount = $1 OR NOT $2 AND sign(txn.amount) = sign($1::numeric))
-       AND coalesce(value_date, operation_date) IS NOT NULL
+       AND value_date IS NOT NULL
        AND (recon.id IS NULL OR (recon.metadata @> '{"mode": "WAITING_471"}' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)))
      ORDER BY date, txn.id`,

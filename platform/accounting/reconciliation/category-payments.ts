@@ -86,7 +86,7 @@ export async function findCategoryPayments(
   if (categories.length === 0 || due === 0) return [];
   const told = await tx.all<Omit<CategoryPayment, "text" | "amount"> & { readonly amount: number }>(
     `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
-       coalesce(value_date, operation_date) AS date, statement.id AS statement,
+       value_date AS date, statement.id AS statement,
        ${toldAsLabel} AS "toldAs"
      FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
      JOIN document statement ON statement.id = document_id
@@ -95,7 +95,7 @@ export async function findCategoryPayments(
      ${joinToldAs}
      WHERE told_as = ANY ($2) AND (parts = 1 OR told_as <> ALL ($3))
        AND doc_id IS NULL AND counts(statement)
-       AND coalesce(value_date, operation_date) IS NOT NULL
+       AND value_date IS NOT NULL
      ORDER BY date, txn.id`,
     [toEuros(due), categories, withoutPiece],
   );
@@ -167,13 +167,13 @@ export async function paymentsBesidePieces(
   const found = await tx.all<MaybeBeside>(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
-       SELECT txn.id, recon.id AS group_id, txn.label, extract_index, operation_date AS day,
+       SELECT txn.id, recon.id AS group_id, txn.label, extract_index, value_date AS day,
          -txn.amount AS size, told_as AS code, ${toldAsLabel} AS "toldAs"
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id AND item.amount = -txn.amount
        ${joinToldAs}
        JOIN period ON period.type = 'EXERCICE' AND period.stage = 'open'
-         AND operation_date BETWEEN start_date AND end_date
+         AND value_date BETWEEN start_date AND end_date
        -- Whoever calls it private while its bill lies here means it.
        WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
      SELECT told.id, group_id, told.label, day, size, code, "toldAs", piece.id AS piece_id,

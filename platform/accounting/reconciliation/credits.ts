@@ -30,7 +30,7 @@ const free = `CROSS JOIN LATERAL (
 /** What the third party of a piece has paid, or got, beyond all that it was for. */
 export const findCredits = (tx: Reader, documentId: string) =>
   tx.all<Credit>(
-    `SELECT txn.id, txn.label, coalesce(value_date, operation_date) AS date,
+    `SELECT txn.id, txn.label, value_date AS date,
        sign(txn.amount) * sum(beside + spare) AS amount,
        ARRAY(SELECT id FROM reconciliation_item WHERE group_id = recon.id) AS items
      FROM document piece

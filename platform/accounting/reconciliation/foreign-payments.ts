@@ -20,14 +20,14 @@ export async function followRates(
     const due = amountDue(piece.facts);
     if (!isForeign || due === 0 || due === amountDue(former)) continue;
     const paid = await tx.first<{ id: string; amount: number; day: Day }>(
-      `SELECT recon.id, sum(item.amount) AS amount, operation_date AS day
+      `SELECT recon.id, sum(item.amount) AS amount, value_date AS day
        FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id
        JOIN bank_transaction txn ON txn.id = txn_id
        WHERE NOT EXISTS (SELECT FROM journal_entry_header header
            WHERE source_txn_id = txn.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
          -- The only payment, and for nothing else.
          AND (SELECT array_agg(group_id) FROM reconciliation_item WHERE doc_id = $1) = ARRAY[recon.id]
-       GROUP BY recon.id, operation_date
+       GROUP BY recon.id, value_date
        HAVING bool_and(role = 'FX_DIFF' OR role = 'PAYMENT' AND doc_id = $1)`,
       [piece.id],
     );

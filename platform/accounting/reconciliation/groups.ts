@@ -26,7 +26,7 @@ export interface Movement {
 
 export async function findMovement(tx: Transaction, id: string): Promise<Movement> {
   const movement = await tx.first<Movement>(
-    `SELECT txn.id, txn.amount, txn.label, coalesce(operation_date, value_date) AS date,
+    `SELECT txn.id, txn.amount, txn.label, value_date AS date,
        recon.id AS group_id, recon.metadata->>'mode' AS mode,
        coalesce(recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
          SELECT 1 FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL), false)

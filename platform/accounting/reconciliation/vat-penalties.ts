@@ -35,7 +35,7 @@ export function findLateVat(
     `SELECT recon.id AS group_id, txn.label, day, paid, due
      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      CROSS JOIN LATERAL (
-       SELECT -txn.amount AS paid, coalesce(operation_date, value_date) AS day) AS payment
+       SELECT -txn.amount AS paid, value_date AS day) AS payment
      JOIN period ON period.type = 'TVA' AND stage = 'open' AND day BETWEEN start_date AND end_date
      JOIN fiscal_obligation instalment ON period_id = period.id AND form_code = '3514'
      CROSS JOIN LATERAL (
@@ -69,7 +69,7 @@ function findBesideReturns(tx: Reader, statement: string): Promise<LateVat[]> {
        CASE WHEN is_all_paid THEN 0 ELSE due END AS due
      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      CROSS JOIN LATERAL (
-       SELECT -txn.amount AS paid, coalesce(operation_date, value_date) AS day) AS payment
+       SELECT -txn.amount AS paid, value_date AS day) AS payment
      JOIN period ON period.type = 'EXERCICE' AND stage = 'open' AND day BETWEEN start_date AND end_date
      CROSS JOIN LATERAL (
        SELECT bool_and(sum IS NOT NULL) FILTER (WHERE place <= 3) AS is_known,

@@ -98,7 +98,7 @@ test("a bill of fees that were kept from card takings is paid by them, and count
     { account: "627", amount: 44 },
   ]);
   const left = await desk.books.rows(
-    `SELECT to_char(operation_date, 'MM-DD') AS day, item.amount::int AS fee
+    `SELECT to_char(value_date, 'MM-DD') AS day, item.amount::int AS fee
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id WHERE role = 'FEE' ORDER BY day`,
   );

@@ -47,7 +47,7 @@ const feesAround = (tx: Reader, billed: Day) =>
     `SELECT item.id, group_id, abs(item.amount) AS amount, day, label, document_id AS statement
      FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
-     CROSS JOIN LATERAL coalesce(operation_date, value_date) AS day
+     CROSS JOIN LATERAL (SELECT value_date AS day) AS moved
      WHERE txn.amount > 0 AND day BETWEEN $1 AND $2 ORDER BY day, txn.id, item_no`,
     [addDays(startOfMonth(monthOf(billed)), -10), addDays(billed, 40)],
   );
@@ -185,7 +185,7 @@ export async function feesBesideBill(
   const bills = await tx.all<{ id: string; name: string }>(
     `SELECT piece.id, concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS name
      FROM (
-       SELECT min(operation_date) AS first, max(operation_date) AS last
+       SELECT min(value_date) AS first, max(value_date) AS last
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
        WHERE document_id = $1 AND txn.amount > 0) AS kept

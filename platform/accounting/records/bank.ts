@@ -37,6 +37,7 @@ export interface BankTransactionRecord {
   readonly label: string;
   readonly reference: string | null;
   readonly category: string | null;
+  /** Its day, by two names. */
   readonly operation_date: string | null;
   readonly value_date: string | null;
   /** Its place among the operations read in the statement, from 0. */

@@ -10,7 +10,7 @@ const entriesBy = (columns: string) => `
 const account = "account_code, party.name, fiscal_metadata - 'base_ht'";
 
 const records = `
-  SELECT concat_ws(' ', 'movement', operation_date, txn.label, txn.amount, account.label, (
+  SELECT concat_ws(' ', 'movement', value_date, txn.label, txn.amount, account.label, (
     SELECT string_agg(concat_ws(' ', role, item.amount, nature, doc_date,
       item.metadata->>'direct_category'), ', ' ORDER BY item_no)
     FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id

@@ -60,7 +60,7 @@ SELECT txn.id, txn.label, txn.amount
 FROM bank_transaction txn JOIN reconciliation_group told ON txn_id = txn.id
 JOIN document statement ON statement.id = txn.document_id
 WHERE txn.header_id IS NULL AND statement.stage IN ('qualified', 'reconciled', 'posted', 'done')
-  AND coalesce(operation_date, value_date) >= (SELECT movements_begin())
+  AND value_date >= (SELECT movements_begin())
   AND NOT coalesce(statement.blocking_reasons @> '[{"code": "posting_error"}]', false)
   AND NOT EXISTS (SELECT FROM reconciliation_item JOIN document piece ON piece.id = doc_id
     WHERE group_id = told.id AND piece.stage NOT IN ('qualified', 'reconciled', 'posted', 'done', 'reversed'));

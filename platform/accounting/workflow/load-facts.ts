@@ -79,7 +79,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ),
     hasOwnPieces: (await tx.first(ownPiece)) !== undefined,
     movements: await tx.all(
-      `SELECT coalesce(operation_date, value_date) AS day,
+      `SELECT value_date AS day,
          recon.id IS NOT NULL OR ${isInFormerBooks("txn")} AS is_reconciled,
          count(*)::int AS count
        FROM bank_transaction txn JOIN document ON document.id = document_id
@@ -116,15 +116,15 @@ const openQuestions = `
     AND NOT (question->>'code' IN ('no_match', 'partial_payment')
       AND (nature LIKE 'FACTURE_%' OR nature LIKE 'ACOMPTE_%'))
   UNION ALL
-  SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
-    coalesce(operation_date, value_date), true, 'supporting_document_missing', txn.label,
+  SELECT 'movement', txn.id, document_id, value_date,
+    value_date, true, 'supporting_document_missing', txn.label,
     txn.amount, NULL, false, NULL
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
   UNION ALL
   -- Payments of loans whose table is missing.
-  SELECT 'movement', txn.id, document_id, coalesce(operation_date, value_date),
-    coalesce(operation_date, value_date), false, 'loan_interest_missing', txn.label,
+  SELECT 'movement', txn.id, document_id, value_date,
+    value_date, false, 'loan_interest_missing', txn.label,
     txn.amount, NULL, false, NULL
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid

@@ -17,7 +17,7 @@ export interface OpenMovement {
 
 /** Movements that nothing explains yet. */
 export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
-    coalesce(txn.value_date, txn.operation_date)::text AS date, txn.label, txn.amount,
+    txn.value_date::text AS date, txn.label, txn.amount,
     concat_ws(' ', txn.bank_account_id, txn.metadata->>'poste') AS place, account.label AS bank,
     recon.id IS NOT NULL AS waits
   FROM bank_transaction txn
@@ -181,7 +181,7 @@ export interface UsualCategory {
  * given back has some words more: "ANNULATION FRAIS".
  */
 export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
-    SELECT id, amount, sign(amount) AS way, coalesce(operation_date, value_date)::text AS date,
+    SELECT id, amount, sign(amount) AS way, value_date::text AS date,
       regexp_replace(lower(label), '[^[:alpha:]]+', ' ', 'g') AS words FROM bank_transaction)
   SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
   FROM told own JOIN told other ON other.words = own.words AND other.way = own.way

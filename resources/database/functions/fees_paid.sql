@@ -28,7 +28,7 @@ LANGUAGE sql STABLE AS $$
     JOIN public.reconciliation_group settled ON settled.id = payment.group_id
     LEFT JOIN public.bank_transaction txn ON txn.id = settled.txn_id, exercise
     -- Paid in cash or by the manager, it was paid on its own day.
-    WHERE is_bill AND coalesce(txn.operation_date, txn.value_date, entry_date)
+    WHERE is_bill AND coalesce(txn.value_date, entry_date)
       BETWEEN start_date AND end_date
     UNION ALL
     SELECT party, subject, is_taken_over, entry, fees

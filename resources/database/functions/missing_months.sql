@@ -35,7 +35,7 @@ LANGUAGE sql STABLE AS $$
       public.opens_unknown(account, first.id, first.day) AS is_unknown
     FROM public.bank_account account
     CROSS JOIN LATERAL (
-      SELECT statement.id, coalesce(operation_date, value_date) AS day
+      SELECT statement.id, value_date AS day
       FROM public.bank_transaction t JOIN public.document statement ON statement.id = t.document_id
       WHERE t.bank_account_id = account.id AND public.counts(statement)
       ORDER BY value_date LIMIT 1) AS first

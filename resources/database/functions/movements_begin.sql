@@ -19,5 +19,5 @@ CREATE FUNCTION movements_begin() RETURNS date LANGUAGE sql STABLE AS $$
        AND (file.nature = 'FEC_IMPORT_MANIFEST' OR NOT EXISTS (
          SELECT FROM public.bank_transaction
          WHERE header_id IS NOT NULL
-           AND coalesce(operation_date, value_date) BETWEEN exercise.start_date AND last.entry_date))))
+           AND value_date BETWEEN exercise.start_date AND last.entry_date))))
 $$;

@@ -35,7 +35,7 @@ CROSS JOIN LATERAL (
   FROM (
     SELECT sum(item.amount) AS amount, bool_or(
       role = 'REFUND' OR txn.amount <> item.amount * payment_sign(d)) AS is_mixed,
-      coalesce(max(coalesce(value_date, operation_date)),
+      coalesce(max(value_date),
         CASE WHEN count(*) > 0 THEN d.doc_date END) AS paid_on
     FROM reconciliation_item item
     JOIN reconciliation_group settlement ON settlement.id = group_id

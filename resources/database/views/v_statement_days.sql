@@ -1,6 +1,6 @@
 -- From which to which day each bank statement tells of an account.
 CREATE VIEW v_statement_days AS
-SELECT bank_account_id, document_id, min(operation_date) AS first, max(operation_date) AS last
+SELECT bank_account_id, document_id, min(value_date) AS first, max(value_date) AS last
 FROM bank_transaction JOIN document ON document.id = document_id
 WHERE counts(document)
 GROUP BY bank_account_id, document_id

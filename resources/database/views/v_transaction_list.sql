@@ -14,7 +14,7 @@ FROM bank_transaction t
 JOIN document statement ON statement.id = t.document_id
   AND counts(statement)
 CROSS JOIN LATERAL (SELECT t.header_id IS NULL
-  AND coalesce(t.operation_date, t.value_date) < (SELECT movements_begin()) AS is_taken_over) former
+  AND t.value_date < (SELECT movements_begin()) AS is_taken_over) former
 LEFT JOIN bank_account ba ON ba.id = t.bank_account_id
 LEFT JOIN reconciliation_group g ON g.txn_id = t.id
 LEFT JOIN reconciliation_item i ON i.group_id = g.id
