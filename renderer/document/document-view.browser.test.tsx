@@ -1376,18 +1376,22 @@ test("a date outside of the open books leads to the periods", async () => {
   stop();
 });
 
+const mixer = {
+  id: "a1",
+  label: "Pétrin",
+  acquisition_date: "2026-01-05",
+  acquisition_amount: 2000,
+  account_code: "215400",
+  useful_life_months: 60,
+  depreciation_method: "LINEAR",
+  residual_value: 0,
+  source_doc_id: "d1",
+  schedule: [],
+};
+
 test("equipment that was sold tells when and for how much instead of a value", async () => {
   const asset = {
-    id: "a1",
-    label: "Pétrin",
-    acquisition_date: "2026-01-05",
-    acquisition_amount: 2000,
-    account_code: "215400",
-    useful_life_months: 60,
-    depreciation_method: "LINEAR",
-    residual_value: 0,
-    source_doc_id: "d1",
-    schedule: [],
+    ...mixer,
     status: "DISPOSED",
     disposal_date: "2026-11-20",
     disposal_amount: 800,
@@ -1399,16 +1403,7 @@ test("equipment that was sold tells when and for how much instead of a value", a
 
 test("equipment whose bill is approved is put right in its register, without taking the bill back", async () => {
   const asset = {
-    id: "a1",
-    label: "Pétrin",
-    acquisition_date: "2026-01-05",
-    acquisition_amount: 2000,
-    account_code: "215400",
-    useful_life_months: 60,
-    depreciation_method: "LINEAR",
-    residual_value: 0,
-    source_doc_id: "d1",
-    schedule: [],
+    ...mixer,
     status: "ACTIVE",
   };
   const header = { decision: "APPROVED", journal_code: "AC", total_debit: 120 };

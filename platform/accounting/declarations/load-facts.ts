@@ -63,7 +63,7 @@ export async function loadFacts(
               WHERE declaration.period_id = period.id AND payload_json ? former.form_code
                 AND submitted_at IS NOT NULL) THEN 'outdated'
             ELSE 'missing' END)
-        FROM former_return($1, ARRAY(
+        FROM last_return($1, ARRAY(
           SELECT source->>'form'
           FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS former
         JOIN period ON period.id = former.period_id) AS former,

@@ -21,11 +21,11 @@ export async function evaluate(
 ): Promise<RowChange[]> {
   const given = await loadChanges();
   if (given.length === 0) return given;
-  const read = await readPieces(tx, given);
-  await evaluatePieces(tx, read);
-  if (read.length > 0) await followOpening(tx, read);
-  const asked = read.length > 0 ? await loadChanges() : given;
-  await evaluateTouched(tx, asked, read);
+  const reread = await changedReadings(tx, given);
+  await evaluatePieces(tx, reread);
+  if (reread.length > 0) await followOpening(tx, reread);
+  const asked = reread.length > 0 ? await loadChanges() : given;
+  await evaluateTouched(tx, asked, reread);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
@@ -43,7 +43,7 @@ export async function evaluate(
 }
 
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */
-async function readPieces(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {
+async function changedReadings(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {
   const changed = new Changed(changes);
   const pieces = changed.telling("document", "nature").ids;
   const files = changed.telling("source_file", "extract_json").ids;

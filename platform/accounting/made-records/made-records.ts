@@ -41,9 +41,9 @@ async function withDeposits(tx: Transaction): Promise<Correction[]> {
     if (await followDeposits(tx, piece)) renewed.push(piece.id);
   }
   const pieces = new Map((await loadPieces(tx, renewed)).map((piece) => [piece.id, piece]));
-  return corrections.map(({ piece, former }) => ({
+  return corrections.map(({ piece, readBefore }) => ({
     piece: pieces.get(piece.id) ?? piece,
-    former,
+    readBefore,
   }));
 }
 

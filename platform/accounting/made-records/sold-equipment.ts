@@ -54,15 +54,15 @@ export async function followSales(
   for (const { id, piece: invoice, price } of sold) {
     const correction = corrections.find(({ piece }) => piece.id === invoice);
     if (!correction) continue;
-    const { former, piece } = correction;
+    const { readBefore, piece } = correction;
     const isItsLine = ({ net }: AmountLine) => net === toCents(price);
-    const [before, lines] = [soldLines(former, rules), soldLines(piece.facts, rules)];
+    const [before, lines] = [soldLines(readBefore, rules), soldLines(piece.facts, rules)];
     const place = before.findIndex(isItsLine);
     const line = lines.length === before.length ? lines[place] : lines.find(isItsLine);
     // Another price was typed by someone.
     const net = place < 0 && lines.length > 0 ? toCents(price) : line?.net;
     const { acquisition_date, disposal_date } = await findAsset(tx, id);
-    const day = disposal_date === former.date ? piece.facts.date : disposal_date;
+    const day = disposal_date === readBefore.date ? piece.facts.date : disposal_date;
     if (net === undefined || !day || day < acquisition_date) unsold.push(id);
     else if (day !== disposal_date || net !== toCents(price)) {
       await withdrawExit(tx, id);

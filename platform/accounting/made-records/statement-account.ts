@@ -99,20 +99,20 @@ export async function followAccounts(
   corrections: readonly Correction[],
   removals: readonly Removal[],
 ): Promise<void> {
-  for (const { former } of removals) {
-    if (former.kind !== "statement") continue;
+  for (const { readBefore } of removals) {
+    if (readBefore.kind !== "statement") continue;
     const [other] = await tx.all<{ id: string }>(
       `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
        WHERE ${isOfAccount("$1")} ORDER BY document.created_at, document.id LIMIT 1`,
-      [former.iban],
+      [readBefore.iban],
     );
     const [left] = other ? await loadPieces(tx, [other.id]) : [];
-    if (left?.facts.kind === "statement") await renameAccount(tx, former, left.facts);
+    if (left?.facts.kind === "statement") await renameAccount(tx, readBefore, left.facts);
   }
-  for (const { piece, former } of corrections) {
+  for (const { piece, readBefore } of corrections) {
     const { facts } = piece;
-    if (facts.kind !== "statement" || former.kind !== "statement" || !facts.iban) continue;
-    if (facts.iban !== former.iban && isIban(facts.iban)) {
+    if (facts.kind !== "statement" || readBefore.kind !== "statement" || !facts.iban) continue;
+    if (facts.iban !== readBefore.iban && isIban(facts.iban)) {
       await tx.run(
         `UPDATE bank_account account SET iban = $3
          WHERE iban = $2 AND NOT EXISTS (SELECT FROM bank_account WHERE iban = $3)
@@ -121,14 +121,14 @@ export async function followAccounts(
              WHERE bank_account_id = account.id AND document_id IS DISTINCT FROM $1)
            AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
              WHERE document.id <> $1 AND ${isOfAccount("$2")})`,
-        [piece.id, former.iban, facts.iban],
+        [piece.id, readBefore.iban, facts.iban],
       );
     }
-    await renameAccount(tx, former, facts);
+    await renameAccount(tx, readBefore, facts);
     // Of a quiet month no movement leaves it.
-    if (facts.iban !== former.iban) {
+    if (facts.iban !== readBefore.iban) {
       const misread = await tx.all<{ id: string }>("SELECT id FROM bank_account WHERE iban = $1", [
-        former.iban,
+        readBefore.iban,
       ]);
       await clearAccounts(
         tx,

@@ -11,7 +11,7 @@ import type { Answer, AnswerCode, Answers, Data, Facts, InvoiceFacts, Party } fr
 export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;
 
 /** Questions that had the code of another one once, with the answers from then. */
-const formerCodes: Readonly<Partial<Record<AnswerCode, PieceBlockingCode>>> = {
+const oldCodes: Readonly<Partial<Record<AnswerCode, PieceBlockingCode>>> = {
   bills_listed: "duplicate_suspect",
   list_booked: "duplicate_suspect",
   payment_counted: "duplicate_suspect",
@@ -118,12 +118,12 @@ export function isToldOf({ about = [] }: Pick<Answer, "about">, place: number): 
 /** The answers of a piece that still count. */
 export function answersOf(stored: StoredAnswers, read: Facts): Answers {
   const given = Object.entries(stored) as [AnswerCode, Answer | string][];
-  const former = Object.entries(formerCodes).flatMap(([code, once]) => {
+  const old = Object.entries(oldCodes).flatMap(([code, once]) => {
     const answer = stored[once];
     return typeof answer === "string" ? [[code, answer] as const] : [];
   });
   return Object.fromEntries(
-    [...former, ...given]
+    [...old, ...given]
       .map(([code, one]) => [code, typeof one === "string" ? { answer: one } : one] as const)
       .filter(([code, answer]) => covers(answer, subjectOf(code as AnswerCode, read))),
   );
@@ -150,7 +150,7 @@ export function isSkipped(
   about: readonly string[] | undefined,
 ): boolean {
   return skipped.some((one) =>
-    one.code === code ? covers(one, about) : !one.about && one.code === formerCodes[code],
+    one.code === code ? covers(one, about) : !one.about && one.code === oldCodes[code],
   );
 }
 
@@ -162,7 +162,7 @@ export function withAnswers(data: Data, { advance_to_deduct, ...others }: Answer
 
 /** In SQL: what somebody answered on a piece, NULL without an answer. */
 export function answerSql(piece: string, code: PieceBlockingCode): string {
-  const bare = `${piece}.metadata #> '{answers,${formerCodes[code] ?? code}}'`;
+  const bare = `${piece}.metadata #> '{answers,${oldCodes[code] ?? code}}'`;
   return `coalesce(${piece}.metadata #>> '{answers,${code},answer}',
     CASE jsonb_typeof(${bare}) WHEN 'string' THEN ${bare} #>> '{}' END)`;
 }

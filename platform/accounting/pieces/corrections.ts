@@ -8,14 +8,14 @@ import { readFacts } from "./read-facts";
 /** A piece that was read before, and says something else now. */
 export interface Correction {
   readonly piece: Piece;
-  readonly former: Facts;
+  readonly readBefore: Facts;
 }
 
 /** A piece that was read before, and is gone. */
 export interface Removal {
   readonly id: string;
   readonly thirdPartyId: string | null;
-  readonly former: Facts;
+  readonly readBefore: Facts;
 }
 
 /** What the action under way has deleted. */
@@ -34,7 +34,7 @@ export async function loadRemovals(tx: Reader): Promise<Removal[]> {
   return removed.map(({ id, party, nature, data }) => ({
     id,
     thirdPartyId: party,
-    former: readFacts(nature, data),
+    readBefore: readFacts(nature, data),
   }));
 }
 
@@ -59,11 +59,11 @@ export async function loadCorrections(tx: Reader): Promise<Correction[]> {
        AND jsonb_typeof(coalesce(told.before->'extract_json', extract_json)) = 'object'`,
   );
   if (corrected.length === 0) return [];
-  const former = new Map(corrected.map((one) => [one.id, one]));
-  return (await loadPieces(tx, [...former.keys()])).flatMap((piece) => {
-    const { nature, data } = former.get(piece.id) ?? {};
+  const readings = new Map(corrected.map((one) => [one.id, one]));
+  return (await loadPieces(tx, [...readings.keys()])).flatMap((piece) => {
+    const { nature, data } = readings.get(piece.id) ?? {};
     // What was answered is said of both.
     const facts = nature && data && readFacts(nature, withAnswers(data, piece.answers));
-    return facts ? [{ piece, former: facts }] : [];
+    return facts ? [{ piece, readBefore: facts }] : [];
   });
 }

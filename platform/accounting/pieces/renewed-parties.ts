@@ -24,11 +24,11 @@ export async function followParties(
   company: CompanyFacts | undefined,
 ): Promise<void> {
   for (const removal of removals) {
-    const before = counterpartyOf(removal.former, company);
+    const before = counterpartyOf(removal.readBefore, company);
     if (before) await renewParty(tx, removal, { before }, company);
   }
-  for (const { piece, former } of corrections) {
-    const before = counterpartyOf(former, company);
+  for (const { piece, readBefore } of corrections) {
+    const before = counterpartyOf(readBefore, company);
     const now = counterpartyOf(piece.facts, company);
     if (before && now) await renewParty(tx, piece, { before, now }, company);
     if (!before || (now && !(await wasChosenFor(tx, piece, before, now)))) continue;

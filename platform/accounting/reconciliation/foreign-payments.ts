@@ -13,12 +13,12 @@ export async function followRates(
   tx: Transaction,
   corrections: readonly Correction[],
 ): Promise<void> {
-  for (const { piece, former } of corrections) {
-    const isForeign = [piece.facts, former].some(
+  for (const { piece, readBefore } of corrections) {
+    const isForeign = [piece.facts, readBefore].some(
       (facts) => facts.kind === "invoice" && facts.foreign,
     );
     const due = amountDue(piece.facts);
-    if (!isForeign || due === 0 || due === amountDue(former)) continue;
+    if (!isForeign || due === 0 || due === amountDue(readBefore)) continue;
     const paid = await tx.first<{ id: string; amount: number; day: Day }>(
       `SELECT recon.id, sum(item.amount) AS amount, value_date AS day
        FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id

@@ -5,29 +5,7 @@ import { counterpartItems, counterpartLines } from "./counterpart-lines";
 import { counterpartKinds } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 import { choicesFor, type SettlementLine, shareProblem } from "./settlement-lines";
-
-const movement = {
-  id: "m",
-  amount: -120,
-  label: "PRLV SCI DES QUAIS",
-  operation_date: "2026-03-10",
-};
-const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
-  id,
-  nature: "FACTURE_FOURNISSEUR",
-  date: "2026-03-01",
-  party: null,
-  number: null,
-  file: null,
-  category: null,
-  open: 120,
-  is_foreign: false,
-  is_overpaid: false,
-  sign: -1,
-  paid: 0,
-  items: [],
-  ...more,
-});
+import { movement, piece } from "./testing/rent";
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([
   ["no more than is open", { open: 80 }, 80],

@@ -1,31 +1,10 @@
 import { expect, test } from "vitest";
 import { counterpartKinds } from "./counterparts";
-import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
+import type { OpenMovement } from "./reconciliation-sql";
 import { restOf } from "./settlement-lines";
 import { suggestionsFor } from "./suggestions";
+import { movement, piece } from "./testing/rent";
 
-const movement = {
-  id: "m",
-  amount: -120,
-  label: "PRLV SCI DES QUAIS",
-  operation_date: "2026-03-10",
-};
-const piece = (id: string, more: Partial<PayablePiece>): PayablePiece => ({
-  id,
-  nature: "FACTURE_FOURNISSEUR",
-  date: "2026-03-01",
-  party: null,
-  number: null,
-  file: null,
-  category: null,
-  open: 120,
-  is_foreign: false,
-  is_overpaid: false,
-  sign: -1,
-  paid: 0,
-  items: [],
-  ...more,
-});
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {
   id: "o",

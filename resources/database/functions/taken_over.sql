@@ -5,7 +5,7 @@ LANGUAGE sql STABLE AS $$
   SELECT coalesce(
     (SELECT coalesce((public.return_cells(former.period_id, form) -> cell ->> 'amount')::numeric, 0)
      FROM jsonb_to_recordset(rule -> 'sources') AS source (form text, cell text)
-     JOIN public.former_return($1,
+     JOIN public.last_return($1,
        ARRAY(SELECT source ->> 'form' FROM jsonb_array_elements(rule -> 'sources') AS source),
        rule ? 'for_instalment'
      ) AS former ON former.form_code = form),

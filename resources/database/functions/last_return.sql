@@ -1,7 +1,7 @@
 -- The last return before a period, in whichever of these forms it was or has to be filed. "is_filed":
 -- nothing of it is missing or to be corrected. None when neither a return nor the books tell of it. An
 -- instalment of VAT rests on the last one that is due two months before it.
-CREATE FUNCTION former_return(period_id text, form_codes text[], for_instalment boolean DEFAULT false)
+CREATE FUNCTION last_return(period_id text, form_codes text[], for_instalment boolean DEFAULT false)
 RETURNS TABLE (period_id text, form_code text, is_filed boolean)
 LANGUAGE sql STABLE AS $$
   WITH last AS (
