@@ -1,21 +1,26 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { Database } from "./core/database";
+import { Database, type Reader } from "./core/database";
 import { findFiling } from "./declarations/filing";
 import { formalitySections } from "./declarations/formalities";
 import { applyPlan } from "./periods/plan";
 import { loadSeller } from "./pieces/seller";
+import { type Day, todayIso } from "./records/days";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
 import { linesOf } from "./testing/books-lines";
 
 const { siren } = monthlyRegime;
+const today = todayIso();
 let desk: Bookkeeping;
 let restart: () => Promise<void>;
 let last: number;
+/** First days of the year that has ended, and of this one. */
+let year: Day;
+let next: Day;
 
-/** A year that has ended: nothing of it is approved or declared when the settings change. */
+/** Nothing is declared when the settings change: neither of a year that has ended nor of this one. */
 beforeAll(async () => {
   desk = await openBookkeeping();
   last = Number(desk.year);
@@ -26,16 +31,27 @@ beforeAll(async () => {
     dirigeant: "Ana Petit",
     adresse: "1 rue du Port",
   });
-  await desk.books.done("init_fiscal_config", { siren, caisse_retraite: "SSI" });
-  const { done, invoice, movement } = desk;
-  const explain = (txn_id: string, category: string) =>
-    done("reconciliation_action", "MATCH_DIRECT", { txn_id, category, justification: "Relevé" });
-  await explain((await movement("10", -3000)).txn_id, "remuneration_gerant");
-  await explain((await movement("11", -900)).txn_id, "urssaf");
-  await invoice({ receiver: { nom: "Ana Petit" } });
+  await desk.books.done("init_fiscal_config", {
+    siren,
+    regime_tva: "TRIMESTRIEL",
+    caisse_retraite: "SSI",
+  });
+  year = `${last}-01-01`;
+  next = `${last + 1}-01-01`;
+  await bringPapers("Ana Petit", [`${last}-10-20`, `${last}-11-20`, `${last}-12-10`]);
+  // Bills may go on naming a former manager.
+  await bringPapers("Atelier Lumen", [today, today, today]);
+  restart = await desk.books.keep();
+});
+afterAll(() => desk.books.close());
+
+/** An approved sale of works with its payment; a bill, the manager's pay and contributions, which wait. */
+async function bringPapers(billed: string, days: readonly [Day, Day, Day]): Promise<void> {
+  const [pay, funds, sold] = days;
+  await desk.invoice({ receiver: { nom: billed }, date_facture: pay });
   const sale = await desk.bring("FACTURE_CLIENT", {
-    numero_facture: "V-1",
-    date_facture: `${last}-12-10`,
+    numero_facture: `V-${sold.slice(0, 4)}`,
+    date_facture: sold,
     accounting_category: "prestation_services",
     montants: {
       ttc: 55_000,
@@ -45,55 +61,73 @@ beforeAll(async () => {
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Musée" },
   });
-  const { txn_id } = await movement("12", 55_000);
-  const lignes = [{ type: "TXN", txn_id, amount: 55_000 }];
-  await done("reconciliation_action", "RECONCILE_DOC", { doc_id: sale, lignes });
-  restart = await desk.books.keep();
-});
-afterAll(() => desk.books.close());
+  const received = await desk.movement("12", 55_000, undefined, sold);
+  const lignes = [{ type: "TXN", txn_id: received.txn_id, amount: 55_000 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: sale, lignes });
+  await desk.approve(sale);
+  await desk.approve(received.statement);
+  for (const [category, amount, day] of [
+    ["remuneration_gerant", -3000, pay],
+    ["urssaf", -900, funds],
+  ] as const) {
+    const { txn_id } = await desk.movement("11", amount, undefined, day);
+    const params = { txn_id, category, justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  }
+}
 
-/** All that the books and returns say of that year. */
-async function lastYear(): Promise<unknown> {
-  const { books } = desk;
-  const database = new Database(books.address);
-  const told = await database.read(async (tx) => {
-    const periods = await tx.all<{ id: string; type: string; forms: readonly string[] }>(
-      `SELECT id, type, metadata->>'label' AS label, ARRAY(SELECT form_code FROM fiscal_obligation
-         WHERE period_id = period.id ORDER BY form_code) AS forms
-       FROM period WHERE extract(year FROM end_date) = $1 ORDER BY type, start_date`,
-      [last],
-    );
-    const year = periods.find(({ type }) => type === "EXERCICE")?.id ?? "";
-    return {
-      periods: periods.map(({ id: _, ...period }) => period),
-      entries: await tx.all(
-        `SELECT entry_date, account_code, sum(debit - credit) AS amount
-         FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-         WHERE exercise_id = $1 GROUP BY 1, 2 ORDER BY 1, 2`,
-        [year],
-      ),
-      boxes: await tx.all(
-        `SELECT type, form, cell_ref, amount FROM period
-         CROSS JOIN unnest(CASE type WHEN 'TVA' THEN ARRAY['CA3'] WHEN 'IS_SOLDE' THEN ARRAY['2572']
-           WHEN 'EXERCICE' THEN ARRAY['2065', '2033B', '2058A'] END) AS form
-         CROSS JOIN form_cell_values(period.id, form)
-         WHERE amount <> 0 AND extract(year FROM end_date) = $1 ORDER BY start_date, 1, 2, 3`,
-        [last],
-      ),
-      income: await formalitySections(tx, await findFiling(tx, year, "REVENU_DIRIGEANT")),
-      seller: await loadSeller(tx, `${last}-11-20`),
-      questions: await tx.all(
-        "SELECT doc_date, blocking_reasons->0->>'code' AS code FROM document ORDER BY 1, 2",
-      ),
-    };
-  });
+/** All that the books and returns say of the years of these days, from each day on. */
+async function toldSince(...days: readonly Day[]): Promise<readonly unknown[]> {
+  const lines = await linesOf(desk.books);
+  const database = new Database(desk.books.address);
+  const told: unknown[] = [];
+  for (const day of days) {
+    const ofYear = ` ${day.slice(0, 4)}`;
+    const plan = lines.flatMap((line) => {
+      const [title, places = ""] = line.split(" (");
+      const own = places.split(/, |\)/).filter((one) => one.endsWith(ofYear));
+      return line.startsWith("to do:") && own.length > 0 ? [[title, ...own]] : [];
+    });
+    told.push({ plan, books: await database.read((tx) => booksSince(tx, day)) });
+  }
   await database.close();
-  const plan = (await linesOf(books)).flatMap((line) => {
-    const [title, places = ""] = line.split(" (");
-    const ofYear = places.split(/, |\)/).filter((place) => place.endsWith(` ${last}`));
-    return line.startsWith("to do:") && ofYear.length > 0 ? [[title, ...ofYear]] : [];
-  });
-  return { ...told, plan };
+  return told;
+}
+
+async function booksSince(tx: Reader, since: Day) {
+  const periods = await tx.all<{ id: string; type: string; forms: readonly string[] }>(
+    `SELECT id, type, metadata->>'label' AS label, ARRAY(SELECT form_code FROM fiscal_obligation
+       WHERE period_id = period.id ORDER BY form_code) AS forms
+     FROM period WHERE date_trunc('year', end_date) = date_trunc('year', $1::date) AND end_date >= $1
+     ORDER BY type, start_date`,
+    [since],
+  );
+  const exercise = periods.find(({ type }) => type === "EXERCICE")?.id ?? "";
+  return {
+    periods: periods.map(({ id: _, ...period }) => period),
+    entries: await tx.all(
+      `SELECT entry_date, account_code, sum(debit - credit) AS amount
+       FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+       WHERE exercise_id = $1 AND entry_date >= $2 GROUP BY 1, 2 ORDER BY 1, 2`,
+      [exercise, since],
+    ),
+    boxes: await tx.all(
+      `SELECT type, form, cell_ref, amount FROM period
+       CROSS JOIN unnest(CASE type WHEN 'TVA' THEN ARRAY['CA3'] WHEN 'IS_SOLDE' THEN ARRAY['2572']
+         WHEN 'EXERCICE' THEN ARRAY['2065', '2033B', '2058A'] END) AS form
+       CROSS JOIN form_cell_values(period.id, form)
+       WHERE amount <> 0 AND id = ANY ($1) ORDER BY start_date, 1, 2, 3`,
+      [periods.map(({ id }) => id)],
+    ),
+    income: await formalitySections(tx, await findFiling(tx, exercise, "REVENU_DIRIGEANT")),
+    seller: await loadSeller(tx, since),
+    questions: await tx.all(
+      `SELECT doc_date, blocking_reasons->0->>'code' AS code FROM document
+       WHERE date_trunc('year', doc_date) = date_trunc('year', $1::date) AND doc_date >= $1
+       ORDER BY 1, 2`,
+      [since],
+    ),
+  };
 }
 
 const [tax, company] = ["init_fiscal_config", "init_company"] as const;
@@ -122,22 +156,33 @@ test.each([
   ["another zone", {}, tax, "zone_geo", "corse"],
   ["another manager", {}, company, "dirigeant", "Léo Roux"],
   ["another address", {}, company, "adresse", "2 place du Marché"],
-] as const)("%s: the year before stays as it was", async (_, before, tool, setting, value) => {
-  await restart();
-  await desk.books.done(tax, { siren, ...before });
-  const expected = await lastYear();
-  const changed = `${setting}_depuis`;
-  const isAsked = /^(regime|categorie|forme)/.test(setting);
-  for (const day of [`${last + 1}-01-01`, `${last + 1}-07-01`]) {
-    const since = isAsked ? { [changed]: day } : {};
-    await desk.books.done(tool, { siren, [setting]: value, ...since });
-    expect(await lastYear()).toEqual(expected);
-  }
-  if (!isAsked) return;
-  // Without a day it was so all along.
-  await desk.books.done(tool, { siren, [changed]: null });
-  expect(await lastYear()).not.toEqual(expected);
-});
+] as const)(
+  "%s: the year before stays as it was, and this one is as if it had always been so",
+  async (_, before, tool, setting, value) => {
+    await restart();
+    await desk.books.done(tax, { siren, ...before });
+    const [expected] = await toldSince(year);
+    const changed = `${setting}_depuis`;
+    const isAsked = /^(regime|categorie|forme)/.test(setting);
+    const days = isAsked ? [next, today] : [next];
+    const told: unknown[] = [];
+    for (const day of days) {
+      await desk.books.done(tool, { siren, [setting]: value, ...(isAsked && { [changed]: day }) });
+      const [before, since] = await toldSince(year, day);
+      expect(before).toEqual(expected);
+      told.push(since);
+    }
+    // The twin: a company for which it was so all along.
+    if (isAsked) await desk.books.done(tool, { siren, [changed]: null });
+    else {
+      await desk.books.prepare("UPDATE fiscal_settings SET metadata = metadata - 'former'");
+      await desk.books.done(company, { siren, categorie_entreprise: "PME" });
+    }
+    const [always, ...twin] = await toldSince(year, ...days);
+    expect(always).not.toEqual(expected);
+    expect(told).toEqual(twin);
+  },
+);
 
 /** What an older version left of a change: no word of it but in the history, and all years planned by it. */
 async function forgetFormer(): Promise<void> {
@@ -160,7 +205,8 @@ async function update(): Promise<void> {
   await desk.books.done("set_database", { dsn: desk.books.address });
 }
 
-test("a year that was filed before an update gets back the settings that it was filed by", async () => {
+/** A company under income tax, which has been here for a year. */
+async function payIncomeTax(): Promise<void> {
   await restart();
   await desk.books.done(tax, { siren, regime_imposition: "IR" });
   await desk.approveAll();
@@ -170,40 +216,55 @@ test("a year that was filed before an update gets back the settings that it was 
   ]) {
     await desk.books.prepare(`UPDATE ${table} SET ${moment} = ${moment} - interval '1 year'`);
   }
-  const change = async () => {
-    await desk.books.done(tax, { siren, regime_imposition: "IS", caisse_retraite: null });
-    await forgetFormer();
-    return lastYear();
-  };
-  const former = () =>
-    desk.books.rows(
-      `SELECT setting, choice->>'was' AS was, choice->>'until' AS until
-       FROM fiscal_settings, jsonb_each(metadata->'former') AS known (setting, choice) ORDER BY setting`,
+}
+
+const payCorporateTax = () =>
+  desk.books.done(tax, { siren, regime_imposition: "IS", caisse_retraite: null });
+
+const formerChoices = () =>
+  desk.books.rows(
+    `SELECT setting, choice->>'was' AS was, choice->>'until' AS until
+     FROM fiscal_settings, jsonb_each(metadata->'former') AS known (setting, choice) ORDER BY setting`,
+  );
+
+test.each(["filed", "closed"])(
+  "a year that was %s keeps its settings, also if they changed before an update",
+  async (how) => {
+    await payIncomeTax();
+    const [exercise] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+      [year],
     );
-  const resume = await desk.books.keep();
-  // Nobody knows whether the tax was a mistake: the year stays as it was shown, and the settings ask.
-  const shown = await change();
+    const period_id = exercise?.id;
+    if (how === "closed") await desk.done("period_action", "CLOSE", { period_id });
+    else {
+      const form = { period_id, form_code: "LIASSE_RSI" };
+      const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
+      await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+    }
+    const settled = await toldSince(year);
+    await payCorporateTax();
+    expect(await toldSince(year)).toEqual(settled);
+    await forgetFormer();
+    expect(await toldSince(year)).not.toEqual(settled);
+    await update();
+    expect(await toldSince(year)).toEqual(settled);
+    expect(await formerChoices()).toEqual([
+      { setting: "caisse_retraite", was: "SSI", until: next },
+      { setting: "regime_imposition", was: "IR", until: next },
+    ]);
+  },
+);
+
+test("what may have been a mistake stays one in an update, and the settings ask", async () => {
+  await payIncomeTax();
+  await payCorporateTax();
+  await forgetFormer();
+  const shown = await toldSince(year);
   await update();
-  expect(await lastYear()).toEqual(shown);
-  expect(await former()).toEqual([
+  expect(await toldSince(year)).toEqual(shown);
+  expect(await formerChoices()).toEqual([
     { setting: "caisse_retraite", was: "SSI", until: null },
     { setting: "regime_imposition", was: "IR", until: null },
-  ]);
-
-  await resume();
-  const [year] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
-    [`${last}-12-31`],
-  );
-  const form = { period_id: year?.id, form_code: "LIASSE_RSI" };
-  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
-  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
-  const filed = await lastYear();
-  expect(await change()).not.toEqual(filed);
-  await update();
-  expect(await lastYear()).toEqual(filed);
-  expect(await former()).toEqual([
-    { setting: "caisse_retraite", was: "SSI", until: `${last + 1}-01-01` },
-    { setting: "regime_imposition", was: "IR", until: `${last + 1}-01-01` },
   ]);
 });
