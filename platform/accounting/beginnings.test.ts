@@ -176,6 +176,35 @@ test("what was paid of balances that are entered anew stays paid, and brings due
   expect(due).toEqual({ vat: 200 });
 });
 
+test("the months that an account lacks stay missing when it is switched off, unless none are awaited", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const line = (type: string, day: string, montant: number) => ({
+    type,
+    date_operation: `${desk.year}-${day}`,
+    libelle: type,
+    sens: "CREDIT",
+    montant,
+  });
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban,
+    operations: [line("SOLDE", "04-01", 8000), line("MOUVEMENT", "04-12", 600)],
+  });
+  const [account] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_account");
+  const change = (patch: object) =>
+    desk.books.done("entity_action", {
+      entity: "bank_account",
+      action: "PATCH",
+      params: { id: account?.id, patch },
+      context: { reason: "Essai" },
+    });
+  const spring = ["01-01", "02-01", "03-01"];
+  expect(await missing(desk)).toEqual(spring);
+  await change({ is_active: false });
+  expect(await missing(desk)).toEqual(spring);
+  await change({ off_since: null });
+  expect(await missing(desk)).toEqual([]);
+});
+
 test("quiet months are in the books as soon as a statement covers them", async () => {
   const desk = await openInJuly("2015-05-04");
   await open(desk, "01-01", { 512: 8000, 101: -8000 });

@@ -134,3 +134,37 @@ test("a payment to URSSAF that was taken for the manager's own is told anew once
     await desk.books.close();
   }
 });
+
+test("the manager's own contributions are a charge again once the last employee has left", async () => {
+  const desk = await openBookkeeping();
+  try {
+    const { siren } = monthlyRegime;
+    await desk.books.done("init_company", { siren, name: "Atelier", forme_juridique: "EURL" });
+    await desk.books.done("init_fiscal_config", { ...monthlyRegime, caisse_retraite: "SSI" });
+    await desk.bring("BULLETIN_PAIE", {
+      periode: `${desk.year}-06-30`,
+      employe: "Léa Fournel",
+      net_a_payer: 1620,
+      salaire_brut: 2100,
+      cotisations_salariales: 480,
+      cotisations_patronales: 780,
+    });
+    const paid = await Promise.all(
+      ["07", "10"].map(async (month) => {
+        const { statement, txn_id } = await desk.movement(month, -900);
+        const params = { txn_id, category: "urssaf", justification: "Relevé" };
+        await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+        return statement;
+      }),
+    );
+    const funds = async () =>
+      (await Promise.all(paid.map(desk.entriesOf))).map((entries) => entries[0]?.lines[1]);
+    expect(await funds()).toEqual(["431 900", "431 900"]);
+    // June's are paid in July.
+    const left = { siren, salaries_jusqu_au: `${desk.year}-06-30` };
+    await desk.books.done("init_fiscal_config", left);
+    expect(await funds()).toEqual(["431 900", "646 900"]);
+  } finally {
+    await desk.books.close();
+  }
+});

@@ -196,6 +196,42 @@ test("a bank account takes only what can be one", async () => {
   expect(identities).toEqual([{ iban: "FR7630006000011234567890189" }, { bic: null }]);
 });
 
+test("an account that is switched off says since when, or that no statement is missing", async () => {
+  const account = {
+    id: "1",
+    label: "Courant",
+    bank_name: null,
+    iban: null,
+    bic: null,
+    fec_account: null,
+  };
+  const { books } = await openCompanyTab("banks", {
+    newBooks: () => new Records({ ...account, is_active: true, off_since: null }),
+    answer(of, _, { action, params }) {
+      const { id, patch } = (params ?? {}) as Fields;
+      if (action === "PATCH") {
+        const isOff = Object(patch).is_active === false;
+        of.change(id, { ...(isOff && { off_since: "2025-12-30" }), ...(patch as Fields) });
+      }
+      return { rows: [...of.values()] };
+    },
+  });
+  await button("Détail").click();
+  const since = textbox("Désactivé depuis le");
+  await expect.element(since).not.toBeInTheDocument();
+  (page.getByRole("switch").element() as HTMLElement).focus();
+  await userEvent.keyboard(" ");
+  await expect.element(since).toHaveValue("30/12/2025");
+  for (const [typed, off_since] of [
+    ["01/07/2025", "2025-07-01"],
+    ["", null],
+  ] as const) {
+    await since.fill(typed);
+    await userEvent.tab();
+    await expect.poll(() => books[bakery]?.get("1")).toMatchObject({ is_active: false, off_since });
+  }
+});
+
 test("settings that open for a new account have its form in sight, and lists in all other tabs", async () => {
   await openCompanyTab("banks", {
     newBooks: () => ({}),
