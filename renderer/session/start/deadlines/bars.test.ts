@@ -55,11 +55,18 @@ test.each([
   expect(first?.action).toEqual(prompt && { prompt, periodId: "p 2026-10", formCode: "CA3" });
 });
 
-test("a month that was declared before the company had quarters stays one", () => {
-  const december = deadline("CA3 2026-12 due 2027-01-21 from 2027-01-01");
-  const [first] = barsOf([december], { ...monthly, regimeTva: "TRIMESTRIEL" });
-  expect(first).toMatchObject({ label: "décembre 2026", periodStart: "2026-12-01" });
-});
+test.each([
+  ["décembre 2026", "2026-12-01"],
+  ["2026", "2026-01-01"],
+])(
+  "%s, which was declared before the company had quarters, keeps its name",
+  (label, period_start) => {
+    const last = deadline("CA3 2026-12 due 2027-01-21 from 2027-01-01");
+    const quarterly = { ...monthly, regimeTva: "TRIMESTRIEL" } as const;
+    const [first] = barsOf([{ ...last, period_start }], quarterly);
+    expect(first).toMatchObject({ label, periodStart: period_start });
+  },
+);
 
 test("what the regimes ask for is planned until it is due, and the real deadlines take its place", () => {
   const annex = deadline("3514 2026-10 due 2026-11-15 from 2026-11-01");

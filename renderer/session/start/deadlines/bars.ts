@@ -81,6 +81,14 @@ function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): Ga
   };
 }
 
+/** A company that has quarters since January declared December before, or the whole year: both end with the quarter. */
+function meantBy({ period_start }: FiscalDeadline, expected: Expected): Expected | undefined {
+  const { group, periodStart, periodEnd, dueDate } = expected;
+  if (period_start.slice(0, 7) === periodEnd.slice(0, 7)) return undefined;
+  if (group !== "TVA" || period_start >= periodStart) return expected;
+  return { group, label: periodEnd.slice(0, 4), periodStart: period_start, periodEnd, dueDate };
+}
+
 function isKeptElsewhere({ managedExternalPeriods }: FiscalYear, start: string, end: string) {
   const around = managedExternalPeriods.filter(
     ({ startDate, endDate }) => startDate <= start && endDate >= end,
@@ -115,9 +123,7 @@ export function buildGanttBars(
         a.due_date.localeCompare(b.due_date),
     );
     real.delete(key);
-    // December of a company that has quarters since January ends with the quarter that is expected now.
-    const isMonth = pressing?.period_start.slice(0, 7) === periodEnd.slice(0, 7);
-    if (pressing) bars.push(barOf(pressing, today, isMonth ? undefined : expected));
+    if (pressing) bars.push(barOf(pressing, today, meantBy(pressing, expected)));
     else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
       bars.push({ prepDate: addDays(periodEnd, 1), ...expected, tone: "planned" });
     }

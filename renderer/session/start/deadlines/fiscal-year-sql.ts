@@ -16,7 +16,7 @@ export interface FiscalYear {
   readonly forms: readonly string[];
   /** 1 to 12. */
   readonly closingMonth: number;
-  /** Of the work here: what ended before is due only where the books hold a deadline for it. */
+  /** Of the running exercise, or of the work here: what ended before is due only by a deadline of the books. */
   readonly firstDay: string | null;
   readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
 }
@@ -36,7 +36,9 @@ WITH managed_external_periods AS (
 SELECT regime_tva AS "regimeTva",
   ARRAY(SELECT DISTINCT form_code FROM rules_on(current_date)) AS forms,
   closing_month AS "closingMonth",
-  (SELECT greatest(min(start_date), work_begins())::text FROM period) AS "firstDay",
+  (SELECT greatest(work_begins(), min(start_date),
+     max(start_date) FILTER (WHERE type = 'EXERCICE' AND start_date <= current_date))::text
+   FROM period) AS "firstDay",
   items AS "managedExternalPeriods"
 FROM fiscal_settings
 CROSS JOIN managed_external_periods
