@@ -238,3 +238,14 @@ test("card takings are a part of a day's till: of the day that the bank names, e
   expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
   expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
 });
+
+test.each([
+  ["VIR SCI DES QUAIS", false],
+  ["VIR LEA FOURNEL COURS", true],
+  ["REMISE CB 0012", false],
+])("whether what has the amount of %s may be somebody else's", (label, isDoubtful) => {
+  const sale = piece("sale", { ...named, sign: 1 });
+  const received = { ...movement, amount: 120, label };
+  const [first] = suggestionsFor({ ...known, usual: [], pieces: [sale] }, received);
+  expect(first?.isDoubtful).toBe(isDoubtful);
+});

@@ -28,7 +28,7 @@ export interface Suggestion {
   readonly lines: readonly SettlementLine[];
   /** So likely that it is filled in at once, unless others are too. */
   readonly isSure?: boolean;
-  /** Its piece is paid already: another one may be missing. */
+  /** Its piece is paid already, or only its amount fits: another one may be missing. */
   readonly isDoubtful?: boolean;
 }
 
@@ -112,6 +112,7 @@ function payoutsOf(
           ...(bill ? [] : [{ kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) }]),
         ],
         isSure: bill !== undefined,
+        isDoubtful: bill === undefined && !saysTakings(movement.label),
       },
     ];
   });
@@ -171,7 +172,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ),
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
-    isDoubtful: isPaidAgain(piece),
+    // Takings name nobody.
+    isDoubtful: isPaidAgain(piece) || (!named.has(piece) && !saysTakings(movement.label)),
   });
   /** A bill of each month: what is paid once more has one of its own. */
   const isSeries = ({ party }: PayablePiece) =>
