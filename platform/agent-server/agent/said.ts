@@ -5,6 +5,9 @@ import { type Entry, isRequest, standing, toolParts } from "./conversation";
 /** What is longer was hardly typed: it may be a letter that somebody sent. */
 const longest = 300;
 
+/** A file that was dropped stands in the text with its place, up to the end of its line. */
+const dropped = /\[(?:Fichier|Dossier|Archive) (?:déposée?|extrait) : .*/g;
+
 /** What the user has written in a conversation himself, or in the one that started it. */
 export function saidIn(conversations: Conversations, sessionID: string): string {
   const session = conversations.session(sessionID);
@@ -20,7 +23,10 @@ function typed({ parts }: Entry): string[] {
   );
   return parts.flatMap((part) => {
     if (part.type !== "text" || !isTyped(part)) return [];
-    const text = names.reduce((text, name) => text.replaceAll(name, " "), part.text);
+    const text = names.reduce(
+      (text, name) => text.replaceAll(name, " "),
+      part.text.replace(dropped, " "),
+    );
     return text.length > longest ? [] : [text];
   });
 }
