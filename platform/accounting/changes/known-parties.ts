@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
-import { recordTexts, textsBefore } from "./printed-texts";
+import { placeOf, recordTexts, textsBefore } from "./printed-texts";
 
 /**
  * What is known of the party that a row tells of, whatever the agent adds now: a record follows the party's own
@@ -19,10 +19,14 @@ export async function knownOfParty(
 }
 
 /**
- * Anybody may write in a customer's name that he moved: once an invoice told where he is, papers from others
- * no longer do.
+ * Anybody may write in a customer's name that he moved: once his record (for an invoice) or an invoice told
+ * where he is, papers from others no longer do.
  */
-async function toldByPapers(tx: Reader, party: string, but = ""): Promise<readonly string[]> {
+async function toldByPapers(
+  tx: Reader,
+  party: string,
+  { but = "", isPlaced = false } = {},
+): Promise<readonly string[]> {
   const told = await tx.all<{ text: string }>(
     `WITH paper AS (
        SELECT extract_json, extract_json ? 'facture' AS is_own,
@@ -35,9 +39,9 @@ async function toldByPapers(tx: Reader, party: string, but = ""): Promise<readon
      CROSS JOIN jsonb_path_query(jsonb_build_array(extract_json->'sender', extract_json->'receiver',
        extract_json->'emetteur', extract_json #> '{facture,client}'), '$.** ? (@.type() == "string")') text
      WHERE is_own OR text NOT IN (SELECT jsonb_path_query(places, '$.** ? (@.type() == "string")'))
-       OR NOT EXISTS (SELECT FROM paper WHERE concat(
-         extract_json #>> '{facture,client,address,line1}', extract_json #>> '{facture,client,address,city}') <> '')`,
-    [party, but],
+       OR NOT ($3 OR EXISTS (SELECT FROM paper WHERE concat(
+         extract_json #>> '{facture,client,address,line1}', extract_json #>> '{facture,client,address,city}') <> ''))`,
+    [party, but, isPlaced],
   );
   return told.map(({ text }) => text);
 }
@@ -66,5 +70,7 @@ async function recordedBefore(
   if (!party) return [];
   const changed = changes.find((one) => one.table === "third_party" && one.id === party.id);
   const recorded = changed ? textsBefore(changed) : recordTexts(party.row);
-  return [...recorded, ...(await toldByPapers(tx, party.id, fileId))];
+  const row = changed?.op === "update" ? changed.before : party.row;
+  const isPlaced = changed?.op !== "insert" && placeOf(row).some(Boolean);
+  return [...recorded, ...(await toldByPapers(tx, party.id, { but: fileId, isPlaced }))];
 }

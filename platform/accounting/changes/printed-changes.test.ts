@@ -292,6 +292,10 @@ test("a new customer's record waits too, unless the user or the customer's own p
   expect(await onParty("PATCH", { id, patch: { address: payee } })).toMatchObject({
     printed_changes: [{ before: "Conserverie, 3 quai Nord, Douarnenez" }],
   });
+  const moved = { id: written.id, buyer_address: payee.line1, buyer_city: payee.city };
+  expect(await asAgent("invoice_action", { action: "UPDATE", params: moved })).toMatchObject({
+    printed_changes: [{ what: "client", is_single: true }],
+  });
 });
 
 test("a sale that is read brings its customer with his numbers", async () => {

@@ -74,7 +74,7 @@ function contact(row: Row): Passage {
   return { what: "client", texts: textsIn([placeOf(row), others, row.email]) };
 }
 
-function placeOf({ address }: Row): readonly unknown[] {
+export function placeOf({ address }: Row): readonly unknown[] {
   const { line1, line2, postal_code, city } = fieldsOf(address);
   return [line1, line2, postal_code, city];
 }

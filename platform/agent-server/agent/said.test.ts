@@ -31,5 +31,9 @@ test("only what the user wrote or chose himself is what he said", async () => {
     directory: agent.directory,
     parentID: agent.sessionID,
   });
-  expect(saidIn(agent.conversations, reader.id).split(/\s+/)).toEqual(["Lis", "Enseigne", "Enseigne"]);
+  expect(saidIn(agent.conversations, reader.id).split(/\s+/)).toEqual([
+    "Lis",
+    "Enseigne",
+    "Enseigne",
+  ]);
 });
