@@ -318,6 +318,8 @@ test.each([
     const lignes = [{ type: "TXN", txn_id, amount: 120 }];
     const pay = () => done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
     await pay();
+    // Its VAT follows once the payment is approved.
+    await books.hold();
     await own.approveAll();
     if (place === "in") await file();
     const [paid] = await own.entriesOf(statement);

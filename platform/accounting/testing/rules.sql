@@ -250,22 +250,25 @@ HAVING sum(held) <>
   AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
--- back or is kept elsewhere, or a payment isn't booked yet.
+-- back or is kept elsewhere, or a payment isn't booked yet; one on a day whose VAT was declared brings its VAT along
+-- once it is approved.
 WITH live AS MATERIALIZED (
   SELECT h.id, source_doc_id, source_txn_id, decision, entry_date, coalesce((
-    SELECT sum(debit - credit) FROM journal_entry_line WHERE header_id = h.id AND account_code = '4458'), 0) AS amount
+    SELECT sum(debit - credit) FROM journal_entry_line WHERE header_id = h.id AND account_code = '4458'), 0) AS amount,
+    source_txn_id IS NOT NULL AND decision = 'PENDING' AND basis IS NULL AS lacks_vat
   FROM journal_entry_header h
   WHERE decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT EXISTS (
     SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 ), payment AS MATERIALIZED (
-  SELECT told.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR (
+  SELECT told.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR lacks_vat OR (
       SELECT bool_or(nature IN ('OPENING_BALANCES', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE') OR stage = 'reversed'
         OR doc_date < books_begin())
       FROM reconciliation_item JOIN document ON document.id = doc_id WHERE group_id = told.id) AS is_unclear,
     ARRAY(SELECT DISTINCT third_party_id FROM reconciliation_item JOIN document ON document.id = doc_id
       WHERE group_id = told.id AND third_party_id IS NOT NULL) AS parties
   FROM reconciliation_group told CROSS JOIN LATERAL (
-    SELECT sum(amount) AS amount FROM live WHERE source_txn_id = txn_id OR id = metadata->>'entry_id') AS held
+    SELECT sum(amount) AS amount, bool_or(lacks_vat) AS lacks_vat FROM live
+    WHERE source_txn_id = txn_id OR id = metadata->>'entry_id') AS held
   WHERE EXISTS (SELECT FROM reconciliation_item WHERE group_id = told.id AND doc_id IS NOT NULL)
 ), part AS (
   SELECT third_party_id AS party, live.amount AS held, live.amount * least(greatest(left_to_pay / piece.amount, 0), 1) AS due,
