@@ -54,9 +54,14 @@ async function loadContext(tx: Transaction): Promise<Context> {
 
 const noEntries: EntryCounts = { pending: 0, approved: 0, rejected: 0 };
 
-function reached({ piece, known }: Examined, open: readonly Raised[], entries: EntryCounts): Stage {
+function reached(
+  { piece, known, isApproved }: Examined,
+  asked: readonly Raised[],
+  entries: EntryCounts,
+): Stage {
   if (isFixed(piece.stage)) return piece.stage;
   const { nature } = piece;
+  const open = isApproved ? [] : asked;
   return stageOf({ nature, entryKind: entryKindOf(piece), hasData: known, open, entries });
 }
 

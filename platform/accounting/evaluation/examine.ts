@@ -68,6 +68,8 @@ export interface Examined {
   /** Something was read from it, or it came with its entries. */
   readonly known: boolean;
   readonly open: readonly Raised[];
+  /** It stays so, whatever is asked about it since. */
+  readonly isApproved?: true;
 }
 
 /** Stages that only someone's decision ends. */
@@ -99,8 +101,12 @@ export async function examine(
   const filed = isStatement ? await fileStatement(tx, piece, facts) : undefined;
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) {
-    const since = await afterFranchise(tx, piece, context.company);
-    return { piece, known: true, open: unanswered(since, piece) };
+    await nameNotedSales(tx, piece, context.assets);
+    const since = [
+      ...(await afterFranchise(tx, piece, context.company)),
+      ...(await saleQuestions(tx, piece, context.assets)),
+    ];
+    return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
   if (await followDeposits(tx, piece)) return again();
 

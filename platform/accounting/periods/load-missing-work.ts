@@ -27,6 +27,10 @@ export const missingWork = `
     AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
       || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
   UNION ALL
+  -- Equipment that came to light after its sale was approved.
+  SELECT 'piece', id, id, doc_date, doc_date, false
+  FROM document WHERE stage IN ('posted', 'done') AND blocking_reasons @> '[{"code": "asset_sold_pending"}]'
+  UNION ALL
   SELECT 'movement', txn.id, txn.document_id, value_date,
     value_date, true
   FROM (

@@ -1,9 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { missingWork } from "../periods/load-missing-work";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
+let restart: () => Promise<void>;
 beforeAll(async () => {
   desk = await openBookkeeping();
+  restart = await desk.books.keep();
 });
 afterAll(() => desk.books.close());
 
@@ -237,4 +240,21 @@ test("a machine that was noted as sold before its invoice came keeps its day, al
   const removal = { entity: "document", action: "DELETE", params: { id: sale } };
   await desk.books.done("entity_action", removal);
   expect(await left(id)).toEqual([{ status: "DISPOSED", day: "10-01", price: 450 }]);
+});
+
+test("a machine that is recorded after its sale was approved is asked for there", async () => {
+  await restart();
+  const sale = await sell("05-20", 500);
+  expect(await askedFor(sale)).toBeUndefined();
+  await desk.skipPayment(sale);
+  await desk.approve(sale);
+  const id = await machine("Raboteuse");
+  expect(await askedFor(sale)).toBeDefined();
+  // What was approved stays so: the VAT return needn't wait, only the year.
+  expect(await desk.stageOf(sale)).toBe("done");
+  const missing = `SELECT kind, concerns_vat FROM (${missingWork}) missing WHERE document_id = $1`;
+  expect(await desk.books.rows(missing, [sale])).toEqual([{ kind: "piece", concerns_vat: false }]);
+  await tell(sale, id);
+  expect(await askedFor(sale)).toBeUndefined();
+  expect(await left(id)).toEqual([{ status: "DISPOSED", day: "05-20", price: 500 }]);
 });

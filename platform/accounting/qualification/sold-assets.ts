@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { aboutLine, isToldOf } from "../pieces/answers";
@@ -11,11 +12,11 @@ import { formatAmount, toCents, toEuros } from "../records/money";
 const mostChoices = 8;
 
 /** The lines that sell equipment. */
-export function soldLines(facts: Facts, { accounts }: AssetRules): readonly AmountLine[] {
+export function soldLines(facts: Facts, rules: AssetRules): readonly AmountLine[] {
   if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant !== "invoice") return [];
   return facts.lines.filter(
     ({ category = "", net }) =>
-      net > 0 && (category === "vente_immobilisation" || accounts.has(category)),
+      net > 0 && (category === "vente_immobilisation" || rules.accounts.has(category)),
   );
 }
 
@@ -89,11 +90,13 @@ export async function saleQuestions(
   ];
 }
 
-/** An asset may be recorded after the invoice that sells it, or told to be the one that was sold. */
+/** An asset may be recorded after the invoice that sells it was approved, or told to be the one that was sold. */
 export const saleTies: TiesOf = (changed) => [
   [
     changed.in("fixed_asset").ids,
     `SELECT id FROM document
-     WHERE cardinality($::text[]) > 0 AND nature = 'FACTURE_CLIENT' AND ${inWork}`,
+     WHERE cardinality($::text[]) > 0 AND nature = 'FACTURE_CLIENT' AND (${inWork} OR id IN (
+       SELECT source_doc_id FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+       WHERE account_code LIKE '${accounts.assetSold}%'))`,
   ],
 ];

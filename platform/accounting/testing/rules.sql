@@ -212,7 +212,7 @@ FROM (
 ) AS moved GROUP BY kind HAVING sum(lost) > greatest(sum(cost), 0);
 
 -- sale_takes_one_out: Each piece that sells equipment took at least one out of the register, unless its owner said that
--- it was none of those there, or none was there when it was approved.
+-- it was none of those there, or none is there that it could have sold.
 SELECT piece.id, piece.label, piece.doc_date
 FROM document piece
 WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND EXISTS (
@@ -221,8 +221,8 @@ WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted
   AND NOT EXISTS (SELECT FROM fixed_asset WHERE metadata->>'sold_by' = piece.id)
   AND metadata #> '{answers,asset_sold_pending}' IS NULL
   AND NOT coalesce(blocking_reasons @> '[{"code": "asset_sold_pending"}]', false)
-  AND EXISTS (SELECT FROM fixed_asset WHERE acquisition_date <= piece.doc_date AND created_at < coalesce(
-    (SELECT max(approved_at) FROM journal_entry_header WHERE source_doc_id = piece.id), 'infinity'));
+  AND EXISTS (SELECT FROM fixed_asset WHERE acquisition_date <= piece.doc_date AND NOT metadata ? 'sold_by'
+    AND (disposal_date IS NULL OR abs(disposal_date - piece.doc_date) < 366));
 
 -- deposits_open: With each party the deposit accounts hold the deposits that no booked invoice took off.
 WITH named AS MATERIALIZED (
