@@ -36,7 +36,7 @@ const meanings: Readonly<Record<string, string>> = {
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:
     "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
-  urssaf: "Cotisations sociales, aussi de retraite et de prévoyance",
+  urssaf: "Cotisations sociales, aussi de retraite, de prévoyance et de mutuelle",
   salaires_net: "Encore dus à la reprise des comptes",
 };
 
@@ -57,7 +57,15 @@ const partnersMoney: Readonly<Record<string, string>> = {
   depense_personnelle_associe:
     "Achat ou retrait de l’associé pour lui-même\u00a0: il le doit à la société",
   remboursement_cca: "Rendu à l’associé sur ce qu’il a prêté",
-  versement_cca: "Prêté par l’associé\u00a0: la société le lui rendra",
+  versement_cca:
+    "Prêté par l’associé\u00a0: la société le lui rendra\u00a0; ou rendu par lui pour un achat privé",
+};
+
+/** The same fund takes both, often under one name: only who pays knows for whom. */
+const insuredManagersFunds: Readonly<Record<string, string>> = {
+  gerant_securite_sociale: "Cotisations du gérant, aussi de retraite, de prévoyance et de mutuelle",
+  urssaf:
+    "Cotisations des salariés, aussi de retraite, de prévoyance et de mutuelle\u00a0; celles du gérant vont à «\u00a0Gérant - sécurité sociale\u00a0»",
 };
 
 /** A sole trader has no partners, puts no money in by a deed and is in no group. */
@@ -143,7 +151,9 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
     const own = soleTrader && soleTradersCategories[category];
     const side = sides[category];
     const sold = today?.charged ? soldWithoutVat : soldEquipment;
+    const ofFunds = company?.insuresManager && !soleTrader && insuredManagersFunds[category];
     const meaning =
+      (ofFunds || undefined) ??
       (category === "vente_immobilisation" ? sold : meanings[category]) ??
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
       (company?.employsManager ? employedManagersPay[category] : undefined);

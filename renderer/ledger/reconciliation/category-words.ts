@@ -40,11 +40,11 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
-  prelevement_obligatoire: /\b(cfe|cvae|taxes? foncieres?)\b/,
+  prelevement_obligatoire: /\b(cfe|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
   urssaf: /\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite)\b/,
   avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
-  salaires_net: /\b(salaires?|paies?|paye)\b/,
+  salaires_net: /^(?!.*\btaxe\b).*\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
   // Instalments of the company's own loans are taken by the bank.
   immo_pret: /\bvir(ement)?\b.*\b(pret|emprunt)\b/,

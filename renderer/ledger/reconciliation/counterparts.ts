@@ -141,7 +141,7 @@ const otherWords: Readonly<Record<string, string>> = {
   dividendes_verses: "PFU prélèvements sociaux obligatoires associé bénéfice distribution",
   dons_recus: "générosité mécénat association",
   emprunt_versement: "crédit mensualité capital",
-  gerant_securite_sociale: "Madelin retraite prévoyance mutuelle dirigeant",
+  gerant_securite_sociale: "URSSAF Madelin retraite prévoyance mutuelle dirigeant",
   immo_autres_creances_immobilisees: "épargne compte à terme",
   immo_autres_titres: "parts sociales banque valeurs mobilières",
   immo_depot_caution: "fonds de garantie",
@@ -150,7 +150,8 @@ const otherWords: Readonly<Record<string, string>> = {
   indemnite_assurance: "sinistre dommage indemnisation",
   indemnites_journalieres: "arrêt maladie maternité IJ CPAM",
   participation_salaries: "intéressement épargne salariale prime",
-  prelevement_obligatoire: "impôts saisie administrative",
+  prelevement_obligatoire: `impôts saisie administrative CVAE taxe sur les salaires véhicules
+    apprentissage formation professionnelle`,
   produit_exceptionnel: `don indemnité dommages et intérêts retard litige créance perte prestation
     honoraires`,
   produits_cession_vmp: "actions vente",
@@ -163,9 +164,9 @@ const otherWords: Readonly<Record<string, string>> = {
   subvention_investissement: "aide",
   taxe_sejour: "mairie commune",
   tva_paiement: "saisie",
-  urssaf: "charges sociales caisse mutuelle saisie",
+  urssaf: "charges sociales caisse mutuelle congés payés saisie",
   vente_immobilisation: "vente matériel véhicule",
-  versement_cca: "apport compte courant d'associé avance",
+  versement_cca: "apport compte courant d'associé avance perso personnel remboursement courses",
   virement_par_erreur: "trop-perçu remboursement",
 };
 
