@@ -32,9 +32,12 @@ export async function deductLateDeposits(tx: Transaction): Promise<void> {
     const late = deposits.filter((deposit) => !known.includes(deposit.id));
     const [first] = late;
     if (!first) continue;
+    const { about = [], others = [] } = typeof told === "object" && told ? told : {};
     await remember(tx, id, "advance_to_deduct", {
       answer: invoiceOf(first.told)?.how ?? "deduct",
       about: [...known, ...late.map((deposit) => deposit.id)],
+      // Those that it was said not to take off stay open.
+      others: [...about, ...others].filter((deposit) => !known.includes(deposit)),
     });
     await bookAnew(tx, [id]);
   }

@@ -99,10 +99,10 @@ export function subjectOf(code: AnswerCode, read: Facts): readonly string[] {
 
 /** Whether an answer, or a skip, is about all that is asked now. */
 export function covers(
-  { about }: Pick<Answer, "about">,
+  { about, others = [] }: Pick<Answer, "about" | "others">,
   asked: readonly string[] | undefined,
 ): boolean {
-  return !about || (asked ?? []).every((one) => about.includes(one));
+  return !about || (asked ?? []).every((one) => about.includes(one) || others.includes(one));
 }
 
 const ofLine = "line: ";

@@ -42,6 +42,8 @@ export interface Answer {
   readonly answer: string;
   /** Facts of the piece, and ids of others. Former versions kept none: their answers always count. */
   readonly about?: readonly string[];
+  /** Ids of those that were asked about too, and are none of it. */
+  readonly others?: readonly string[];
   /** What the piece says since then, over what was read from it. */
   readonly data?: Data;
 }

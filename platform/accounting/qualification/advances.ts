@@ -97,7 +97,7 @@ export async function followDeposits(
 ): Promise<boolean> {
   const told = answers.advance_to_deduct;
   if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return false;
-  const { answer, about } = told;
+  const { answer } = told;
   const deposits = (await loadPieces(tx, depositsIn(told))).filter(
     (one) =>
       one.facts.kind === "invoice" &&
@@ -112,7 +112,7 @@ export async function followDeposits(
     deposits.length === 0 ? {} : withDeposits(nature, own, facts, deposits, answer === "deducted"),
   );
   if (isDeepStrictEqual(data, told.data ?? {})) return false;
-  await remember(tx, id, "advance_to_deduct", { answer, about, data });
+  await remember(tx, id, "advance_to_deduct", { ...told, data });
   return true;
 }
 

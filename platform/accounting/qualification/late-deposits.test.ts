@@ -23,10 +23,10 @@ const balances = async () =>
     ).map(({ account, amount }) => [account, amount] as const),
   );
 
-const bring = (kind: string, side: string, day: string, ht: number) => {
+const bring = (kind: string, side: string, day: string, ht: number, number = 1) => {
   const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
   return desk.bring(`${kind}_${side}`, {
-    numero_facture: `${kind}-1`,
+    numero_facture: `${kind}-${number}`,
     date_facture: `${desk.year}-${day}`,
     montants: taxed(ht),
     accounting_category: side === "CLIENT" ? "prestation_services" : "sous_traitance",
@@ -92,4 +92,24 @@ test("an invoice without the late deposit stays as it was approved", async () =>
     resolution,
   });
   expect([await desk.stageOf(invoice), await desk.stageOf(deposit)]).toEqual(["done", "qualified"]);
+});
+
+test("an earlier deposit that stays open isn't asked about again with a late one", async () => {
+  const resolve = (document_id: string, action: string) =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id,
+      code: "advance_to_deduct",
+      resolution: { action },
+    });
+  await bring("ACOMPTE", "CLIENT", "04-10", 500);
+  const invoice = await bring("FACTURE", "CLIENT", "06-10", 2750);
+  await resolve(invoice, "keep");
+  await desk.approveAll();
+  const late = await bring("ACOMPTE", "CLIENT", "05-10", 825, 2);
+  await resolve(late, `deduct ${invoice}`);
+  const asked = (await desk.questionsOf(invoice)).map(({ code }) => code);
+  expect(asked).not.toContain("advance_to_deduct");
+  await desk.approveAll();
+  // What is left of deposits is the one that the invoice doesn't take off.
+  expect(await balances()).toMatchObject({ 4191: -500, 706: -2750 });
 });
