@@ -75,14 +75,17 @@ function chosen<const Value extends string>(
   return parse(z.object({ action: choice(values) }), resolution).action;
 }
 
-const keepOrReject: Answerer = async (call, id, resolution, remember) => {
-  const answer = chosen(resolution, ["keep", "reject"]);
-  if (answer === "reject") {
-    await rejectPiece(call, id, "Doublon");
-    call.detail("Doublon écarté");
-  }
-  await remember(answer);
-};
+/** The piece tells its `reason` as long as it is put aside. */
+const keepOrReject =
+  (reason: string): Answerer =>
+  async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["keep", "reject"]);
+    if (answer === "reject") {
+      await rejectPiece(call, id, reason);
+      call.detail(`${reason}\u00a0: pièce écartée`);
+    }
+    await remember(answer);
+  };
 
 const confirmed: Answerer = (_call, _id, _resolution, remember) => remember("confirmed");
 
@@ -151,9 +154,9 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     if (nature !== piece.nature) await changeNature(call, piece, nature);
     await remember(action);
   },
-  duplicate_suspect: keepOrReject,
-  number_used_twice: keepOrReject,
-  bills_listed: keepOrReject,
+  duplicate_suspect: keepOrReject("Doublon"),
+  number_used_twice: keepOrReject("Doublon"),
+  bills_listed: keepOrReject("Doublon"),
   fees_withheld: ({ tx }, id, resolution, remember) =>
     chosen(resolution, ["paid", "keep"]) === "keep" ? remember("keep") : payByFees(tx, id),
   list_booked: (call, id, resolution, remember) =>
@@ -168,7 +171,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     answerBesidePiece(call, id, chosen(resolution, ["paid", "keep"])),
   duplicate_movements: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["drop", "keep"])),
-  bank_statement_duplicate: keepOrReject,
+  bank_statement_duplicate: keepOrReject("Doublon"),
   iban_missing: async ({ tx }, _id, resolution, remember) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
     if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [bank_account_id]))) {

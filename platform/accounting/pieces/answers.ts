@@ -51,8 +51,13 @@ const listed = ofInvoice(({ lines }) => ({
     .join(", "),
 }));
 
-/** What a question rests on in its own piece. What it rests on elsewhere comes with the question. */
-const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>> = {
+type Tell = (facts: Facts) => Subject;
+
+/** Its answer isn’t kept, or goes with the nature of the piece or with other records, which the question names. */
+const nothing: Tell = () => ({});
+
+/** What a question rests on in its own piece: once that is otherwise, it is asked anew. */
+const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   orientation_undetermined: ofInvoice(({ sender, receiver }) => ({
     sender: nameOf(sender),
     receiver: nameOf(receiver),
@@ -88,7 +93,33 @@ const subjects: Readonly<Partial<Record<AnswerCode, (facts: Facts) => Subject>>>
   ambiguous_match: priced,
   partial_payment: priced,
   rate_misfit: priced,
-};
+  extraction_failed: nothing,
+  tva_mismatch: nothing,
+  balance_mismatch: nothing,
+  duplicate_movements: nothing,
+  bank_statement_duplicate: nothing,
+  desequilibre_comptable: nothing,
+  classification_needs_review: nothing,
+  classification_autre: nothing,
+  draft_pending_confirmation: nothing,
+  tiers_missing: nothing,
+  counterparty_ambiguous: nothing,
+  qualification_pending: nothing,
+  advance_to_deduct: nothing,
+  payment_method_undetermined: nothing,
+  unreconciled_inflow: nothing,
+  unreconciled_outflow: nothing,
+  supporting_document_missing: nothing,
+  loan_interest_missing: nothing,
+  charge_counted_twice: nothing,
+  transfer_uneven: nothing,
+  vat_penalty: nothing,
+  posting_error: nothing,
+  accounting_blocked: nothing,
+  accounting_validation_rejected: nothing,
+  accounting_validation_pending: nothing,
+  equipment_added: nothing,
+} satisfies Record<AnswerCode, Tell>;
 
 /** `read` are the facts as the paper tells them, without what answers add. */
 export function subjectOf(code: AnswerCode, read: Facts): readonly string[] {
