@@ -136,6 +136,42 @@ test("VAT without a rate, from another program or by hand, has the one that its 
   });
 });
 
+test.each([
+  ["CA3", "23_TAXE"],
+  ["CA12", "26_TAXE"],
+])(
+  "all VAT that is deducted stands in one box of the %s, and in their total",
+  async (form, total) => {
+    const accounts = await ledger.rows<{ code: string }>(
+      "SELECT code FROM ref_account WHERE code ~ '^4456[^78]'",
+    );
+    const period = `per_${form}`;
+    const year = form === "CA3" ? 2032 : 2033;
+    await ledger.run(
+      `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_${year}', 'EXERCICE', '${year}-01-01', '${year}-12-31'),
+       ('${period}', 'TVA', '${year}-01-01', '${year}-12-31')`,
+    );
+    await ledger.write(async (tx) => {
+      for (const { code } of accounts) {
+        const entry = { day: `${year}-05-31`, exercise: `per_${year}` };
+        await book(tx, { ...entry, lines: `${code} 100, 401 -100` });
+        // Its bill came after the return of its day.
+        const vat = { [code]: { type_operation_tva: "deduction_omise" } };
+        await book(tx, { ...entry, lines: `${code} 10, 401 -10`, vat });
+      }
+    });
+    const [boxes] = await ledger.rows(
+      `SELECT sum(amount) FILTER (WHERE row_type = 'DECLARATIVE') AS told,
+       sum(amount) FILTER (WHERE cell_ref = $3) AS total
+     FROM form_cell_values($1, $2) JOIN ref_fiscal_form_cell USING (cell_ref) WHERE form_code = $2`,
+      [period, form, total],
+    );
+    const deducted = 110 * accounts.length;
+    expect(boxes).toEqual({ told: deducted, total: deducted });
+  },
+);
+
 test("the yearly return takes off the instalments paid", async () => {
   expect(await filled("per_vat_june", "CA12")).toMatchObject({
     "5A_TAXE": 6_000,

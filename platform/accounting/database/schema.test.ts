@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { accounts } from "../core/accounts";
 import { approve, book, type Entry, enter, type Ledger, openLedger } from "./testing/ledger";
 
 let ledger: Ledger;
@@ -36,6 +37,12 @@ test.each<[string, Entry, RegExp]>([
   ],
 ])("an entry with %s is refused", async (_, entry, reason) => {
   await expect(ledger.write((tx) => enter(tx, entry))).rejects.toThrow(reason);
+});
+
+test("the chart has all accounts that the rules name", async () => {
+  const listed = await ledger.rows<{ code: string }>("SELECT code FROM ref_account");
+  const codes = listed.map(({ code }) => code);
+  expect(Object.values(accounts).filter((account) => !codes.includes(account))).toEqual([]);
 });
 
 test("lines that don't reach the announced total are refused at the end", async () => {

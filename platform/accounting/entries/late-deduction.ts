@@ -11,9 +11,9 @@ import type { Day } from "../records/days";
 import { balanceOf, bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
-const deductible: ReadonlySet<string> = new Set([accounts.vatOnAssets, accounts.vatOnPurchases]);
-
-const isDeducted = ({ account }: Line) => deductible.has(account);
+/** What has a box of its own on the return has an account of its own below these. */
+const isDeducted = ({ account }: Line) =>
+  account.startsWith(accounts.vatOnAssets) || account.startsWith(accounts.vatOnPurchases);
 
 const markedAs = (line: Line, type_operation_tva: string): Line => ({
   ...line,
