@@ -13,7 +13,12 @@ export async function knownOfParty(
 ): Promise<string> {
   const texts =
     change.table === "third_party"
-      ? [...(await toldByPapers(tx, change.id)), ...(await broughtName(tx, change))]
+      ? [
+          ...(await toldByPapers(tx, change.id, {
+            isPlaced: (await formerPlaces(tx, change.id)).some(([street]) => street),
+          })),
+          ...(await broughtName(tx, change)),
+        ]
       : await recordedBefore(tx, change.id, changes);
   return texts.join("\n");
 }
@@ -46,6 +51,16 @@ async function toldByPapers(
   return told.map(({ text }) => text);
 }
 
+/** What a record has said before of where somebody is: clearing it makes nobody a stranger. */
+async function formerPlaces(tx: Reader, party: string): Promise<readonly (readonly unknown[])[]> {
+  const former = await tx.all<{ before: Row }>(
+    `SELECT before FROM audit_change
+     WHERE table_name = 'third_party' AND row_id = $1 AND before ? 'address'`,
+    [party],
+  );
+  return former.map(({ before }) => placeOf(before));
+}
+
 /** Balances and former books bring names alone; so do payslips and contracts. */
 async function broughtName(tx: Reader, change: RowChange): Promise<readonly string[]> {
   if (change.op !== "insert") return [];
@@ -71,6 +86,8 @@ async function recordedBefore(
   const changed = changes.find((one) => one.table === "third_party" && one.id === party.id);
   const recorded = changed ? textsBefore(changed) : recordTexts(party.row);
   const row = changed?.op === "update" ? changed.before : party.row;
-  const isPlaced = changed?.op !== "insert" && placeOf(row).some(Boolean);
+  const isPlaced =
+    changed?.op !== "insert" &&
+    [placeOf(row), ...(await formerPlaces(tx, party.id))].flat().some(Boolean);
   return [...recorded, ...(await toldByPapers(tx, party.id, { but: fileId, isPlaced }))];
 }

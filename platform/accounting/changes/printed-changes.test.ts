@@ -46,7 +46,11 @@ test("so does all that changes the IBAN of the next invoice, and nothing else", 
   const first = onAccount("CREATE", { label: "Courant", iban: old });
   ({ id } = await desk.books.done("entity_action", { ...first, context }));
   const second = onAccount("CREATE", { label: "Épargne", iban: other });
-  expect(await asAgent("entity_action", second)).toMatchObject({ status: "OK" });
+  // Closing the first one would be enough for invoices to bear it.
+  expect(await asAgent("entity_action", second)).toMatchObject({
+    printed_changes: [{ what: "autre compte", before: null, after: other }],
+  });
+  await desk.books.done("entity_action", { ...second, context });
   for (const [action, params, after] of [
     [
       "PATCH",
@@ -129,7 +133,7 @@ test.each<[what: string, tool: string, args: object, changes: object[]]>([
 test.each<[what: string, more: object, text: string]>([
   ["a cheque", { notes: "Chèque à l’ordre de Armel" }, "Chèque à l’ordre de Armel"],
   ["a telephone", { notes: "Conseil.\n06 12 34 56 78" }, "06 12 34 56 78"],
-  ["a number of its series", { numbering_prefix: "DE8937040044" }, "DE8937040044"],
+  ["a number of its series", { numbering_prefix: "DE893704" }, "DE893704"],
   [
     "a line",
     { lines: [line, { ...line, description: "Conseil sur payer.example" }] },
@@ -296,6 +300,29 @@ test("a new customer's record waits too, unless the user or the customer's own p
   expect(await asAgent("invoice_action", { action: "UPDATE", params: moved })).toMatchObject({
     printed_changes: [{ what: "client", is_single: true }],
   });
+});
+
+test("a customer who was somewhere is moved by no paper, cleared or not, nor to where another one is", async () => {
+  const { id } = await desk.books.done("entity_action", {
+    action: "CREATE",
+    entity: "third_party",
+    params: { name: "Auberge", role: "CLIENT", address: { line1: "2 quai des Indes" } },
+    context,
+  });
+  await paper("FACTURE_FOURNISSEUR", "Auberge", payee);
+  const move = { id, patch: { address: payee } };
+  const order = { buyer_name: "Auberge", buyer_address: payee.line1, lines: [line] };
+  const asked = { printed_changes: [{ what: "client" }] };
+  expect(await onParty("PATCH", move)).toMatchObject(asked);
+  expect(await onParty("PATCH", { id, patch: { address: null } })).toMatchObject({ status: "OK" });
+  expect(await onParty("PATCH", move)).toMatchObject(asked);
+  const write = (params: object) => asAgent("invoice_action", { action: "CREATE", params });
+  expect(await write(order)).toMatchObject(asked);
+  // A new one is where his own paper says, and others aren't there for that.
+  await paper("FACTURE_FOURNISSEUR", "Armel", payee);
+  const first = { buyer_name: "Armel", buyer_address: payee.line1, buyer_city: payee.city };
+  expect(await write({ ...first, lines: [line] })).toMatchObject({ status: "OK" });
+  expect(await onParty("PATCH", move)).toMatchObject(asked);
 });
 
 test("a sale that is read brings its customer with his numbers", async () => {

@@ -8,7 +8,7 @@ import { formatDay } from "../records/days";
 import { REPLACES } from "../records/invoice-mentions";
 import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
-import { type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
+import { OTHER_ACCOUNT, type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
 import { knownOfParty } from "./known-parties";
 import { isOwnInvoice, passagesAfter, textsBefore } from "./printed-texts";
 import { isTold, wordsOf } from "./told-words";
@@ -25,7 +25,7 @@ type Seller = Readonly<Record<string, string | null>>;
  * - another account to pay to, in any text. Also in the user's own words, which he may have copied from a letter;
  * - any other words on an invoice, or in the record of whoever may get one, but for what his own papers say.
  *
- * So does a statement of an account that the books don't know yet: it may be a private one.
+ * So does any account that is new to the books: invoices may bear it later, and a statement may be of a private one.
  *
  * Called before the change, it gives the check for its end.
  */
@@ -56,7 +56,7 @@ export async function keepPrinted(
       ...sellerChanges(before, after, said),
       ...accounts.map(({ change }) => change),
       ...words.filter(({ after }) => !accounts.some(({ text }) => text === after)),
-      ...(before.IBAN ? openedByPaper(changes) : []),
+      ...newToBooks(changes).filter(({ after: iban }) => iban !== after.IBAN),
     ];
     if (printed_changes.length === 0) return;
     throw new Refusal("Ce que disent vos factures ne change qu’avec votre accord.", {
@@ -66,13 +66,18 @@ export async function keepPrinted(
 }
 
 /** Private papers come in the same heaps: what moves on the owner's own account isn't the company's. */
-function openedByPaper(changes: readonly RowChange[]): PrintedChange[] {
-  if (!changes.some(({ table }) => table === "document")) return [];
-  return changes.flatMap((change) =>
-    change.op === "insert" && change.table === "bank_account"
-      ? { what: STATEMENT_ACCOUNT, before: null, after: String(change.after.iban) }
-      : [],
-  );
+function newToBooks(changes: readonly RowChange[]): PrintedChange[] {
+  const isRead = changes.some(({ table }) => table === "document");
+  const what = isRead ? STATEMENT_ACCOUNT : OTHER_ACCOUNT;
+  const accounts = changes.filter(({ table }) => table === "bank_account");
+  const known = accounts.map((change) => (change.op === "insert" ? null : change.before.iban));
+  return accounts.flatMap((change) => {
+    if (change.op === "delete") return [];
+    const { iban } = change.after;
+    const before = change.op === "update" ? change.before.iban : null;
+    if (!iban || known.includes(iban)) return [];
+    return [{ what, before: before ? String(before) : null, after: String(iban) }];
+  });
 }
 
 async function readSeller(tx: Reader): Promise<Seller> {
@@ -165,9 +170,13 @@ async function otherWords(
     const left = (known: string, borne: readonly string[]) => {
       const isBorne = new Set(borne.map(inWords));
       return passages.filter(({ what, texts }) => {
-        const told = what === "client" ? `${said}\n${known}` : said;
-        const isNew = (text: string) => !former.includes(text) && !isTold(text, told);
-        return texts.some((text) => isNew(text) && !isBorne.has(inWords(text)));
+        const isKnown = {
+          client: (text: string) => isTold(text, `${said}\n${known}`),
+          texte: (text: string) => isTold(text, said) || isBorne.has(inWords(text)),
+          // However short it is, every number repeats it.
+          "début du numéro": (text: string) => isTyped(text, said) || borne.includes(text),
+        }[what];
+        return texts.some((text) => !former.includes(text) && !isKnown(text));
       });
     };
     if (left("", []).length === 0) continue;
@@ -181,20 +190,29 @@ async function otherWords(
       if (!found.has(after)) found.set(after, { what, before, after, is_single });
     }
   }
-  return [...found.values()];
+  // A record that follows its paper says the same, with the name.
+  const texts = [...found.keys()];
+  return [...found].flatMap(([text, change]) =>
+    texts.some((other) => other !== text && other.includes(text)) ? [] : [change],
+  );
 }
 
 const together = (texts: readonly string[]) => texts.join(", ");
 const inWords = (text: string) => wordsOf(text).join(" ");
+const isTyped = (text: string, said: string) =>
+  said
+    .toLowerCase()
+    .split(/[^\p{L}\p{N}_-]+/u)
+    .includes(text.toLowerCase());
 
 /**
  * What other invoices bear was agreed to: much is the same each month. One that stands for another has to
- * say so.
+ * say so. Not their customers: what is right for one may send another's money elsewhere.
  */
 async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]> {
   const rows = await tx.all<{ text: string }>(
     `SELECT DISTINCT text #>> '{}' AS text
-     FROM source_file CROSS JOIN jsonb_path_query(extract_json, '$.facture.** ? (@.type() == "string")') text
+     FROM source_file CROSS JOIN jsonb_path_query(extract_json #- '{facture,client}', '$.facture.** ? (@.type() == "string")') text
      WHERE id <> $1 AND extract_json ? 'facture'
      UNION ALL
      SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document WHERE metadata ? 'sequence'`,

@@ -1,9 +1,10 @@
 import type { Row, RowChange } from "../core/recorded";
+import { usualPrefix } from "../records/invoice-mentions";
 import { sirenIn, vatNumberIn } from "../records/names";
 
-/** What stands together on an invoice: who the customer is, a line, a line of the notes. */
+/** What stands together on an invoice: who the customer is, a line, a line of the notes, how its number begins. */
 interface Passage {
-  readonly what: "client" | "texte";
+  readonly what: "client" | "texte" | "début du numéro";
   readonly texts: readonly string[];
 }
 
@@ -55,12 +56,12 @@ function followed({ extract_json }: Row): readonly Passage[] {
 
 function passagesIn({ extract_json }: Row): Passage[] {
   const { client, lignes, metadata, sequence } = fieldsOf(fieldsOf(extract_json).facture);
-  const lines = textsIn([lignes, metadata, fieldsOf(sequence).prefix]).flatMap((text) =>
-    text.split("\n"),
-  );
+  const lines = textsIn([lignes, metadata]).flatMap((text) => text.split("\n"));
+  const { prefix } = fieldsOf(sequence);
   return [
     customer(fieldsOf(client).nom, fieldsOf(client)),
     ...lines.map((line): Passage => ({ what: "texte", texts: [line] })),
+    { what: "début du numéro", texts: prefix === usualPrefix ? [] : textsIn(prefix) },
   ];
 }
 

@@ -14,6 +14,7 @@ import {
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { countryCode } from "../records/country";
 import { todayIso } from "../records/days";
+import { usualPrefix } from "../records/invoice-mentions";
 import { buyerNumbers } from "./buyer-numbers";
 import { askAgain, depositQuestion } from "./deposits";
 import { knownBuyer, lineBefore, orderBefore } from "./left-out";
@@ -109,7 +110,7 @@ async function save(call: ChangeCall, given: Given, id: string | undefined) {
       is_deposit: given.is_deposit,
       is_paid: given.is_paid,
       category: given.accounting_category,
-      prefix: given.numbering_prefix ?? "FA",
+      prefix: given.numbering_prefix ?? usualPrefix,
       buyer: {
         name,
         ...numbers,

@@ -45,3 +45,6 @@ export function missingMentions(
     ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
   ];
 }
+
+/** Begins the numbers of invoices where nobody chose otherwise. */
+export const usualPrefix = "FA";

@@ -21,6 +21,8 @@ export interface PrintedChange {
 
 /** Of a `PrintedChange` that no invoice shows: the account that a statement would open. */
 export const STATEMENT_ACCOUNT = "compte du relevé";
+/** Invoices show it once the account that they bear today is closed. */
+export const OTHER_ACCOUNT = "autre compte";
 
 /** Of a change whose answer never came. */
 export const unknownOutcome =

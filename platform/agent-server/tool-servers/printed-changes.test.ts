@@ -36,12 +36,15 @@ test("the first account is asked for by what it is, with what becomes of its sta
   expect(isAgreed([first], options[1]?.label)).toBe(true);
 });
 
-test("a statement of an unknown account is asked about by that account", () => {
-  const opened = [{ what: "compte du relevé", before: null, after: iban.before }];
+test.each([
+  ["compte du relevé", "Compte du relevé"],
+  ["autre compte", "Autre compte"],
+])("an account that the books don't know is asked about by its number: %s", (what, name) => {
+  const opened = [{ what, before: null, after: iban.before }];
   const { question, options } = printedQuestion(opened);
   expect(question).toContain("un compte de votre société");
   expect(options.map(({ label }) => label)).toEqual([
     "Non",
-    "Compte du relevé\u00a0: FR76 3000 6000 0112 3456 7890 189",
+    `${name}\u00a0: FR76 3000 6000 0112 3456 7890 189`,
   ]);
 });

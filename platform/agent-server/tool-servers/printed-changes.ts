@@ -1,5 +1,9 @@
 import { inGroups, isIban } from "../../accounting/records/check-digits";
-import { type PrintedChange, STATEMENT_ACCOUNT } from "../../accounting/records/refusals";
+import {
+  OTHER_ACCOUNT,
+  type PrintedChange,
+  STATEMENT_ACCOUNT,
+} from "../../accounting/records/refusals";
 import type { Question } from "../client/records";
 import type { AccountingAnswer } from "./accounting";
 import { isRecord } from "./answer";
@@ -42,6 +46,9 @@ interface Wording {
 const isFirstAccount = ([first, ...others]: readonly PrintedChange[]) =>
   others.length === 0 && first?.what === "IBAN" && first.before === null;
 
+const isOther = (changes: readonly PrintedChange[]) =>
+  changes.every(({ what }) => what === OTHER_ACCOUNT);
+
 const isOfStatement = (changes: readonly PrintedChange[]) =>
   changes.every(({ what }) => what === STATEMENT_ACCOUNT);
 
@@ -73,6 +80,15 @@ function wording(changes: readonly PrintedChange[]): Wording {
       refusal: "Non",
       unchanged:
         "Ce relevé ne sera pas enregistré. Pour un achat payé de votre poche, donnez son ticket.",
+      changed: "Oui, c’est un compte de la société.",
+    };
+  }
+  if (isOther(lasting)) {
+    return {
+      question:
+        "Est-ce un compte de votre société\u00a0? Vos factures porteront son IBAN si l’autre compte ferme.",
+      refusal: "Non",
+      unchanged: "Ce compte reste comme il était, ou n’est pas enregistré.",
       changed: "Oui, c’est un compte de la société.",
     };
   }
