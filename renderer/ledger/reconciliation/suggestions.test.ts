@@ -223,6 +223,8 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
     lines: ["a", "c", "d"].map((choice) => ({ choice })),
   });
   expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
+  const [whole] = suggestionsFor({ pieces: [...pieces, sale("e", 120)] }, deposit);
+  expect(whole?.lines.map(({ choice }) => choice)).toEqual(["e"]);
 });
 
 test("card takings are a part of a day's till: of the day that the bank names, else of the last one", () => {

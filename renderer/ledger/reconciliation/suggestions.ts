@@ -182,9 +182,12 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
   );
-  // The bank tells a deposit of cheques in one sum, and nobody who wrote them.
+  // The bank tells a deposit of cheques in one sum, and nobody who wrote them: one invoice of 500 is likelier
+  // than 200 and 300 of others.
   const cheques =
-    movement.amount > 0 && saysCheques(movement.label) ? [["", payable] as const] : [];
+    movement.amount > 0 && saysCheques(movement.label) && !payable.some(isExact)
+      ? [["", payable] as const]
+      : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = [["Salaires", payable.filter(isPayslip)] as const];
   const together = [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Suggestion[] => {

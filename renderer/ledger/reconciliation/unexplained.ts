@@ -20,6 +20,9 @@ const saysGivenBack = (text: string) =>
 
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
+/** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
+const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainText(text));
+
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT" */
 export const saysTakings = (text: string) =>
   /\b(remises?|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/.test(
@@ -30,6 +33,9 @@ export const saysTakings = (text: string) =>
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   if (saysOwnAccount(label)) {
     return "Vers un autre de vos comptes, ou de là\u00a0? Ajoutez aussi le relevé de celui-ci.";
+  }
+  if (saysBounced(label)) {
+    return "Un paiement revenu impayé\u00a0? Choisissez la pièce qu’il réglait\u00a0: elle sera de nouveau due.";
   }
   if (amount < 0 && saysPay(label))
     return "Un salaire\u00a0? Ajoutez son bulletin de paie aux pièces.";
