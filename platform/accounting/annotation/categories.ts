@@ -87,6 +87,7 @@ export const entryKinds = [
   "caisse_acompte",
   "caisse_manque",
   "caisse_excedent",
+  "creance_perdue",
   "escompte_accorde",
   "escompte_obtenu",
   "bon_cadeau_utilise",

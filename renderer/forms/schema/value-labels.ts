@@ -163,6 +163,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   caisse_acompte: "Caisse : acompte sur salaire",
   caisse_manque: "Écart de caisse : manque",
   caisse_excedent: "Écart de caisse : excédent",
+  creance_perdue: "Créance perdue",
   escompte_accorde: "Escompte accordé",
   escompte_obtenu: "Escompte obtenu",
   bon_cadeau_utilise: "Bon cadeau utilisé",

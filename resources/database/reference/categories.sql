@@ -21,6 +21,7 @@ SELECT 'type_od', * FROM (VALUES
   ('caisse_acompte', 'Caisse : acompte ou avance sur salaire', '425', '530'),
   ('caisse_manque', 'Écart de caisse : manque', '658', '530'),
   ('caisse_excedent', 'Écart de caisse : excédent', '530', '758'),
+  ('creance_perdue', 'Impayé d''un client : créance perdue', '654', '411'),
   ('escompte_accorde', 'Escompte accordé à un client', '665', '411'),
   ('escompte_obtenu', 'Escompte obtenu d''un fournisseur', '401', '765'),
   ('bon_cadeau_utilise', 'Bon cadeau utilisé par un client', '4197', '411'),
