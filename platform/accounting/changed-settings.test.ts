@@ -86,7 +86,9 @@ async function toldSince(...days: readonly Day[]): Promise<readonly unknown[]> {
     const plan = lines.flatMap((line) => {
       const [title, places = ""] = line.split(" (");
       const own = places.split(/, |\)/).filter((one) => one.endsWith(ofYear));
-      return line.startsWith("to do:") && own.length > 0 ? [[title, ...own]] : [];
+      // What is asked about the time before names instalments, which follow from the tax of the year before.
+      const isAboutBefore = /^to do: (Début|Déjà fait ailleurs)/.test(line);
+      return line.startsWith("to do:") && !isAboutBefore && own.length > 0 ? [[title, ...own]] : [];
     });
     told.push({ plan, books: await database.read((tx) => booksSince(tx, day)) });
   }
