@@ -217,7 +217,9 @@ SELECT piece.id, piece.label, piece.doc_date
 FROM document piece
 WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line ON header_id = h.id
-    WHERE source_doc_id = piece.id AND account_code LIKE '757%' AND credit > 0 AND h.decision <> 'REJECTED')
+    WHERE source_doc_id = piece.id AND account_code LIKE '757%' AND credit > 0 AND h.decision <> 'REJECTED'
+      AND NOT EXISTS (SELECT FROM journal_entry_header back
+        WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
   AND NOT EXISTS (SELECT FROM fixed_asset WHERE metadata->>'sold_by' = piece.id)
   AND metadata #> '{answers,asset_sold_pending}' IS NULL
   AND NOT coalesce(blocking_reasons @> '[{"code": "asset_sold_pending"}]', false)
@@ -238,7 +240,8 @@ WITH named AS MATERIALIZED (
   FROM document piece JOIN journal_entry_header h ON source_doc_id = piece.id
   JOIN journal_entry_line ON header_id = h.id
   WHERE account_code ~ '^(4191|4091|23[78])' AND decision <> 'REJECTED' AND stage <> 'reversed'
-    AND h.reversal_of_header_id IS NULL AND piece.third_party_id IS NOT NULL
+    AND h.reversal_of_header_id IS NULL AND piece.third_party_id IS NOT NULL AND NOT EXISTS (
+      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
   GROUP BY piece.id, account_code
 )
 SELECT party.name, account_code, sum(held) AS held,
