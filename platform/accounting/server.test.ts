@@ -92,6 +92,16 @@ test("the agent says why, and its reason stands in the history", async () => {
   await books.done("period_action", manage(false));
 });
 
+test("what the agent told as the reason counts where the action itself asks for one", async () => {
+  const reopen = { action: "REOPEN", params: { period_id: "per_x" }, context: { reason: "Oubli" } };
+  expect(await books.call("period_action", reopen, { actor: "LLM" })).toMatchObject({
+    code: "not_found",
+  });
+  expect(await books.call("period_action", reopen)).toMatchObject({
+    validation_errors: [{ loc: ["reason"] }],
+  });
+});
+
 test.each([
   [
     "period_action",

@@ -36,7 +36,7 @@ const envelope = z.looseObject({
   entity: optional(text),
 });
 
-/** Fields of `params` that say why, for calls without a context of their own. */
+/** Fields of `params` that say why, as the context does: the agent needs to give one of both. */
 const spokenReasons = z.object({
   reason: optional(text).catch(undefined),
   justification: optional(text).catch(undefined),
@@ -75,7 +75,7 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
     operation,
     action,
     entity,
-    params,
+    params: caller.actor === "LLM" && reason ? withReason(operation, params, reason) : params,
     motive: {
       reason: reason ?? fallback.reason,
       basis: { kind: given?.basis?.kind ?? fallback.basis.kind, ref: given?.basis?.ref },
@@ -85,6 +85,19 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
     },
     asOf: given?.as_of,
   };
+}
+
+const asksWhy = ({ schema }: Operation, key: string) =>
+  key in spokenReasons.shape &&
+  schema instanceof z.ZodObject &&
+  key in schema.shape &&
+  !schema.shape[key].safeParse(undefined).success;
+
+function withReason(operation: Operation, params: Request["params"], reason: string) {
+  const missing = Object.keys(spokenReasons.shape).filter(
+    (key) => !(key in params) && asksWhy(operation, key),
+  );
+  return { ...params, ...Object.fromEntries(missing.map((key) => [key, reason])) };
 }
 
 const fromPages =
@@ -114,9 +127,12 @@ export function describeArguments(tool: Tool): Record<string, unknown> {
 }
 
 function describeParams(tool: ActionTool): unknown {
-  const variants = Object.entries(tool.actions).map(([action, operation]) => ({
-    title: action,
-    ...toJsonSchema(operation.schema),
-  }));
+  const variants = Object.entries(tool.actions).map(([action, operation]) => {
+    const { required, ...schema } = toJsonSchema(operation.schema);
+    const needed = Array.isArray(required)
+      ? required.filter((key) => !asksWhy(operation, key))
+      : [];
+    return { title: action, ...schema, ...(needed.length > 0 && { required: needed }) };
+  });
   return { description: "Depends on the action: the schema that bears its name.", anyOf: variants };
 }
