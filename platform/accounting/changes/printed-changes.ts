@@ -206,8 +206,8 @@ const isTyped = (text: string, said: string) =>
     .includes(text.toLowerCase());
 
 /**
- * What other invoices bear was agreed to: much is the same each month. One that stands for another has to
- * say so. Not their customers: what is right for one may send another's money elsewhere.
+ * What other invoices bear was agreed to: much is the same each month. One that stands for another, or takes a
+ * deposit off, has to say so. Not their customers: what is right for one may send another's money elsewhere.
  */
 async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]> {
   const rows = await tx.all<{ text: string }>(
@@ -215,7 +215,8 @@ async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]>
      FROM source_file CROSS JOIN jsonb_path_query(extract_json #- '{facture,client}', '$.facture.** ? (@.type() == "string")') text
      WHERE id <> $1 AND extract_json ? 'facture'
      UNION ALL
-     SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document WHERE metadata ? 'sequence'`,
+     SELECT named || ' ' || (metadata->>'invoice_number')
+     FROM document CROSS JOIN unnest(ARRAY['${REPLACES}', 'Acompte']) named WHERE metadata ? 'sequence'`,
     [id],
   );
   return rows.flatMap(({ text }) => text.split("\n"));

@@ -12,7 +12,7 @@ export async function usualCategory(
   const usual = await tx.first<{ category: string }>(
     `SELECT document.metadata->>'accounting_category' AS category
      FROM document LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE (nature = 'FACTURE_CLIENT' OR document.id = $2)
+     WHERE (nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') OR document.id = $2)
        AND document.metadata->>'accounting_category' IS NOT NULL
        -- Who bought a machine once buys what others do the next time.
        AND (document.id = $2 OR document.metadata->>'accounting_category' <> 'vente_immobilisation')
