@@ -108,7 +108,11 @@ test("a shop's year, from its former books to the next opening", limit, async ()
   await connectProvider(page, provider.address);
   const books = formerBooks(year - 1, siren);
   await ask("Reprends les comptes de notre ancien logiciel.", "J’ai repris les soldes.", [books]);
-  await review.take(`Déclarations ${year} : faites ailleurs ?`, "Non, à faire ici");
+  // In January the last returns of that year are still to come: the question names those that were due.
+  await review.take(
+    new RegExp(`^(Déclarations|Déjà fait ailleurs).* ${year} `),
+    "Non, à faire ici",
+  );
   await approve();
 
   for (const [index, months] of quarters.entries()) {

@@ -3,7 +3,8 @@ import { expect } from "vitest";
 import { firstScreen } from "./application";
 import { type DroppedFile, dropFiles } from "./drop-files";
 
-export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole("button", { name, exact: true });
 
 interface NewCompany {
   readonly siren: string;

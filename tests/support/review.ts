@@ -13,7 +13,7 @@ export function reviewOf(page: Page) {
   }
 
   /** Opens an action of the plan. Keys reach it though a notice may lie above. */
-  async function unfold(title: string) {
+  async function unfold(title: string | RegExp) {
     await show("À faire");
     const row = button(page, title).first();
     await row.waitFor();
@@ -52,7 +52,7 @@ export function reviewOf(page: Page) {
       return rows.map((row) => Object.fromEntries(row.map((cell, at) => [heads[at], cell])));
     },
     /** Takes what the plan offers, and waits until it is done. */
-    async take(title: string, choice: string | RegExp) {
+    async take(title: string | RegExp, choice: string | RegExp) {
       const action = await unfold(title);
       await action.getByRole("button", { name: choice, exact: true }).press("Enter");
       await button(page, title).waitFor({ state: "detached" });
