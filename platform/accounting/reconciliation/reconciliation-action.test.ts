@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping, taxed } from "../testing/bookkeeper";
+import { type Bookkeeping, holdingVat, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -155,7 +155,7 @@ test("a fee was kept from money that came in, whichever sign it is told with", a
       numero_facture,
       date_facture: `${desk.year}-07-02`,
       accounting_category: "vente_marchandises",
-      montants: taxed(100),
+      montants: holdingVat(100),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });

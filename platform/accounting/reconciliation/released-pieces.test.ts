@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping, taxed } from "../testing/bookkeeper";
+import { type Bookkeeping, holdingVat, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -12,7 +12,7 @@ const sale = (numero_facture: string, ttc: number) =>
     numero_facture,
     date_facture: `${desk.year}-${numero_facture}-05`,
     accounting_category: "vente_marchandises",
-    montants: taxed(ttc),
+    montants: holdingVat(ttc),
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: `Client ${numero_facture}` },
   });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
-import { openBookkeeping, taxed } from "../testing/bookkeeper";
+import { holdingVat, openBookkeeping } from "../testing/bookkeeper";
 import { billedFees, type WithheldFee } from "./withheld-fees";
 
 const kept = (label: string, ...fees: readonly (readonly [day: string, amount: number])[]) =>
@@ -58,7 +58,7 @@ test("a bill of fees that were kept from card takings is paid by them, and count
       numero_facture: `Z-${on}`,
       date_facture: `${desk.year}-${on}`,
       accounting_category: "vente_marchandises",
-      montants: taxed(amount),
+      montants: holdingVat(amount),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });
@@ -116,7 +116,7 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
       numero_facture: `Z-${on}`,
       date_facture: `${desk.year}-${on}`,
       accounting_category: "vente_marchandises",
-      montants: taxed(amount),
+      montants: holdingVat(amount),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });

@@ -15,7 +15,7 @@ interface StoredEntry {
 }
 
 /** What a paper of this total tells of its VAT, at 20 %. */
-export const taxed = (ttc: number) => ({
+export const holdingVat = (ttc: number) => ({
   ttc,
   has_taxes: true,
   detail_ht: [{ montant_ht: Math.round((ttc / 1.2) * 100) / 100, taux_tva: "20.00" }],
