@@ -449,6 +449,14 @@ test("a call cut short or of an unknown tool doesn't run, and the agent hears wh
   expect(agent.sent().at(-1)?.prompt.at(-1)?.content).toHaveLength(2);
 });
 
+test("a name that belongs to another tool is refused with the right ones, also where it could be left out", async () => {
+  const states = await call(["read", { path: "a.md" }], ["list", { filePath: "2026" }]);
+  expect(states).toMatchObject([
+    { status: "error", error: expect.stringContaining("`read` prend `filePath`, `offset`") },
+    { status: "error", error: expect.stringContaining("`list` prend `path`.") },
+  ]);
+});
+
 test("the same call three times running is the user's to judge", async () => {
   const asked = agent.next("permission.asked").then(({ id, permission }) => {
     agent.run("permission.respond", { permissionID: id, response: "reject" });

@@ -11,7 +11,7 @@ const longest = 50_000;
 export const read = builtIn({
   name: "read",
   description:
-    "Lit un fichier : un texte avec ses numéros de ligne, un PDF ou une image tels quels. `offset` est la première ligne voulue (à partir de 1), `limit` le nombre de lignes ; dans un PDF ou un scan de plusieurs pages, des pages.",
+    "Lit le fichier `filePath` : un texte avec ses numéros de ligne, un PDF ou une image tels quels. `offset` est la première ligne voulue (à partir de 1), `limit` le nombre de lignes ; dans un PDF ou un scan de plusieurs pages, des pages.",
   input: z.object({
     filePath: z.string().min(1),
     offset: z.number().int().min(1).optional(),

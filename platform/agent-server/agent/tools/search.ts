@@ -12,7 +12,7 @@ const most = 200;
 export const list = builtIn({
   name: "list",
   description:
-    "Liste un dossier, par défaut le dossier de travail. Les dossiers finissent par « / ».",
+    "Liste le dossier `path`, par défaut le dossier de travail. Les dossiers finissent par « / ».",
   input: z.object({ path: z.string().optional() }),
   parallel: true,
   asksItself: true,

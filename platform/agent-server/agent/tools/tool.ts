@@ -47,7 +47,7 @@ export interface BuiltInTool {
   run(input: unknown, scope: ToolScope): Promise<ToolResult>;
 }
 
-export function builtIn<Input extends z.ZodType>(tool: {
+export function builtIn<Input extends z.ZodObject>(tool: {
   name: OwnTool;
   description: string;
   input: Input;
@@ -55,15 +55,19 @@ export function builtIn<Input extends z.ZodType>(tool: {
   asksItself?: boolean;
   run(input: z.infer<Input>, scope: ToolScope): Promise<ToolResult>;
 }): BuiltInTool {
+  // With a name of another tool left out, `list` would answer for the wrong folder.
+  const known = tool.input.strict();
+  const names = Object.keys(tool.input.shape).map((name) => `\`${name}\``);
   return {
     ...tool,
     parallel: tool.parallel ?? false,
     asksItself: tool.asksItself ?? false,
     async run(input, scope) {
-      const checked = tool.input.safeParse(input);
-      if (checked.success) return tool.run(checked.data, scope);
+      const checked = known.safeParse(input);
+      if (checked.success) return tool.run(checked.data as z.infer<Input>, scope);
       const [issue] = checked.error.issues;
-      throw new Error(`Appel mal formé : ${issue?.path.join(".")} ${issue?.message}`);
+      const fault = [issue?.path.join("."), issue?.message].filter(Boolean).join(" ");
+      throw new Error(`Appel mal formé : ${fault}. \`${tool.name}\` prend ${names.join(", ")}.`);
     },
   };
 }

@@ -7,7 +7,7 @@ import { builtIn } from "./tool";
 
 export const write = builtIn({
   name: "write",
-  description: "Écrit un fichier texte en entier ; un fichier existant est remplacé.",
+  description: "Écrit le fichier texte `filePath` en entier ; un fichier existant est remplacé.",
   input: z.object({ filePath: z.string().min(1), content: z.string() }),
   asksItself: true,
   async run({ filePath, content }, scope) {
@@ -30,7 +30,7 @@ export const write = builtIn({
 export const edit = builtIn({
   name: "edit",
   description:
-    "Remplace dans un fichier texte un passage, qui doit s’y trouver une seule fois, exactement ainsi (sans les numéros de ligne).",
+    "Remplace dans le fichier texte `filePath` un passage, qui doit s’y trouver une seule fois, exactement ainsi (sans les numéros de ligne).",
   input: z.object({
     filePath: z.string().min(1),
     oldString: z.string().min(1),
