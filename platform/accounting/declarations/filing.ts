@@ -70,9 +70,25 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
   );
   if (!filing) throw notFound("Cette déclaration ou cette période n’existe pas.");
   if (!filing.expected) {
-    throw new Refusal(`«\u00a0${filing.label}\u00a0» n’est pas à déposer pour cette période.`);
+    throw new Refusal(`«\u00a0${filing.label}\u00a0» n’est pas à déposer pour cette période.`, {
+      suggested_alternative: await periodsToFile(tx, filing.code),
+    });
   }
   return filing;
+}
+
+/** Only an agent mistakes the exercise for the month: pages offer what is to be filed. */
+async function periodsToFile(tx: Reader, formCode: string): Promise<string> {
+  const periods = await tx.all<{ id: string; label: string }>(
+    `SELECT period.id, metadata->>'label' AS label
+     FROM fiscal_obligation JOIN period ON period.id = period_id
+     WHERE form_code = $1 AND status <> 'EXEMPT'
+     ORDER BY status = 'FILED', CASE WHEN status = 'FILED' THEN due_date END DESC, due_date LIMIT 4`,
+    [formCode],
+  );
+  if (periods.length === 0) return "Cette société ne la dépose pas.";
+  const named = periods.map(({ id, label }) => `${label} (period_id ${id})`);
+  return `Elle l’est pour\u00a0: ${named.join(", ")}.`;
 }
 
 /** Of the same form only the newest version counts. */

@@ -33,7 +33,7 @@ export const wholeCompany: Scope = {
   to: null,
 };
 
-interface PeriodRow {
+export interface PeriodRow {
   readonly id: string;
   readonly type: PeriodType;
   readonly label: string;
@@ -79,8 +79,26 @@ export async function findPeriod(tx: Reader, id: string): Promise<PeriodRow> {
   return period;
 }
 
-function periodScope({ id, label, start_date, end_date }: PeriodRow): Scope {
+export function periodScope({ id, label, start_date, end_date }: PeriodRow): Scope {
   return { kind: "period", periodId: id, label, from: start_date, to: end_date };
+}
+
+/** In January the figures of the latest exercise leave out those that its predecessor is still missing. */
+export async function remarksOnScope(
+  tx: Reader,
+  { periodId, insteadOf }: Scope,
+): Promise<string[]> {
+  if (!insteadOf) return [];
+  const others = await tx.all<{ id: string; label: string }>(
+    `SELECT id, metadata->>'label' AS label FROM period
+     WHERE type = 'EXERCICE' AND stage = 'open' AND start_date <= current_date AND id <> $1
+     ORDER BY start_date DESC`,
+    [periodId],
+  );
+  return others.map(
+    ({ id, label }) =>
+      `«\u00a0${label}\u00a0» est encore ouvert et n’est pas compris ici\u00a0: period_id ${id}.`,
+  );
 }
 
 /** The scope as the pages show it above what was read. */

@@ -28,3 +28,34 @@ test.each([
     expect(await read("LLM")).toBeUndefined();
   },
 );
+
+test("without a period a list is whole, figures name the year that they leave out, and a form is the next to file", async () => {
+  const view = (name: string, more: object = {}) =>
+    desk.books.done("view", { name, ...more }, { actor: "LLM" });
+  const id = await desk.invoice();
+  const { rows } = await view("documents");
+  expect(rows).toContainEqual(expect.objectContaining({ id }));
+
+  const [year] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date",
+  );
+  expect((await view("balance")).to_check).toContainEqual(
+    expect.stringContaining(`period_id ${year?.id}`),
+  );
+
+  const [next] = await desk.books.rows<{ id: string; label: string }>(
+    `SELECT period.id, metadata->>'label' AS label FROM period
+     JOIN fiscal_obligation ON period_id = period.id WHERE form_code = 'CA3' ORDER BY due_date`,
+  );
+  const form = { form_code: "CA3" };
+  const { presentation } = await view("formulaire", { params: form });
+  expect(presentation).toMatchObject({
+    scope_label: next?.label,
+    params: { ...form, period_id: next?.id },
+  });
+  const wrong = { ...form, period_id: year?.id };
+  expect(await desk.call("fiscal_action", "PREPARE", wrong, "LLM")).toMatchObject({
+    status: "ERROR",
+    suggested_alternative: expect.stringContaining(`${next?.label} (period_id ${next?.id})`),
+  });
+});

@@ -3,6 +3,7 @@ import { boolean, forPages, optional, record, text } from "../core/fields";
 import { notFound } from "../core/refusal";
 import { type Answer, type ReadCall, reads, type SimpleTool } from "../core/tool";
 import {
+  remarksOnScope,
   resolveScope,
   type Scope,
   scopeParams,
@@ -40,9 +41,10 @@ export const view = {
           `Cette vue n’existe pas. Il y a\u00a0: ${savedViews.map((one) => one.name).join(", ")}.`,
         );
       const prepare = saved.prepare(params);
-      const scope = saved.scoped
+      const asked = saved.scoped
         ? await resolveScope(call.tx, { ...given, ...scopeOf.parse(params) }, call)
         : wholeCompany;
+      const scope = await saved.place(call.tx, asked, params);
       const statement = prepare(scope);
       const presentation = present(saved, scope, { ...params, ...wishesOf(given.filters) }, call);
       const byAgent = call.caller.actor === "LLM";
@@ -52,7 +54,12 @@ export const view = {
       }
       const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
       const page = await readPage(call.tx, statement, { ...given, limit: most, offset });
-      const to_check = byAgent ? await remarksOnWaiting(call.tx, statement) : [];
+      const to_check = byAgent
+        ? [
+            ...(scope === asked ? await remarksOnScope(call.tx, scope) : []),
+            ...(await remarksOnWaiting(call.tx, statement)),
+          ]
+        : [];
       return {
         ...page,
         has_more: page.total > offset + page.rows.length,

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { text } from "../core/fields";
+import { type PeriodRow, periodScope, wholeCompany } from "../periods/scope";
 import { savedView } from "./saved-view";
 import { waitingEntries } from "./waiting-entries";
 
@@ -17,8 +18,8 @@ export const forms = savedView({
 
 /**
  * A yearly form is that of the exercise, whatever month is asked for. The others show the period that
- * is asked for where they are due for it, else the last one of its exercise: instalments are paid before
- * their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
+ * is asked for where they are due for it, else the last one of its exercise, and before that its first:
+ * instalments are paid before their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
  * exercise.
  */
 const asked = `due AS (
@@ -35,12 +36,17 @@ const asked = `due AS (
         AND coalesce(target.end_date, current_date) BETWEEN place.start_date AND place.end_date
       WHEN EXISTS (
         SELECT 1 FROM due WHERE due.start_date = target.start_date
-          AND due.end_date = target.end_date) THEN place.id = target.id
-      ELSE place.id IN (SELECT id FROM due WHERE current_date >
-        CASE WHEN due_date > end_date THEN end_date ELSE start_date END) AND place.end_date
+          AND due.end_date = target.end_date) THEN place.id IN (SELECT id FROM due
+            WHERE due.start_date = target.start_date AND due.end_date = target.end_date)
+      ELSE place.id IN (SELECT id FROM due) AND place.end_date
         BETWEEN coalesce(exercise.start_date, '-infinity') AND coalesce(exercise.end_date, 'infinity')
       END
-    WHERE form.code = $1 ORDER BY place.end_date DESC LIMIT 1
+    LEFT JOIN LATERAL (
+      SELECT current_date > CASE WHEN due_date > end_date THEN end_date ELSE start_date END AS is_past
+      FROM due WHERE due.id = place.id) due_place ON true
+    WHERE form.code = $1
+    ORDER BY is_past DESC NULLS LAST, CASE WHEN is_past THEN place.end_date END DESC, place.end_date
+    LIMIT 1
   )`;
 
 export const form = savedView({
@@ -49,6 +55,29 @@ export const form = savedView({
   file: "views/formulaires.mdx",
   scoped: true,
   params: z.object({ form_code: text }),
+  // Whoever names no period wants the return that comes next, and its period to prepare it.
+  async place(tx, { periodId, insteadOf, label }, { form_code }) {
+    const named = insteadOf ? null : periodId;
+    const next = named
+      ? undefined
+      : await tx.first<{ period_id: string }>(
+          `SELECT period_id FROM fiscal_obligation obligation
+           JOIN ref_fiscal_form form ON form.code = form_code JOIN period ON period.id = period_id
+           WHERE (form.code = $1 OR form.metadata->'members' ? $1)
+             AND status IN ('PENDING', 'LATE') AND NOT managed_externally
+           ORDER BY due_date LIMIT 1`,
+          [form_code],
+        );
+    const found = await tx.first<PeriodRow>(
+      `WITH ${asked}
+       SELECT period.id, period.type, period.metadata->>'label' AS label, period.start_date, period.end_date
+       FROM asked LEFT JOIN due USING (start_date, end_date)
+       JOIN period ON period.id = coalesce(due.id, asked.id)`,
+      [form_code, named ?? next?.period_id ?? null],
+    );
+    if (!found) return { ...wholeCompany, label: "Aucune période à déclarer" };
+    return { ...periodScope(found), ...(found.id !== named && { insteadOf: insteadOf ?? label }) };
+  },
   statement: ({ form_code }, { periodId }) => ({
     sql: `WITH ${asked},
           year AS (

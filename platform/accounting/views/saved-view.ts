@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Reader } from "../core/database";
 import { parse } from "../core/fields";
 import type { Scope } from "../periods/scope";
 
@@ -25,17 +26,21 @@ export interface SavedView {
   /** View file that shows the rows to the user when the agent reads them. */
   readonly file?: string;
   prepare(params: unknown): (scope: Scope) => Statement;
+  /** What it reads when this is asked for. */
+  place(tx: Reader, asked: Scope, params: unknown): Promise<Scope>;
 }
 
 interface Definition<Schema extends z.ZodType>
-  extends Omit<SavedView, "asks" | "scoped" | "prepare"> {
+  extends Omit<SavedView, "asks" | "scoped" | "prepare" | "place"> {
   readonly scoped?: true;
   readonly params: Schema;
+  /** Without it, all that is asked for. */
+  place?(tx: Reader, asked: Scope, params: z.output<Schema>): Promise<Scope>;
   statement(params: z.output<Schema>, scope: Scope): Statement;
 }
 
 export function savedView<Schema extends z.ZodType>(definition: Definition<Schema>): SavedView {
-  const { params: schema, statement, scoped = false, ...view } = definition;
+  const { params: schema, statement, place, scoped = false, ...view } = definition;
   return {
     ...view,
     scoped,
@@ -44,5 +49,6 @@ export function savedView<Schema extends z.ZodType>(definition: Definition<Schem
       const params = parse(schema, raw);
       return (scope) => statement(params, scope);
     },
+    place: async (tx, asked, raw) => (place ? place(tx, asked, parse(schema, raw)) : asked),
   };
 }

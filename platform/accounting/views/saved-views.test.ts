@@ -175,3 +175,16 @@ test("of instalments the one of the running quarter is shown: it is paid before 
   const [row] = await read("formulaire", wholeCompany, { form_code: "2571" });
   expect(row).toMatchObject({ period_label: "now" });
 });
+
+test("a new exercise shows the return of its first month, which isn't over", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date, metadata) VALUES
+       ('per_2090', 'EXERCICE', '2090-01-01', '2090-12-31', '{}'),
+       ('per_first', 'TVA', '2090-01-01', '2090-01-31', '{"label": "first"}'),
+       ('per_second', 'TVA', '2090-02-01', '2090-02-28', '{"label": "second"}')`,
+    `INSERT INTO fiscal_obligation (period_id, form_code, due_date)
+     VALUES ('per_first', 'CA3', '2090-02-21'), ('per_second', 'CA3', '2090-03-21')`,
+  );
+  const [row] = await read("formulaire", exercise(2090), { form_code: "CA3" });
+  expect(row).toMatchObject({ period_label: "first" });
+});
