@@ -8,6 +8,7 @@ import { formalitySections } from "./formalities";
 test("who is taxed on his receipts counts what was paid, without VAT, in the year of its payment", async () => {
   const desk = await openBookkeeping();
   const { books, year } = desk;
+  // Of this year only its first day is past, whenever the tests run.
   const next = String(Number(year) + 1);
   const settle = (settings: object) =>
     books.done("init_fiscal_config", { ...monthlyRegime, regime_imposition: "IR", ...settings });
@@ -34,11 +35,11 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
   };
   await pay(await bill("Conseil 1", "prestation_services", 1000, true), 1200, `${year}-04-10`);
-  await pay(await bill("Conseil 2", "prestation_services", 1000, true), 1200, `${next}-01-11`);
+  await pay(await bill("Conseil 2", "prestation_services", 1000, true), 1200, `${next}-01-01`);
   await pay(await bill("Livres 1", "vente_marchandises", 500, true), 600, `${year}-05-10`);
-  await pay(await bill("Livres 2", "vente_marchandises", 300, true), 360, `${next}-02-11`);
+  await pay(await bill("Livres 2", "vente_marchandises", 300, true), 360, `${next}-01-01`);
   await pay(await bill("Loyer", "loyer", 300, false), -360, `${year}-06-10`);
-  await pay(await bill("Papier", "petit_materiel", 50, false), -60, `${next}-03-11`);
+  await pay(await bill("Papier", "petit_materiel", 50, false), -60, `${next}-01-01`);
   await desk.done("od_manual_action", "CREATE", {
     type_od: "autre",
     date_piece: `${year}-12-31`,

@@ -68,12 +68,15 @@ function quarterHolding(day: Day): Span {
   return { start, end: endOfMonth(addMonths(start, 2)) };
 }
 
+/** First day without the simplified regime. */
+export const simplifiedVatEnds: Day = "2027-01-01";
+
 /**
  * The simplified regime ends with 2026: an exercise that begins with 2027 declares by quarters. For
  * exercises of other days the law is not clear yet, and nothing changes by itself.
  */
 export function vatRegimeIn({ start, end }: Span, regime: VatRegime): VatRegime {
-  const isCalendarYear = end.endsWith("-12-31") && start >= "2027-01-01";
+  const isCalendarYear = end.endsWith("-12-31") && start >= simplifiedVatEnds;
   return regime === "SIMPLIFIE" && isCalendarYear ? "TRIMESTRIEL" : regime;
 }
 

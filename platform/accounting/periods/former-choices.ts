@@ -1,6 +1,7 @@
 import type { Columns, Reader, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { type Day, dayOf, todayIso } from "../records/days";
+import { simplifiedVatEnds } from "./calendar";
 import {
   type DatedSettings,
   type Former,
@@ -52,10 +53,17 @@ function formerOf<Choice>(
   today: Day,
 ): Former<Choice> | undefined {
   if (isSame(present, next)) return former;
-  const wasTried = former?.on === today && (!former.until || isSame(former.was, next));
+  const wasTried =
+    former &&
+    (followsLaw(present, former) ||
+      (former.on === today && (!former.until || isSame(former.was, next))));
   const last = wasTried ? former : { was: present, on: today, before: former };
   return isSame(last.was, next) ? last.before : last;
 }
+
+/** Nobody chose the quarters that came after the simplified regime: another rhythm begins where they did. */
+const followsLaw = (present: unknown, { was, until }: Former<unknown>) =>
+  was === "SIMPLIFIE" && present === "TRIMESTRIEL" && until === simplifiedVatEnds;
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 

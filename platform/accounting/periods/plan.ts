@@ -6,6 +6,7 @@ import {
   type PlannedPeriod,
   periodLabel,
   periodsOfExercise,
+  simplifiedVatEnds,
   vatRegimeAt,
 } from "./calendar";
 import { expectedForms, type FiscalSettings } from "./obligations";
@@ -133,10 +134,11 @@ export const endSimplifiedVat = (tx: Transaction) =>
     `UPDATE fiscal_settings settings SET regime_tva = now.regime_tva,
        metadata = metadata || jsonb_build_object('former',
          coalesce(metadata->'former', '{}') || jsonb_build_object('regime_tva', jsonb_strip_nulls(
-           jsonb_build_object('was', settings.regime_tva, 'on', current_date, 'until', '2027-01-01',
+           jsonb_build_object('was', settings.regime_tva, 'on', current_date, 'until', $1::text,
              'before', metadata#>'{former,regime_tva}'))))
      FROM settings_on(current_date) AS now
      WHERE settings.regime_tva = 'SIMPLIFIE' AND now.regime_tva = 'TRIMESTRIEL'`,
+    [simplifiedVatEnds],
   );
 
 /** Adds the exercises that began since the last one, up to today's, with their periods. */

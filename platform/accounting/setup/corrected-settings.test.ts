@@ -53,7 +53,8 @@ test("what a new company chose wrongly is put right for all that nobody filed, w
   expect(await periodsOf("TVA")).toEqual(quarters);
   await choose({ regime_tva: "SIMPLIFIE" });
   expect(await periodsOf("TVA")).toEqual(["01-01 12-31"]);
-  await choose({ regime_tva: "MENSUEL" });
+  // Since 2027 the simplified regime counts as right until its end, unless its day is emptied.
+  await choose({ regime_tva: "MENSUEL", regime_tva_depuis: null });
   expect(await periodsOf("TVA")).toHaveLength(12);
 
   await choose({ closing_month: 6 });

@@ -199,9 +199,8 @@ export function FiscalConfigForm(props: {
           since(
             "regimeSince",
             "Régime TVA\u00a0: depuis quand\u00a0?",
-            // The law ended it: no one chose otherwise by mistake.
             regime() === "SIMPLIFIE" && props.value.regimeSince === "2027-01-01"
-              ? "Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année 2026."
+              ? "Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année 2026. Vide si c'était une erreur."
               : former(labelIn(REGIMES_TVA, regime())),
           )
         }
