@@ -732,3 +732,34 @@ test("an approved payment keeps its bank account, and is told when its piece is 
   const answer = await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
   expect(answer.to_check).toEqual([expect.stringContaining("règlement reste comptabilisé")]);
 });
+
+test("the agent takes a private purchase back by what the answers name, without asking twice", async () => {
+  const id = await desk.invoice({
+    numero_facture: "PERSO",
+    date_facture: `${desk.year}-11-03`,
+    accounting_category: "petit_materiel",
+  });
+  const { statement, txn_id } = await desk.movement("11", -120, undefined, `${desk.year}-11-06`);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  await desk.approveAll();
+  const act = async (tool: string, action: string, params: object) => {
+    const answer = await desk.done(tool, action, params, "LLM");
+    for (const header_id of answer.awaiting_approval as string[]) {
+      await desk.done("accounting_action", "APPROVE_ENTRY", { header_id }, "LLM");
+    }
+    return answer;
+  };
+  const [payment] = await desk.entriesOf(statement);
+  const { to_check } = await act("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    document_id: id,
+  });
+  expect(to_check).toEqual([expect.stringContaining(`header_id ${payment?.id}`)]);
+  await act("accounting_action", "REVERSE_ENTRY", { header_id: payment?.id });
+  const category = "depense_personnelle_associe";
+  await act("reconciliation_action", "MATCH_DIRECT", { txn_id, category, justification: "Jouets" });
+  expect(await desk.entriesOf(statement)).toMatchObject([
+    { id: payment?.id },
+    { decision: "APPROVED", lines: ["512 -120", expect.stringMatching(/^(108|455) 120$/)] },
+  ]);
+});

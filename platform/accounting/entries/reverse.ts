@@ -4,7 +4,7 @@ import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseSettling } from "../periods/locks";
 import { findPiece } from "../pieces/data";
-import { type Day, todayIso } from "../records/days";
+import { type Day, formatDay, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { isOfFormerBooks } from "../records/pieces";
 import { approveEntries, findEntries } from "./approve";
@@ -117,7 +117,11 @@ export async function reverseEntries(
       : "1 écriture contrepassée",
   );
   const to_check: string[] = [];
-  if (ofPiece && !ofPiece.again && (await vatStillPaid(tx, ofPiece.reverses))) {
+  const payments = ofPiece && !ofPiece.again ? await paymentsLeft(tx, ofPiece.reverses) : [];
+  if (caller.actor === "LLM") {
+    to_check.push(...payments.map(wayOfPayment));
+  } else if (payments.some(({ has_vat }) => has_vat)) {
+    // Pages offer what comes next by themselves.
     to_check.push(
       "Son règlement reste comptabilisé, avec sa TVA\u00a0: corrigez la pièce, ou contrepassez aussi le règlement.",
     );
@@ -177,17 +181,30 @@ async function writtenOff(tx: Reader, originals: readonly StoredEntry[]): Promis
   return posted !== undefined;
 }
 
-/** VAT on services is told by the entry of their payment, which stands when the piece is taken back. */
-async function vatStillPaid(tx: Reader, pieceId: string): Promise<boolean> {
-  const paid = await tx.first(
-    `SELECT 1 FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
-     JOIN journal_entry_header header ON source_txn_id = txn_id AND header.decision = 'APPROVED'
-     JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '445%'
-     WHERE doc_id = $1 AND NOT ${isReversed("header.id")} LIMIT 1`,
+interface PaymentLeft {
+  readonly id: string;
+  readonly entry_date: Day;
+  /** VAT on services is told by the entry of their payment. */
+  readonly has_vat: boolean;
+}
+
+/** What the bank paid stands when the piece is taken back. */
+const paymentsLeft = (tx: Reader, pieceId: string) =>
+  tx.all<PaymentLeft>(
+    `SELECT header.id, entry_date, EXISTS (
+       SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '445%'
+     ) AS has_vat
+     FROM journal_entry_header header
+     WHERE source_txn_id IN (
+       SELECT txn_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+       WHERE doc_id = $1)
+       AND reversal_of_header_id IS NULL AND ${isReversible}
+     ORDER BY entry_date, header.id`,
     [pieceId],
   );
-  return paid !== undefined;
-}
+
+const wayOfPayment = ({ id, entry_date, has_vat }: PaymentLeft) =>
+  `Son règlement du ${formatDay(entry_date)} reste comptabilisé${has_vat ? ", avec sa TVA" : ""}\u00a0: la pièce qui la remplace peut le reprendre (RECONCILE_DOC)\u00a0; sans elle, contrepasse-le aussi (REVERSE_ENTRY, header_id ${id}).`;
 
 async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<void> {
   const { id, decision, reversal_of_header_id } = original;

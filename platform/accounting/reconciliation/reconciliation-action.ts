@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { Reader } from "../core/database";
 import { amount, amountAboveZero, choice, day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
@@ -187,11 +188,21 @@ export const reconciliationAction = {
           { role: "DIRECT", amount_eur, metadata: { direct_category: category } },
         ]);
         const metadata = { ...directTerms(items), justification };
+        // Who has agreed to it already isn't asked again about its entry.
+        if (call.caller.actor === "LLM") call.tellAtEnd(() => waitingEntriesOf(call.tx, txn_id));
         return { group_id: await explainMovement(call, movement, items, metadata) };
       },
     }),
   },
 } as const satisfies ActionTool;
+
+async function waitingEntriesOf(tx: Reader, movementId: string) {
+  const entries = await tx.all<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE source_txn_id = $1 AND decision = 'PENDING'",
+    [movementId],
+  );
+  return { awaiting_approval: entries.map(({ id }) => id) };
+}
 
 const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
   items.flatMap(({ document_id }) => document_id ?? []);

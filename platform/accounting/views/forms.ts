@@ -19,8 +19,8 @@ export const forms = savedView({
 /**
  * A yearly form is that of the exercise, whatever month is asked for. The others show the period that
  * is asked for where they are due for it, else the last one of its exercise, and before that its first:
- * instalments are paid before their quarter ends. Taxes on the result are declared for periods of their own, with the days of the
- * exercise.
+ * instalments are paid before their quarter ends. Taxes on the result are declared for periods of their
+ * own, with the days of the exercise.
  */
 const asked = `due AS (
     SELECT period.*, due_date FROM period JOIN fiscal_obligation ON period_id = period.id
