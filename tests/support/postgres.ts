@@ -20,7 +20,7 @@ import { postgresHome } from "../../scripts/postgres.mjs";
 interface TestDatabase {
   /** Connection URI, as the application hands it out. */
   readonly address: string;
-  /** Remembers the books as they are, and gives what brings them back. Nobody may be connected meanwhile. */
+  /** Remembers the rows of the books, and gives what brings them back. Whoever is connected stays so. */
   keep(): Promise<() => Promise<void>>;
   stop(): Promise<void>;
 }
@@ -28,6 +28,8 @@ interface TestDatabase {
 interface Server {
   readonly address: string;
   readonly administrator: pg.Pool;
+  /** Connects the administrator to the books, where he may write past the triggers. */
+  enterBooks(): Promise<pg.Client>;
 }
 
 export const testTools = new PostgresTools([process.env.TOLVO_POSTGRES_HOME ?? "", postgresHome]);
@@ -40,31 +42,51 @@ const idle: Server[] = [];
 /** Opens the empty books of a company, as the application makes them, on a server that nobody else uses. */
 export async function startPostgres(): Promise<TestDatabase> {
   const server = idle.pop() ?? (await startServer());
-  const { address, administrator } = server;
-  const copy = (name: string, template: string) =>
-    administrator.query(
-      `CREATE DATABASE ${name} OWNER ${owner} TEMPLATE ${template} STRATEGY file_copy`,
-    );
-  const drop = (name: string) => administrator.query(`DROP DATABASE ${name} WITH (FORCE)`);
-  const kept: string[] = [];
-  await copy("books", databaseName);
+  const { address, administrator, enterBooks } = server;
+  await administrator.query(
+    `CREATE DATABASE books OWNER ${owner} TEMPLATE ${databaseName} STRATEGY file_copy`,
+  );
+  let books: pg.Client | undefined;
+  let copies = 0;
   return {
     address: Object.assign(new URL(address), { pathname: "books" }).href,
     async keep() {
-      const name = `kept_${kept.length}`;
-      kept.push(name);
-      await copy(name, "books");
+      const copy = `kept_${copies}`;
+      copies += 1;
+      const keeper = books ?? (await enterBooks());
+      books = keeper;
+      await keeper.query(copyRows(copy));
       return async () => {
-        await drop("books");
-        await copy("books", name);
+        await keeper.query(bringBack(copy));
       };
     },
     async stop() {
-      for (const name of ["books", ...kept]) await drop(name);
+      await books?.end();
+      await administrator.query("DROP DATABASE books WITH (FORCE)");
       idle.push(server);
     },
   };
 }
+
+const inEachTable = (work: string) => `DO $$
+DECLARE
+  name text;
+BEGIN
+  FOR name IN SELECT relname FROM pg_class WHERE relnamespace = 'public'::regnamespace AND relkind = 'r' LOOP
+    ${work}
+  END LOOP;
+END $$`;
+
+const copyRows = (copy: string) => `CREATE SCHEMA ${copy};
+${inEachTable(`EXECUTE format('CREATE TABLE ${copy}.%1$I AS TABLE public.%1$I', name);`)}`;
+
+/** Most rows are still the same: they stay, with all that the server knows of them. */
+const bringBack = (copy: string) => `SET session_replication_role = replica;
+${inEachTable(`
+    EXECUTE format('DELETE FROM public.%1$I AS one
+      WHERE one::text NOT IN (SELECT kept::text FROM ${copy}.%1$I AS kept)', name);
+    EXECUTE format('INSERT INTO public.%1$I OVERRIDING SYSTEM VALUE SELECT * FROM ${copy}.%1$I AS kept
+      WHERE kept::text NOT IN (SELECT one::text FROM public.%1$I AS one)', name);`)}`;
 
 /** Where the servers of this process have their files. */
 const homes: string[] = [];
@@ -89,17 +111,27 @@ async function startServer(): Promise<Server> {
       process.kill(process.pid, "SIGTERM");
     });
   }
-  const administrator = new pg.Pool({
+  const access = {
     host: "localhost",
     port,
     user: administratorName,
     password: readFileSync(join(cluster.folder, passwordFile), "utf8"),
-    database: "postgres",
-    max: 1,
-    idleTimeoutMillis: 0,
-    allowExitOnIdle: true,
-  });
-  return { address, administrator };
+  };
+  return {
+    address,
+    administrator: new pg.Pool({
+      ...access,
+      database: "postgres",
+      max: 1,
+      idleTimeoutMillis: 0,
+      allowExitOnIdle: true,
+    }),
+    async enterBooks() {
+      const client = new pg.Client({ ...access, database: "books" });
+      await client.connect();
+      return client;
+    },
+  };
 }
 
 /** A folder that tells whose it is. */

@@ -67,9 +67,9 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
   const client = new Client({ name: "test", version: "1.0.0" });
   const [ours, theirs] = InMemoryTransport.createLinkedPair();
   await Promise.all([server.connect(theirs), client.connect(ours)]);
-  let database = new Database(postgres.address);
+  const database = new Database(postgres.address);
 
-  const judge = createJudge(() => database);
+  const judge = createJudge(database);
   const call: TestBooks["call"] = async (name, args = {}, options = {}) => {
     const { actor = "USER", session, folder, said, agreed = true } = options;
     const _meta = {
@@ -88,16 +88,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     if (answer.status !== "OK") throw new Error(`${name}: ${JSON.stringify(answer)}`);
     return answer;
   };
-  const open = () => done("set_database", { dsn: postgres.address });
-  const letGo = () => Promise.all([company.disconnect(), database.close()]);
-  async function whileClosed<Result>(work: () => Promise<Result>): Promise<Result> {
-    await letGo();
-    const result = await work();
-    database = new Database(postgres.address);
-    await open();
-    return result;
-  }
-  await open();
+  await done("set_database", { dsn: postgres.address });
   return {
     folder,
     address: postgres.address,
@@ -112,23 +103,21 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     async keep() {
       const files = await mkdtemp(join(home, "kept-"));
       await cp(folder, files, { recursive: true });
-      const restore = await whileClosed(postgres.keep);
+      const restore = await postgres.keep();
       const forget = judge.remember();
       return async () => {
         await judge.hold();
         forget();
-        await whileClosed(async () => {
-          await restore();
-          await rm(folder, { recursive: true });
-          await cp(files, folder, { recursive: true });
-        });
+        await restore();
+        await rm(folder, { recursive: true });
+        await cp(files, folder, { recursive: true });
       };
     },
     hold: judge.hold,
     close: async () => {
       await judge.end();
       await client.close();
-      await letGo();
+      await Promise.all([company.disconnect(), database.close()]);
       await postgres.stop();
       await rm(home, { recursive: true, force: true });
     },

@@ -32,13 +32,13 @@ const longestCall = 300;
 const mostCalls = 20;
 
 /** Holds the books of a test to their rules, whatever its tools do to them. */
-export function createJudge(database: () => Database): Judge {
+export function createJudge(database: Database): Judge {
   let calls: string[] = [];
   let known = new Set<string>();
 
   /** Rows that stay broken are told once. */
   async function findNew() {
-    const broken = await database().write(brokenRules);
+    const broken = await database.write(brokenRules);
     return broken.flatMap(({ rows, ...rule }) => {
       const added = rows.map((row) => JSON.stringify(row)).filter((row) => !known.has(row));
       for (const row of added) known.add(row);
