@@ -82,3 +82,15 @@ test("a bill's VAT is deducted as well, and waits again when the credit note is 
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", params);
   expect(await vat()).toEqual([{ line: "44566 175" }, { line: "4458 25" }]);
 });
+
+test("who pays an invoice together with the unpaid deposit that it takes off makes the VAT of both due", async () => {
+  await restart();
+  await desk.approve(await bill("ACOMPTE_CLIENT", "03", work(800)));
+  const invoice = await bill("FACTURE_CLIENT", "05", work(2100));
+  const cash = { doc_id: invoice, amount_settled: 2520 };
+  await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", cash);
+  const answer = { code: "advance_to_deduct", resolution: { action: "deduct" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: invoice, ...answer });
+  await desk.approveAll();
+  expect(await vat()).toEqual([{ line: "44571 -420" }]);
+});

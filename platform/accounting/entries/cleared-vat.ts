@@ -23,9 +23,9 @@ interface Cleared {
 }
 
 /**
- * VAT on services is due with their payment, and a credit note may settle the rest: of an invoice of 1,200 for work
- * and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work would never be due. Gives the
- * entries to approve; where what had settled it is taken back, its VAT waits again.
+ * VAT on services is due with their payment, and something else may settle the rest. A credit note does: of an invoice
+ * of 1,200 for work and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work would never be due.
+ * So does the payment of another piece: 2,400 told for one invoice of 1,200 pay the next one too. Gives the entries to approve; where what had settled it is taken back, its VAT waits again.
  */
 export async function bringClearedVatDue(
   tx: Transaction,
@@ -44,7 +44,7 @@ export async function bringClearedVatDue(
     const source_doc_id = await saveGeneratedPiece(tx, {
       entry,
       kind: "reclassement",
-      justification: "TVA d’une pièce soldée par un avoir",
+      justification: "TVA d’une pièce soldée par un avoir ou par le paiement d’une autre",
       metadata: { brings_due: piece.id },
     });
     written.push(await savePending(tx, entry, { source_doc_id, source_txn_id: null }));
@@ -56,22 +56,26 @@ const waits = (piece: string) => `EXISTS (
   SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
   WHERE source_doc_id = ${piece} AND account_code = '4458')`;
 
-/** What somebody gave up has its VAT in the entry that says so. */
+/** What somebody gave up has its VAT in the entry that says so, and counts as paid here. */
 const findCleared = (tx: Reader, parties: readonly string[]) =>
   tx.all<Cleared>(
-    `SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_settled,
-       settled.day, before, coalesce(
-         (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0) AS paid
-     FROM document piece LEFT JOIN v_open_doc_balance balance ON balance.id = piece.id
+    `WITH open AS MATERIALIZED (
+       SELECT id FROM document piece
+       WHERE third_party_id = ANY ($1) AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
+         AND (amount > coalesce((SELECT sum(amount) FROM reconciliation_item WHERE doc_id = piece.id), 0)
+           OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
+     SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_settled,
+       settled.day, before,
+       coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
+         - coalesce((SELECT debited FROM v_given_up WHERE doc_id = piece.id) * payment_sign(piece), 0) AS paid
+     FROM open JOIN document piece USING (id) LEFT JOIN v_open_doc_balance balance ON balance.id = piece.id
      CROSS JOIN LATERAL (
-       SELECT max(other.entry_date) AS day,
-         coalesce(bool_or(note.nature LIKE 'AVOIR_%'), false) AS is_credited
+       SELECT max(other.entry_date) AS day
        FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
        JOIN lettering_item own ON own.entry_line_id = line.id
        JOIN lettering_item beside ON beside.group_id = own.group_id
        JOIN journal_entry_line settling ON settling.id = beside.entry_line_id
        JOIN journal_entry_header other ON other.id = settling.header_id
-       LEFT JOIN document note ON note.id = other.source_doc_id
        WHERE header.source_doc_id = piece.id) AS settled
      CROSS JOIN LATERAL (
        SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
@@ -79,9 +83,7 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
        FROM document due JOIN journal_entry_header header ON source_doc_id = due.id AND NOT ${isReversed("header.id")}
        JOIN journal_entry_line line ON header_id = header.id
        WHERE due.metadata->>'brings_due' = piece.id) AS told
-     WHERE piece.third_party_id = ANY ($1) AND piece.nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
-       AND EXISTS (SELECT FROM document WHERE third_party_id = ANY ($1) AND nature LIKE 'AVOIR_%')
-       AND (is_credited OR before <> '[]') AND ${waits("piece.id")}`,
+     WHERE settled.day IS NOT NULL OR before <> '[]'`,
     [parties],
   );
 
