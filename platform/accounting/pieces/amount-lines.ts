@@ -39,6 +39,7 @@ interface EconomicLine {
   readonly montant_ttc?: Cents | undefined;
   readonly taux_tva?: number | undefined;
   readonly accounting_category?: string | undefined;
+  readonly ordered_category?: string | undefined;
 }
 
 /** What was paid ahead; on an invoice, below zero, what it takes off for that. */
@@ -114,11 +115,12 @@ function withAdvances(
   if (taken.length === 0 || isInTotals) {
     return { ...printed, lines: withVat(netLines(printed), printed) };
   }
-  const nets = taken.map(({ description, montant_ht, montant_ttc = noCents, taux_tva }) => {
+  const nets = taken.map((line) => {
+    const { description, montant_ht, montant_ttc = noCents, taux_tva } = line;
     const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? rateBehind(printed) ?? 0;
     const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
     const net = montant_ht ?? share(montant_ttc, untaxed);
-    return { description, category: advanceCategory, net, vatRate };
+    return { description, category: advanceCategory, ordered: line.ordered_category, net, vatRate };
   });
   const advances = withVat(nets, { ...printed, tva: undefined });
   const invoiced = {
@@ -179,6 +181,7 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
       : {
           description: line.description,
           category: line.accounting_category ?? category,
+          ordered: line.ordered_category,
           net,
           vatRate: line.taux_tva ?? untoldRate,
         };
@@ -324,11 +327,12 @@ export function withCategories(
 }
 
 /** A line as the data of an invoice tell it. */
-export const lineData = ({ description, category, net, vatRate }: AmountLine) => ({
+export const lineData = ({ description, category, net, vatRate, ordered }: AmountLine) => ({
   ...(description && { description }),
   montant_ht: toEuros(net),
   taux_tva: vatRate.toFixed(2),
   accounting_category: category,
+  ...(ordered && { ordered_category: ordered }),
 });
 
 function sumOf(lines: readonly AmountLine[]): Cents {

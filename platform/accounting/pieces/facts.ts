@@ -109,6 +109,8 @@ export interface AmountLine {
   /** In percent; 0 for what bears no VAT. */
   readonly vatRate: number;
   readonly vat: Cents;
+  /** Category of what was paid ahead, on a line that takes its deposit off. */
+  readonly ordered?: string | undefined;
 }
 
 type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";

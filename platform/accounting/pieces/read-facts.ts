@@ -72,6 +72,7 @@ const economicLine = z.object({
   montant_ttc: cents,
   taux_tva: maybe(number),
   accounting_category: texts,
+  ordered_category: texts,
 });
 
 const printedAmounts = z.object({

@@ -138,8 +138,8 @@ function withDeposits(
       ...(isDeducted
         ? [...lines, ...taken.map((line) => ({ ...line, category }))].map(lineData)
         : own),
-      ...taken.map(({ description = "Acompte", net, ...line }) =>
-        lineData({ ...line, description, net: negate(net), category: advanceCategory }),
+      ...taken.map(({ description = "Acompte", net, category: ordered, ...line }) =>
+        lineData({ ...line, description, net: negate(net), category: advanceCategory, ordered }),
       ),
     ],
   };

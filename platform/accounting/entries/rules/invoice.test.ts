@@ -205,6 +205,23 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["2154 3000", "238 -1000", "275 50", "44562 400", "404 -2450"],
   ],
   [
+    "equipment, less what was paid ahead for something else",
+    facts("FACTURE_FOURNISSEUR", {
+      montants: { ttc: 2400, has_taxes: true, detail_ht: [{ montant_ht: 2000, taux_tva: 20 }] },
+      lignes_economiques: [
+        { montant_ht: 3000, taux_tva: 20, accounting_category: "materiel" },
+        {
+          montant_ht: -1000,
+          taux_tva: 20,
+          accounting_category: "acompte",
+          ordered_category: "loyer",
+        },
+      ],
+    }),
+    { assets: [{ account: "2154", lines: [0] }] },
+    ["2154 3000", "4091 -1000", "44562 600", "44566 -200", "401 -2400"],
+  ],
+  [
     "the manager's own rent: a fifth is the company's, he bears the rest",
     facts("FACTURE_FOURNISSEUR", {
       accounting_category: "loyer",

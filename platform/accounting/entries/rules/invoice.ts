@@ -100,9 +100,8 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
 
 /** By line. */
 function chargeAccounts({ lines, variant }: InvoiceFacts, { chart, assets }: InvoiceTerms) {
-  if (variant === "advance") {
-    return lines.map(({ category }) => advanceOn(category && chart.accountOf(category, "out")));
-  }
+  const orderedOn = (category: string | undefined) => category && chart.accountOf(category, "out");
+  if (variant === "advance") return lines.map(({ category }) => advanceOn(orderedOn(category)));
   const listed = lines.map(({ category }) => chart.accountOf(category, "out"));
   const recordedOn = (place: number) =>
     assets.find((asset) => asset.lines?.includes(place) ?? true)?.account;
@@ -114,7 +113,12 @@ function chargeAccounts({ lines, variant }: InvoiceFacts, { chart, assets }: Inv
     return recordedOn(isTakenOff && bought >= 0 ? bought : place) ?? account;
   });
   const equipment = charged.find(isEquipment);
-  return charged.map((code) => (code === accounts.supplierAdvance ? advanceOn(equipment) : code));
+  return charged.map((code, place) =>
+    // A deposit comes off where it stands. What a paper takes off by itself doesn't say.
+    code === accounts.supplierAdvance
+      ? advanceOn(orderedOn(lines[place]?.ordered) ?? equipment)
+      : code,
+  );
 }
 
 function isEquipment(account: string): boolean {
