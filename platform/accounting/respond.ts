@@ -1,7 +1,7 @@
 import { fileAdvice } from "../files";
 import { runChange } from "./changes/change";
 import { labelled } from "./changes/presentation";
-import { readRequest } from "./core/arguments";
+import { type Request, readRequest, unknownNames } from "./core/arguments";
 import type { Company } from "./core/company";
 import { codeOf } from "./core/files";
 import { Refusal } from "./core/refusal";
@@ -15,7 +15,13 @@ export async function respond(
   company: Company,
 ): Promise<Answer> {
   try {
-    return { ...(await carryOut(tool, args, caller, company)), status: "OK" };
+    const request = readRequest(tool, storable(args), caller);
+    const ignored = caller.actor === "LLM" ? unknownNames(request) : [];
+    return {
+      ...(ignored.length > 0 && { ignored_params: ignored }),
+      ...(await carryOut(tool, request, caller, company)),
+      status: "OK",
+    };
   } catch (error) {
     return refused(error);
   }
@@ -23,11 +29,10 @@ export async function respond(
 
 async function carryOut(
   tool: Tool,
-  args: unknown,
+  request: Request,
   caller: Caller,
   company: Company,
 ): Promise<Answer> {
-  const request = readRequest(tool, storable(args), caller);
   const { operation, entity, params } = request;
   const call = { caller, company, entity };
   switch (operation.kind) {

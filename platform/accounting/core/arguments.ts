@@ -87,6 +87,16 @@ export function readRequest(tool: Tool, args: unknown, caller: Caller): Request 
   };
 }
 
+/**
+ * Names that the operation doesn't know. They change nothing, and an agent that isn't told takes an answer
+ * for the whole company as that of the month it asked for.
+ */
+export function unknownNames({ operation: { schema }, params }: Request): string[] {
+  if (!(schema instanceof z.ZodObject)) return [];
+  const known = { ...schema.shape, ...spokenReasons.shape, context };
+  return Object.keys(params).filter((key) => !Object.hasOwn(known, key));
+}
+
 const asksWhy = ({ schema }: Operation, key: string) =>
   key in spokenReasons.shape &&
   schema instanceof z.ZodObject &&

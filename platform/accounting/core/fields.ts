@@ -54,9 +54,9 @@ export const positiveAmount = amount.pipe(z.number().min(0, "Montant positif att
 
 export const amountAboveZero = amount.pipe(z.number().positive("Montant supérieur à 0 attendu"));
 
-export const percentage = number.pipe(
-  z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"),
-);
+export const percentage = number
+  .pipe(z.number().min(0, "Entre 0 et 100").max(100, "Entre 0 et 100"))
+  .describe("20 for 20 %");
 
 export const boolean = z.preprocess(
   (value) => {

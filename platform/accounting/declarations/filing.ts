@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
+import { findPeriod } from "../periods/scope";
 import type { Day } from "../records/days";
 import type { DeclarationState } from "../records/declarations";
 
@@ -68,7 +69,14 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
      WHERE period.id = $1 AND form.code = $2`,
     [periodId, formCode.trim().toUpperCase()],
   );
-  if (!filing) throw notFound("Cette déclaration ou cette période n’existe pas.");
+  if (!filing) {
+    await findPeriod(tx, periodId);
+    const forms = await tx.all<{ code: string }>(
+      "SELECT DISTINCT form_code AS code FROM fiscal_obligation ORDER BY form_code",
+    );
+    const known = forms.map(({ code }) => code).join(", ");
+    throw notFound(`Cette déclaration n’existe pas. Cette société dépose\u00a0: ${known}.`);
+  }
   if (!filing.expected) {
     throw new Refusal(`«\u00a0${filing.label}\u00a0» n’est pas à déposer pour cette période.`, {
       suggested_alternative: await periodsToFile(tx, filing.code),

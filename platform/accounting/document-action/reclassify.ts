@@ -27,7 +27,7 @@ export const natures = Object.keys(natureLabels).filter((nature) => !isOfFormerB
 
 export const segment = z.object({
   type: choice(natures),
-  pages: optional(text),
+  pages: optional(text).describe("2-4, or 3"),
   reannotate: optional(boolean),
   summary: optional(text),
   allow_page_reuse: optional(boolean),

@@ -32,7 +32,7 @@ export const fixedAsset = entityKind({
   createFields: z.object({
     label: text,
     acquisition_date: day,
-    acquisition_amount: amountAboveZero,
+    acquisition_amount: amountAboveZero.describe("Without the VAT that is deducted"),
     account_code: text,
     useful_life_months: optional(life),
     depreciation_method: optional(method),

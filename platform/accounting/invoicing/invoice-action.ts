@@ -22,7 +22,7 @@ import { bringInvoicesBack } from "./lost-invoices";
 import { saveInvoice } from "./save-invoice";
 
 /** Of a thousand copies each may cost 3.5 cents. */
-const price = number.transform((value) => Number(value.toFixed(4)));
+const price = number.transform((value) => Number(value.toFixed(4))).describe("Euros without VAT");
 
 const vatRate = percentage.pipe(
   z.number().refine((rate) => fiscalCategories.taux_tva.some((known) => Number(known) === rate), {

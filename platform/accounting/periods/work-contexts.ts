@@ -5,7 +5,8 @@ import { loadPeriods } from "./load";
 
 export const workContexts = {
   name: "work_contexts",
-  description: "Lists the company's accounting periods with their state.",
+  description:
+    "Lists the company's accounting periods (exercises, months of VAT, instalments) with their period_id and state.",
   domain: "workflow",
   operation: reads({
     label: "Périodes comptables",

@@ -6,22 +6,26 @@ import type { Selection } from "../core/selection";
 import type { ColumnFilter, TablePage } from "../records/table-page";
 import { inOrder, type Statement } from "../views/saved-view";
 
-const filter = z.discriminatedUnion("type", [
-  z.object({ type: z.literal("text"), value: verbatim }),
-  z.object({
-    type: z.literal("number"),
-    min: optional(number),
-    max: optional(number),
-    sign: optional(choice(["positive", "negative"])),
-  }),
-  z.object({
-    type: z.literal("date"),
-    months: optional(z.array(text)),
-    from: optional(day),
-    to: optional(day),
-  }),
-  z.object({ type: z.literal("select"), selected: z.array(verbatim) }),
-]);
+const filter = z.discriminatedUnion(
+  "type",
+  [
+    z.object({ type: z.literal("text"), value: verbatim }),
+    z.object({
+      type: z.literal("number"),
+      min: optional(number),
+      max: optional(number),
+      sign: optional(choice(["positive", "negative"])),
+    }),
+    z.object({
+      type: z.literal("date"),
+      months: optional(z.array(text)),
+      from: optional(day),
+      to: optional(day),
+    }),
+    z.object({ type: z.literal("select"), selected: z.array(verbatim) }),
+  ],
+  { error: "Objet avec type text, number, date ou select attendu" },
+);
 
 export const pageParams = {
   limit: optional(whole),
@@ -48,7 +52,12 @@ export async function readPage(
     const columns = await tx.describe(sql, values);
     const find = (name: string) => {
       const column = columns.find((column) => column.name === name);
-      if (!column) throw new Refusal("Cette colonne n’existe pas.", { code: "bad_request" });
+      if (!column) {
+        const known = columns.map((one) => one.name).join(", ");
+        throw new Refusal(`Cette colonne n’existe pas. Il y a\u00a0: ${known}.`, {
+          code: "bad_request",
+        });
+      }
       return column;
     };
     const names = columns.map(({ name }) => quote(name)).join(", ");

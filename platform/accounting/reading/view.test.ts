@@ -59,3 +59,12 @@ test("without a period a list is whole, figures name the year that they leave ou
     suggested_alternative: expect.stringContaining(`${next?.label} (period_id ${next?.id})`),
   });
 });
+
+test.each([
+  ["view", { name: "documents", params: { due_date_from: "2026-01-01" } }, "due_date_from"],
+  ["view", { name: "documents", nature: "FRAIS" }, "nature"],
+  ["workflow_status", { period: "2026-01" }, "period"],
+])("%s tells the agent which of its wishes it doesn’t know", async (tool, args, name) => {
+  const answer = await desk.books.done(tool, args, { actor: "LLM" });
+  expect(answer.ignored_params).toEqual([name]);
+});

@@ -22,7 +22,7 @@ const scopeOf = z.object(scopeParams);
 
 export const view = {
   name: "view",
-  description: `Reads a saved view, by its name with its params: ${savedViews.map(({ name, asks }) => (asks.length > 0 ? `${name} {${asks.join(", ")}}` : name)).join("; ")}.`,
+  description: `Reads a saved view, by its name with its params: ${savedViews.map(({ name, asks }) => (asks.length > 0 ? `${name} {${asks.join(", ")}}` : name)).join("; ")}. Columns are searched by \`filters\`.`,
   domain: "workflow",
   operation: reads({
     label: "Vue consultée",
@@ -54,6 +54,8 @@ export const view = {
       }
       const most = byAgent && !(limit && limit > 0) ? agentLimit : limit;
       const page = await readPage(call.tx, statement, { ...given, limit: most, offset });
+      const known = [...saved.asks, ...Object.keys(scopeParams)];
+      const ignored = byAgent ? Object.keys(params).filter((key) => !known.includes(key)) : [];
       const to_check = byAgent
         ? [
             ...(scope === asked ? await remarksOnScope(call.tx, scope) : []),
@@ -64,6 +66,7 @@ export const view = {
         ...page,
         has_more: page.total > offset + page.rows.length,
         ...(to_check.length > 0 && { to_check }),
+        ...(ignored.length > 0 && { ignored_params: ignored }),
         presentation,
       };
     },

@@ -180,7 +180,11 @@ export const reconciliationAction = {
     }),
     MATCH_DIRECT: changes({
       label: done,
-      params: z.object({ txn_id: text, category: text, justification: text }),
+      params: z.object({
+        txn_id: text,
+        category: text.describe("A code of LIST_DIRECT_CATEGORIES"),
+        justification: text,
+      }),
       run: async ({ txn_id, category, justification }, call) => {
         const movement = await findMovement(call.tx, txn_id);
         const amount_eur = Math.abs(movement.amount);

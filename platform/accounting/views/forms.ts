@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { text } from "../core/fields";
+import { notFound } from "../core/refusal";
 import { type PeriodRow, periodScope, wholeCompany } from "../periods/scope";
 import { savedView } from "./saved-view";
 import { waitingEntries } from "./waiting-entries";
@@ -54,9 +55,14 @@ export const form = savedView({
   label: "Formulaire fiscal",
   file: "views/formulaires.mdx",
   scoped: true,
-  params: z.object({ form_code: text }),
+  params: z.object({ form_code: text.transform((code) => code.toUpperCase()) }),
   // Whoever names no period wants the return that comes next, and its period to prepare it.
   async place(tx, { periodId, insteadOf, label }, { form_code }) {
+    if (!(await tx.first("SELECT 1 FROM ref_fiscal_form WHERE code = $1", [form_code]))) {
+      throw notFound(
+        "Ce formulaire n’existe pas. La vue «\u00a0formulaires\u00a0» donne leurs codes.",
+      );
+    }
     const named = insteadOf ? null : periodId;
     const next = named
       ? undefined
