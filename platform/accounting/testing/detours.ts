@@ -13,8 +13,14 @@ export type Misreading = readonly [paper: PaperName, wrong: Data, answered?: Tol
  * When it is put right: before the next paper of the same party comes, or after it; then maybe by another
  * reading, or by deleting the paper and bringing it in anew.
  */
-type Moment =
-  "at once" | "later" | "by another reading" | "by a new paper" | "once it was approved";
+export const moments = [
+  "at once",
+  "later",
+  "by another reading",
+  "by a new paper",
+  "once it was approved",
+] as const;
+export type Moment = (typeof moments)[number];
 
 /** "deposit, read with ttc 1200, answered advance_to_deduct deduct" */
 export function inWords([name, wrong, answered = {}]: Misreading): string {
