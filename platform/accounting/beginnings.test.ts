@@ -1,25 +1,30 @@
 import { join } from "node:path";
-import { afterAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { addDays } from "./records/days";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
 import { type FormerEntry, takeOver } from "./testing/former-books";
 
-/** A company that came here in July of last year. */
-async function openCompany(created: string, regime: object = {}): Promise<Bookkeeping> {
-  const desk = await openBookkeeping();
-  const { books, year } = desk;
+let july: Bookkeeping;
+let restart: () => Promise<void>;
+beforeAll(async () => {
+  july = await openBookkeeping();
+  restart = await july.books.keep();
+});
+afterAll(() => july.books.close());
+
+/** Tells of a company that came here in July of last year. */
+async function found({ books, year }: Bookkeeping, created: string, regime: object = {}) {
   await books.done("init_company", { siren: monthlyRegime.siren, date_creation: created });
   await books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
   await books.prepare("UPDATE company SET created_at = $1", [`${year}-07-06`]);
-  return desk;
 }
 
 async function openInJuly(created: string, regime?: object): Promise<Bookkeeping> {
-  const desk = await openCompany(created, regime);
-  onTestFinished(() => desk.books.close());
-  return desk;
+  await restart();
+  await found(july, created, regime);
+  return july;
 }
 
 const lastYear = new Date().getFullYear() - 1;
@@ -687,7 +692,8 @@ function twinOf(company: Company, regime: object): Promise<Bookkeeping> {
 }
 
 async function openTwin({ created, opens, held }: Company, regime: object) {
-  const twin = await openCompany(created, regime);
+  const twin = await openBookkeeping();
+  await found(twin, created, regime);
   if (held > 0) await open(twin, "01-01", { 512: held, 101: -held });
   await trade(twin, monthsFrom(opens, 12), held);
   return twin;
@@ -769,8 +775,8 @@ test.each<
 );
 
 test("a paper that is only called opening balances moves nothing", async () => {
-  const desk = await openBookkeeping();
-  onTestFinished(() => desk.books.close());
+  await restart();
+  const desk = july;
   const bill = await desk.invoice();
   const begins = async () => {
     const entries = (await desk.entriesOf(bill)).length;

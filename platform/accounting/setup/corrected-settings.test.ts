@@ -1,15 +1,18 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 
 const { siren } = monthlyRegime;
 let desk: Bookkeeping;
+let restart: () => Promise<void>;
 let last: number;
-beforeEach(async () => {
+beforeAll(async () => {
   desk = await openBookkeeping();
+  restart = await desk.books.keep();
   last = Number(desk.year);
 });
-afterEach(() => desk.books.close());
+beforeEach(() => restart());
+afterAll(() => desk.books.close());
 
 const choose = (more: object) => desk.books.done("init_fiscal_config", { siren, ...more });
 

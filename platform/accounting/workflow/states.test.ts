@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
 import { entryAmount } from "../core/entry-amount";
@@ -9,10 +9,13 @@ import { monthlyRegime } from "../testing/books";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
-beforeEach(async () => {
+let restart: () => Promise<void>;
+beforeAll(async () => {
   desk = await openBookkeeping();
+  restart = await desk.books.keep();
 });
-afterEach(() => desk.books.close());
+beforeEach(() => restart());
+afterAll(() => desk.books.close());
 
 /** Titles of all actions with their periods, of the whole company or of one period. */
 async function plan(period_id?: string): Promise<string[]> {
