@@ -25,7 +25,7 @@ FROM (
   SELECT document.id AS invoice, jsonb_array_elements_text(CASE WHEN told->'about' ? (told->>'answer')
     THEN jsonb_build_array(told->'answer') ELSE told->'about' END) AS deposit
   FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
-  WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep' AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep' AND counts(document)
 ) AS named JOIN document ON document.id = deposit AND nature LIKE 'ACOMPTE_%'
 GROUP BY deposit HAVING count(*) > 1;
 
@@ -234,7 +234,7 @@ WITH named AS MATERIALIZED (
   WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep'
     AND EXISTS (SELECT FROM journal_entry_header h WHERE source_doc_id = document.id AND NOT EXISTS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
-    AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+    AND counts(document)
 ), moved AS (
   SELECT piece.third_party_id, account_code, piece.id, nature, piece.metadata, sum(debit - credit) AS held
   FROM document piece JOIN journal_entry_header h ON source_doc_id = piece.id
@@ -391,7 +391,7 @@ WITH told AS MATERIALIZED (
   FROM v_printed_balance balance JOIN document statement ON statement.id = document_id
   JOIN source_file file ON file.id = source_file_id
   JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
-  WHERE statement.stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  WHERE counts(statement)
   GROUP BY account.id, document_id
   HAVING count(*) = 2 AND bool_and(currency = 'EUR') AND min(balance.day) < max(balance.day)
     AND opens_day(document_id, min(balance.day))
@@ -402,7 +402,7 @@ WITH told AS MATERIALIZED (
   GROUP BY account HAVING bool_and(coalesce(before, opening) = opening)
 ), moved AS (
   SELECT account, txn.amount FROM chain JOIN bank_transaction txn ON bank_account_id = account
-  JOIN document statement ON statement.id = document_id AND stage NOT IN ('draft', 'rejected', 'reversed', 'cancelled')
+  JOIN document statement ON statement.id = document_id AND counts(statement)
   WHERE document_id = ANY (statements) OR value_date > first_day AND value_date < last_day
   UNION ALL
   SELECT account, debit - credit FROM chain JOIN journal_entry_line ON bank_account_id = account
