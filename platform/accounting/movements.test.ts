@@ -3,7 +3,7 @@ import { searchFor } from "../../renderer/kit/select/options";
 import { counterpartItems } from "../../renderer/ledger/reconciliation/counterpart-lines";
 import { counterpartKinds, type Known } from "../../renderer/ledger/reconciliation/counterparts";
 import {
-  MANAGERS_SQL,
+  managersSql,
   type PayablePiece,
   payablePiecesSql,
 } from "../../renderer/ledger/reconciliation/reconciliation-sql";
@@ -246,7 +246,7 @@ async function categoriesOf(desk: Bookkeeping): Promise<Known> {
   const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
   return {
     categories: categories as Known["categories"],
-    managers: await desk.books.rows(MANAGERS_SQL),
+    managers: await desk.books.rows(managersSql(`${desk.year}-03-20`)),
   };
 }
 

@@ -34,6 +34,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   usualCategorySql: ["btx_1"],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
+  managersSql: ["2026-10-02"],
   preparedReturnSql: ["dec_1"],
   replacementSql: ["doc_1"],
   deletionSql: ["doc_1"],

@@ -75,6 +75,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["RETRAIT DAB NANTES FONDS DE CAISSE", "retrait_especes"],
   ["RETRAIT DAB NANTES", "depense_personnelle_associe retrait_especes"],
   ["VIR ANA CORVAISIER REMUNERATION", "remuneration_gerant"],
+  ["VIR SALAIRE ANA CORVAISIER", "salaires_net"],
+  ["VIR SALAIRE INES DOUCET", "remuneration_gerant"],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
   ["VIR ANA CORVAISIER PRET SOCIETE", "versement_cca emprunt_versement", 4000],
@@ -90,7 +92,10 @@ test.each<[text: string, category?: string, amount?: number]>([
     ...(category === "versement_cca" && { side: "IN" as const }),
     ...(category === "remboursement_cca" && { side: "OUT" as const }),
   }));
-  const managers = [{ name: "Ana Corvaisier" }];
+  const managers = [
+    { name: "Ana Corvaisier", is_employed: true },
+    { name: "Inès Doucet", is_employed: false },
+  ];
   const found = categoriesTold({ categories, managers }, { amount, label });
   expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });

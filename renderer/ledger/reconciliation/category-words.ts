@@ -96,6 +96,7 @@ function saysPerson(said: string, name: string) {
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
 const loans: ReadonlySet<string> = new Set(["emprunt_versement", "immo_pret"]);
+const isPay = /\b(salaires?|paies?|paye|remuneration)\b/;
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 const isPartnersLoan = /\bapport\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
@@ -114,8 +115,12 @@ export function categoriesTold(
     const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
     return words ? words.test(said) : !paidWords[category] && saysWord(said, label);
   });
-  const isManagers =
-    managers.some(({ name }) => saysPerson(said, name)) || (!isPaid && isPartnersLoan.test(said));
+  const named = managers.filter(({ name }) => saysPerson(said, name));
+  // Without payslips of his own, what he calls his wages is money that he takes.
+  if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {
+    return fitting.filter(({ category }) => category === "remuneration_gerant");
+  }
+  const isManagers = named.length > 0 || (!isPaid && isPartnersLoan.test(said));
   const isLoan = told.length > 0 && told.every(({ category }) => loans.has(category));
   // A bank pays out its loan, a partner sends a transfer: "VIR ANA CORVAISIER PRET SOCIETE".
   if (isLoan && isManagers && /\bvir(ement)?\b/.test(said)) {

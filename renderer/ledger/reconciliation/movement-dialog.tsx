@@ -1,5 +1,6 @@
 import { createMemo } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";
@@ -14,7 +15,7 @@ import { explain } from "./explain";
 import { MovementRemarks } from "./movement-remarks";
 import {
   COMPANY_NAME_SQL,
-  MANAGERS_SQL,
+  managersSql,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
   usualCategorySql,
@@ -52,7 +53,7 @@ export function MovementDialog(props: {
       ).categories,
   );
   const usual = database.rows(usualCategorySql(movement.id));
-  const managers = database.rows(MANAGERS_SQL);
+  const managers = database.rows(managersSql(movement.operation_date ?? todayIso()));
   const company = database.rows(COMPANY_NAME_SQL);
   const known = (): Known => ({
     pieces: pieces(),

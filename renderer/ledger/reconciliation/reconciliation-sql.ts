@@ -1,3 +1,4 @@
+import { formsWithEmployedManager } from "../../../platform/accounting/records/company";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { mayBeTwin } from "../../../platform/accounting/records/pieces";
 import { sql } from "../../foundation/sql";
@@ -193,11 +194,17 @@ export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told 
 
 export interface Manager {
   readonly name: string;
+  /** Gets payslips, as staff do. */
+  readonly is_employed: boolean;
 }
 
-export const MANAGERS_SQL = sql<Manager>`SELECT person->>'full_name' AS name FROM company,
-    jsonb_path_query(metadata, '$.company.representatives[*]') AS person
-  WHERE person->>'full_name' <> ''`;
+/** A sole trader who doesn't say who manages is his company. */
+export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
+    known.legal_form IN (${formsWithEmployedManager.map((form) => `'${form}'`).join()}) IS TRUE AS is_employed
+  FROM settings_on('${day}') known CROSS JOIN company CROSS JOIN LATERAL (
+    SELECT person->>'full_name' FROM jsonb_path_query(metadata, '$.company.representatives[*]') AS person
+    UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
+  ) AS told (name) WHERE told.name <> ''`;
 
 export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
 
