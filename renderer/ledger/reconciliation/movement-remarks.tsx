@@ -35,6 +35,13 @@ export function MovementRemarks(props: {
   const books = database.rows(booksSql(movement.operation_date ?? todayIso()));
   const told = () => props.lines.filter(({ choice }) => choice);
   const refunds = () => refundsIn(props.kinds, props.lines);
+  /** Wages and taxes that came back are still due, and nobody writes a credit note for them. */
+  const isOwed = () =>
+    refunds().every(({ choice }) =>
+      props.pieces?.some(
+        ({ id, nature }) => id === choice && ["BULLETIN_PAIE", "AVIS_FISCAL"].includes(nature),
+      ),
+    );
   const isLoan = () =>
     movement.amount < 0 && told().length === 1 && told()[0]?.choice === "emprunt_versement";
   const isGivenUp = () =>
@@ -97,9 +104,11 @@ export function MovementRemarks(props: {
       <Show when={refunds().length > 0}>
         <small>
           {refundText(leftAfter(refunds(), props.pieces ?? [], props.group), movement.amount)}{" "}
-          {movement.amount > 0
-            ? "Si l’achat est annulé, ajoutez l’avoir du fournisseur."
-            : "Si la vente est annulée, contrepassez ensuite sa facture ; pour une partie, rapprochez plutôt son avoir."}
+          <Show when={!isOwed()}>
+            {movement.amount > 0
+              ? "Si l’achat est annulé, ajoutez l’avoir du fournisseur."
+              : "Si la vente est annulée, contrepassez ensuite sa facture ; pour une partie, rapprochez plutôt son avoir."}
+          </Show>
         </small>
       </Show>
       <Show when={isGivenUp()}>
