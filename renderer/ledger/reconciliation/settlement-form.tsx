@@ -354,8 +354,10 @@ function LineFields(props: {
         label={({ label }) => label}
         onSelect={(next) => {
           if (!next) return;
-          const { value: kind, day: date = "" } = next;
-          props.onChange({ ...props.line, kind, choice: "", date });
+          // Money outside of the bank moved on its day, from whichever purse.
+          const isOutside = kind()?.day !== undefined && next.day !== undefined;
+          const date = (isOutside ? props.line.date : next.day) ?? "";
+          props.onChange({ ...props.line, kind: next.value, choice: "", date });
         }}
         variant="secondary"
         size="small"
