@@ -7,7 +7,7 @@ export async function depositsOf(tx: Reader, buyer: string): Promise<readonly st
     `SELECT extract_json->>'numero_facture' AS number
      FROM document JOIN source_file file ON file.id = source_file_id
      JOIN third_party party ON party.id = third_party_id
-     WHERE nature = 'ACOMPTE_CLIENT' AND lower(party.name) = lower($1)
+     WHERE nature = 'ACOMPTE_CLIENT' AND counts(document) AND lower(party.name) = lower($1)
        AND extract_json->>'numero_facture' <> ''`,
     [buyer],
   );

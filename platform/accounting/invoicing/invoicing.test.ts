@@ -362,6 +362,10 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   expect(whole.to_check).toContainEqual(asksFor);
   const discount = { description: "Remise de 5 %", unit_price: -50 };
   const taken = { description: `Acompte ${deposit.invoice_number}`, unit_price: -400 };
+  // Or as somebody types it who doesn't know its number.
+  const unnumbered = { ...taken, description: "Acompte versé en juin" };
+  const typed = await write("UPDATE", { ...own, id: whole.id, lines: [lamp, discount, unnumbered] });
+  expect(typed.to_check).not.toContainEqual(asksFor);
   const final = await write("UPDATE", { ...own, id: whole.id, lines: [lamp, discount, taken] });
   expect(final.to_check).not.toContainEqual(asksFor);
   const id = String(final.id);

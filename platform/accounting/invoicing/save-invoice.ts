@@ -220,6 +220,9 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
   return sold && goods.test(sold.account);
 }
 
+/** "Acompte versé le 12 mars", typed without its number. */
+const saysDeposit = (text: string) => /\b(acomptes?|arrhes)\b/i.test(text);
+
 /** As if it had been read from a file, with what the form asks for again when it is edited. */
 export function dataOf(
   invoice: Omit<SalesInvoice, "exemption">,
@@ -236,7 +239,8 @@ export function dataOf(
   };
   // What takes a deposit off is no discount: the deposit becomes turnover now.
   const isDeposit = (line: InvoiceLine) =>
-    lineNet(line) < 0 && deposits.some((number) => line.description.includes(number));
+    lineNet(line) < 0 &&
+    deposits.some((number) => line.description.includes(number) || saysDeposit(line.description));
   const party = { nom: buyer.name, registration_number: buyer.siret };
   return {
     description: lines.map(({ description }) => description).join(", "),
