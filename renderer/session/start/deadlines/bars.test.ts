@@ -78,6 +78,17 @@ test("what the regimes ask for is planned until it is due, and the real deadline
   ]);
 });
 
+test("a late instalment of VAT leaves the yearly return its place", () => {
+  const year = { period_start: "2026-01-01", period_end: "2026-12-31" };
+  const instalment = { ...deadline("3514 2026-12 due 2026-07-15 from 2026-07-01"), ...year };
+  const yearly = { ...monthly, regimeTva: "SIMPLIFIE" } as const;
+  const groups = ["TVA", "Acompte TVA"].map((group) => barsOf([instalment], yearly, group)[0]);
+  expect(groups).toMatchObject([
+    { label: "2026", dueDate: "2027-04-03", tone: "planned" },
+    { label: "juillet 2026", dueDate: "2026-07-15", tone: "critical" },
+  ]);
+});
+
 test.each([
   ["TRIMESTRIEL", 12, ["T4 2026 2026-10-01 2027-01-21", "T1 2027 2027-01-01 2027-04-21"]],
   ["SIMPLIFIE", 12, ["2026 2026-01-01 2027-04-03", "T1 2027 2027-01-01 2027-04-21"]],

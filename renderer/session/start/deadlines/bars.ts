@@ -34,10 +34,13 @@ export interface GanttRow {
   readonly bars: readonly GanttBar[];
 }
 
+/** Paid on account of a yearly return, which is due long after it. */
+const VAT_INSTALMENT = "Acompte TVA";
+
 /** The most pressing first. */
 const urgency: readonly BarTone[] = ["critical", "warning", "upcoming", "done", "planned"];
 const lanes = [
-  ...["TVA", "Acompte IS", "Liasse", "Solde IS", "DAS2", "Loyers", "Dépôt comptes"],
+  ...["TVA", VAT_INSTALMENT, "Acompte IS", "Liasse", "Solde IS", "DAS2", "Loyers", "Dépôt comptes"],
   "Revenus dirigeant",
 ];
 /** The periods by which a family is filed; the others follow the exercise. */
@@ -46,6 +49,11 @@ const periodTypes: Readonly<Record<string, string>> = {
   "Acompte IS": "IS_ACOMPTE",
   "Solde IS": "IS_SOLDE",
 };
+
+function familyOf({ form_code, period_start, period_end }: FiscalDeadline): string {
+  const isOfYear = period_start.slice(0, 7) !== period_end.slice(0, 7);
+  return form_code === "3514" && isOfYear ? VAT_INSTALMENT : getFiscalFormGroupLabel(form_code);
+}
 
 function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
   const state = status.trim().toUpperCase();
@@ -66,11 +74,14 @@ function actionOf(deadline: FiscalDeadline, today: string): GanttBar["action"] {
 }
 
 function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): GanttBar {
-  const { form_code, period_start, period_end, prep_date, due_date } = deadline;
+  const { period_start, period_end, prep_date, due_date } = deadline;
   const action = actionOf(deadline, today);
+  const group = familyOf(deadline);
+  // A year has two of them.
+  const month = group === VAT_INSTALMENT ? due_date : period_end;
   return {
-    group: getFiscalFormGroupLabel(form_code),
-    label: formatPeriodLabel({ period_start: period_end, period_end }),
+    group,
+    label: formatPeriodLabel({ period_start: month, period_end: month }),
     periodStart: period_start,
     periodEnd: period_end,
     ...expected,
@@ -106,7 +117,7 @@ export function buildGanttBars(
     deadlines.filter(
       ({ period_start, period_end }) => !isKeptElsewhere(year, period_start, period_end)(),
     ),
-    ({ form_code, period_end }) => `${getFiscalFormGroupLabel(form_code)}:${period_end}`,
+    (deadline) => `${familyOf(deadline)}:${deadline.period_end}`,
   );
   const thisYear = Number(today.slice(0, 4));
   const bars: GanttBar[] = [];
