@@ -17,10 +17,10 @@ import {
 
 /** In pixels; amounts and choices need less than words. */
 const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
-  text: 208,
+  text: 188,
   date: 148,
   number: 120,
-  "select-dynamic": 180,
+  "select-dynamic": 168,
 };
 
 /** A rate needs little; "Acquisition intracommunautaire exonérée" differs from others in its last words. */
