@@ -27,6 +27,12 @@ import {
 } from "./rules/capabilities";
 import { replacementInvoice } from "./rules/replacement-invoice";
 
+const writtenIn = {
+  correct_invoice: "factures",
+  correct_entry: "od",
+  correct_trips: "ik",
+} as const;
+
 /** What the menu of a piece does; one thing at a time. */
 export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
   const database = useDatabase();
@@ -160,10 +166,10 @@ export function createPieceActions(desk: PieceDesk, onDeleted: () => void) {
       else desk.addRecord(leaf);
     },
     start(id: Exclude<DocumentActionId, "reclassify">) {
-      if (id === "correct_invoice") announce("tolvo-correct-invoice", { doc_id: desk.docId });
-      else if (id === "replace_invoice") run(replace);
+      if (id === "replace_invoice") run(replace);
       else if (id === "delete_document") run(remove);
-      else askToReverse();
+      else if (id === "reverse_entry" || id === "reverse_statement") askToReverse();
+      else announce("tolvo-correct-piece", { doc_id: desk.docId, view: writtenIn[id] });
     },
   };
 }

@@ -38,15 +38,42 @@ export const RejectedBanner = (props: { readonly document: DocumentRecord }) => 
 export const BOOK_AGAIN = "Comptabiliser à nouveau";
 
 /** Nothing else asks for a piece that was taken back. */
-export const ReversedBanner = (props: { readonly onBookAgain: () => void }) => (
+export const ReversedBanner = (props: {
+  /** Leads to the invoice that stands for it. */
+  readonly replacement: { readonly label: string; readonly start: () => void } | undefined;
+  readonly onBookAgain: (() => void) | undefined;
+}) => (
   <Alert icon="rotate-ccw" title="Pièce contrepassée">
-    <p>
-      Cette pièce n'est plus dans vos comptes. Corrigez-la, ou comptabilisez-la à nouveau telle
-      quelle.
-    </p>
-    <button type="button" class="tolvo-canon-alert-link" onClick={() => props.onBookAgain()}>
-      {BOOK_AGAIN}
-    </button>
+    <Show
+      when={props.replacement}
+      fallback={
+        <p>
+          Cette pièce n'est plus dans vos comptes. Corrigez-la, ou comptabilisez-la à nouveau telle
+          quelle.
+        </p>
+      }
+    >
+      {(way) => (
+        <>
+          <p>
+            Cette facture n'est plus dans vos comptes.{" "}
+            {props.onBookAgain
+              ? "Une autre la remplace, avec la TVA : établissez-la ici, ou ajoutez-la aux pièces."
+              : "Une autre peut la remplacer."}
+          </p>
+          <button type="button" class="tolvo-canon-alert-link" onClick={() => way().start()}>
+            {way().label}
+          </button>
+        </>
+      )}
+    </Show>
+    <Show when={props.onBookAgain}>
+      {(onBookAgain) => (
+        <button type="button" class="tolvo-canon-alert-link" onClick={() => onBookAgain()()}>
+          {BOOK_AGAIN}
+        </button>
+      )}
+    </Show>
   </Alert>
 );
 

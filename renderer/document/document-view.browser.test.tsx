@@ -1437,7 +1437,7 @@ test("a sale tells what it sold, and takes another answer", async () => {
 
 test("an invoice that still bears its customer's former name says so where he is renamed, and leads to its form", async () => {
   const asked: string[] = [];
-  onTestFinished(listen("tolvo-correct-invoice", ({ doc_id }) => void asked.push(doc_id)));
+  onTestFinished(listen("tolvo-correct-piece", ({ doc_id }) => void asked.push(doc_id)));
   const written = (nom: string) => ({ receiver: { nom } });
   const linked = { third_party: { id: "p1", name: "Commune de Givors", role: "CLIENT" } };
   const { rewrite } = await openPiece({

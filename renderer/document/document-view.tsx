@@ -203,9 +203,12 @@ function Detail(props: {
 }) {
   let pane: HTMLDivElement | undefined;
   const state = () => props.desk.state();
-  const isReversed = () => {
+  /** What a piece that was taken back still needs. */
+  const after = () => {
     const facts = props.desk.facts();
-    return facts && isBookableAgain(facts);
+    const replacement = facts && isReplaceable(facts) ? props.way : undefined;
+    const onBookAgain = facts && isBookableAgain(facts) ? props.onBookAgain : undefined;
+    return (replacement || onBookAgain) && { replacement, onBookAgain };
   };
   leadToRow(props.desk, () => pane);
   return (
@@ -217,8 +220,8 @@ function Detail(props: {
               <Show when={detail().document.stage === "rejected"}>
                 <RejectedBanner document={detail().document} />
               </Show>
-              <Show when={detail().source_file && isReversed()}>
-                <ReversedBanner onBookAgain={props.onBookAgain} />
+              <Show when={detail().source_file && after()}>
+                {(ways) => <ReversedBanner {...ways()} />}
               </Show>
               {/* What waits for its own validation isn't sent elsewhere. */}
               <Show

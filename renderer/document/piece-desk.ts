@@ -6,6 +6,7 @@ import { useDatabase } from "../data/context";
 import { createLeftWork } from "../data/left-work";
 import { SAVE_FIRST } from "../forms/blocking-banner";
 import type { DraftController } from "../forms/draft-controller";
+import { recordOf } from "../foundation/values";
 import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
 import { type UnsavedWork, useUnsavedCorrections } from "../state/unsaved-work";
 import { createDataWork } from "./data-editor/data-work";
@@ -55,14 +56,17 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
     isPartlyLocked: hasMovements && active > 0,
     isGenerated: source_file?.metadata.generated === true,
     origin: originOf(detail),
+    isBilledAnew: recordOf(document.metadata.answers?.booked_in_franchise).answer === "replaced",
     isPaymentLocked: reconciliation_groups.some(({ booked }) => booked),
   };
 }
 
 function originOf({ document, journal_entries, linked_ods }: DocumentDetail): Origin {
-  if (document.metadata.settles !== undefined) return "filed_return";
+  const { settles, vehicle_id, mirrors } = document.metadata;
+  if (settles !== undefined) return "filed_return";
+  if (vehicle_id !== undefined) return "trips";
   if (journal_entries.some(({ header }) => header.reversal_of_header_id)) return "reversed_entry";
-  return linked_ods.parents.length > 0 ? "piece" : "itself";
+  return mirrors !== undefined || linked_ods.parents.length > 0 ? "piece" : "itself";
 }
 
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */

@@ -47,7 +47,9 @@ export function PieceParty(props: {
                 <button
                   type="button"
                   class="tolvo-canon-alert-link"
-                  onClick={() => announce("tolvo-correct-invoice", { doc_id: props.desk.docId })}
+                  onClick={() =>
+                    announce("tolvo-correct-piece", { doc_id: props.desk.docId, view: "factures" })
+                  }
                 >
                   {written().way}
                 </button>

@@ -74,8 +74,8 @@ interface WindowEvents {
   "tolvo-record-asset": ProposedAsset;
   /** Opens the form of a customer's invoice, filled in. */
   "tolvo-write-invoice": Fields;
-  /** Opens the form of a customer's invoice that is there. */
-  "tolvo-correct-invoice": { readonly doc_id: string };
+  /** Opens the form in which a piece was written, of the view that lists it. */
+  "tolvo-correct-piece": { readonly doc_id: string; readonly view: "factures" | "od" | "ik" };
   /** Lets the user choose files for the conversation. */
   "tolvo-attach-files": unknown;
   "tolvo-open-settings": {

@@ -54,6 +54,12 @@ export interface DocumentMetadata {
   readonly rejection_reason?: string;
   /** Of the entry that settles a return on VAT, its period. */
   readonly settles?: string;
+  /** Of an entry that takes another one back in the next exercise, that one's piece. */
+  readonly mirrors?: string;
+  /** Of mileage that was claimed. */
+  readonly vehicle_id?: string;
+  /** What was answered, by question. */
+  readonly answers?: Readonly<Record<string, unknown>>;
   /** Of pieces that came with the books of another program. */
   readonly fec_ecriture_num?: string;
   readonly fec_journal?: string;

@@ -11,7 +11,7 @@ import type { Fields } from "../../foundation/values";
 import { loadFactoryRows } from "../factory/factory";
 import { buildEntityConfig, recordOfRow } from "./crud-config";
 
-type FormView = "od" | "factures" | "tiers" | "immobilisations";
+type FormView = "od" | "ik" | "factures" | "tiers" | "immobilisations";
 
 /** A view as it ships: the company, or its agent, may have changed its own. */
 async function loadForm(view: FormView) {

@@ -17,12 +17,14 @@ export interface PieceFacts {
   /** Written by the application itself. */
   readonly isGenerated: boolean;
   readonly origin: Origin;
+  /** Its owner said that another invoice stands for it, with VAT. */
+  readonly isBilledAnew: boolean;
   /** An approved entry rests on its payment. */
   readonly isPaymentLocked: boolean;
 }
 
-/** What a piece follows from: another piece, an entry that it takes back, or a return that was filed. */
-export type Origin = "itself" | "piece" | "reversed_entry" | "filed_return";
+/** What a piece follows from: another piece, trips by car, an entry that it takes back, or a return that was filed. */
+export type Origin = "itself" | "piece" | "trips" | "reversed_entry" | "filed_return";
 
 /** Whether a row can be edited, or else its open questions answered. */
 interface LeafCapability {
@@ -77,13 +79,24 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
 export const takesRecords = ({ stage, nature }: PieceFacts, leaf: LeafId) =>
   !isEnded(stage) && !(leaf === "qualification-immobilisation" && nature.endsWith("_CLIENT"));
 
-/** The customer of an own invoice that was taken back needs another one. */
-export const isReplaceable = ({ nature, stage, isGenerated }: PieceFacts) =>
-  stage === "reversed" && isGenerated && nature === "FACTURE_CLIENT";
+const isSale = ({ nature }: PieceFacts) =>
+  nature === "FACTURE_CLIENT" || nature === "ACOMPTE_CLIENT";
 
-/** The customer's invoice is written anew, under its number, until its entry is approved. */
-const isCorrectable = ({ nature, stage, isLocked, isGenerated }: PieceFacts) =>
-  nature === "FACTURE_CLIENT" && isGenerated && !isLocked && !isEnded(stage);
+/** The customer of an own invoice that was taken back needs another one. */
+export const isReplaceable = (facts: PieceFacts) =>
+  facts.stage === "reversed" && isSale(facts) && (facts.isGenerated || facts.isBilledAnew);
+
+/** What is written here in a form, which changes it too until its entry is approved. */
+function correctionOf(facts: PieceFacts): CorrectionId | undefined {
+  const { nature, stage, origin, isGenerated, isLocked } = facts;
+  if (!isGenerated || isLocked) return undefined;
+  if (isSale(facts)) return isEnded(stage) ? undefined : "correct_invoice";
+  if (nature !== "OD") return undefined;
+  if (origin === "trips") return isEnded(stage) ? undefined : "correct_trips";
+  // One that was taken back is written anew in the same way.
+  const isOpen = stage === "reversed" || !isEnded(stage);
+  return origin === "itself" && isOpen ? "correct_entry" : undefined;
+}
 
 /** What others wrote may have been taken back by mistake: it can be booked again as it stands. */
 export const isBookableAgain = ({ nature, stage, isGenerated }: PieceFacts) =>
@@ -93,16 +106,22 @@ function generatedReason(facts: PieceFacts): string {
   if (isReplaceable(facts)) {
     return "Cette facture est annulée et ne se modifie plus. Une autre peut la remplacer.";
   }
-  if (isCorrectable(facts))
-    return "Facture écrite dans Tolvo\u00a0: elle se corrige dans son formulaire.";
+  const correction = correctionOf(facts);
+  if (correction) return correctionReasons[correction];
   return facts.nature === "OD"
     ? entryReasons[facts.origin]
     : "Document créé par Tolvo\u00a0: demandez à l'agent de le modifier.";
 }
 
+const correctionReasons: Readonly<Record<CorrectionId, string>> = {
+  correct_invoice: "Facture écrite dans Tolvo\u00a0: elle se corrige dans son formulaire.",
+  correct_entry: "Écriture saisie dans Tolvo\u00a0: elle se corrige dans son formulaire.",
+  correct_trips: "Calculée d’après vos trajets\u00a0: corrigez-les dans leur formulaire.",
+};
+
 const entryReasons: Readonly<Record<Origin, string>> = {
-  itself:
-    "Opération diverse\u00a0: demandez à l'agent de la modifier, ou supprimez-la pour la refaire.",
+  itself: "Cette écriture ne se modifie plus.",
+  trips: "Calculée d’après vos trajets\u00a0: cette écriture ne se modifie plus.",
   piece: "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD.",
   reversed_entry: NOT_REVERSED_AGAIN,
   filed_return:
@@ -126,8 +145,11 @@ export interface AccountingCounts {
   readonly approved: number;
 }
 
+/** Opens the form in which the piece was written. */
+export type CorrectionId = "correct_invoice" | "correct_entry" | "correct_trips";
+
 export type DocumentActionId =
-  | "correct_invoice"
+  | CorrectionId
   | "replace_invoice"
   | "reclassify"
   | "reverse_entry"
@@ -143,10 +165,11 @@ export interface DocumentAction {
 }
 
 export const REPLACE = "Refaire la facture";
-const CORRECT = "Modifier la facture";
 
 const actions: readonly DocumentAction[] = [
-  { id: "correct_invoice", label: CORRECT },
+  { id: "correct_invoice", label: "Modifier la facture" },
+  { id: "correct_entry", label: "Modifier l’écriture" },
+  { id: "correct_trips", label: "Modifier les trajets" },
   { id: "replace_invoice", label: REPLACE },
   { id: "reclassify", label: "Reclasser le document" },
   { id: "reverse_entry", label: "Contrepasser la pièce", danger: true },
@@ -169,8 +192,11 @@ export function getAvailableActions(
   const isReversible = active > 0 && approved === total && facts.stage !== "rejected";
   // What an import wrote down of itself stays what it is, as long as its entries do.
   const isImport = isOfFormerBooks(facts.nature);
+  const correction = correctionOf(facts);
   const offered: Readonly<Record<DocumentActionId, boolean>> = {
-    correct_invoice: isCorrectable(facts) && approved === 0,
+    correct_invoice: correction === "correct_invoice" && approved === 0,
+    correct_entry: correction === "correct_entry" && active === 0,
+    correct_trips: correction === "correct_trips" && approved === 0,
     replace_invoice: isReplaceable(facts),
     reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
     reverse_entry:

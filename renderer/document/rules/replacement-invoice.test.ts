@@ -30,3 +30,24 @@ test("one that was written in franchise leaves the rate to the company's usual o
   expect(rateAfter({})).toMatchObject([{ vat_rate: undefined }]);
   expect(rateAfter({ tax_id: "FR32123456782" })).toMatchObject([{ vat_rate: 0 }]);
 });
+
+test("one from another program begins with what was read of it", () => {
+  const extract_json = {
+    numero_facture: "F-12",
+    receiver: { nom: "Librairie", tax_id: "FR40123456824" },
+    lignes_economiques: [
+      { description: "Pose", quantite: 2, prix_unitaire: 50, montant_ht: 100, taux_tva: "0.00" },
+      { description: "Port", montant_ttc: 12 },
+    ],
+  };
+  const detail = { document: {}, source_file: { extract_json } } as unknown as DocumentDetail;
+  expect(replacementInvoice(detail)).toMatchObject({
+    buyer_name: "Librairie",
+    buyer_vat_number: "FR40123456824",
+    notes: "Annule et remplace la facture F-12",
+    lines: [
+      { description: "Pose", quantity: 2, unit_price: 50, vat_rate: undefined },
+      { description: "Port", quantity: 1, unit_price: 12, vat_rate: undefined },
+    ],
+  });
+});

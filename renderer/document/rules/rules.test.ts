@@ -73,6 +73,7 @@ const facts = (more: Partial<PieceFacts> = {}): PieceFacts => ({
   isPartlyLocked: false,
   isGenerated: false,
   origin: "itself",
+  isBilledAnew: false,
   isPaymentLocked: false,
   ...more,
 });
@@ -163,6 +164,30 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       { nature: "OD", isGenerated: true, isLocked: true, origin: "reversed_entry" },
       [1, 1, 1],
       "",
+    ],
+    [
+      "an entry by hand",
+      { nature: "OD", isGenerated: true },
+      [1, 0, 0],
+      "correct_entry delete_document",
+    ],
+    [
+      "one that was taken back",
+      { nature: "OD", isGenerated: true, stage: "reversed" },
+      [1, 0, 1],
+      "correct_entry",
+    ],
+    [
+      "claimed mileage",
+      { nature: "OD", isGenerated: true, origin: "trips" },
+      [1, 0, 0],
+      "correct_trips delete_document",
+    ],
+    [
+      "a sale that another program bills anew, with VAT",
+      { nature: "FACTURE_CLIENT", isBilledAnew: true, stage: "reversed" },
+      [1, 0, 1],
+      "replace_invoice reclassify",
     ],
     ["a cancelled piece", { stage: "cancelled" }, [0, 0, 0], ""],
   ],

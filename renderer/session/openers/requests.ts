@@ -56,10 +56,10 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
       const { loadProposedForm } = await import("../../analytics/sources/shipped-form");
       await dialog.show(await loadProposedForm(view, proposed));
     });
-  const correctInvoice = (id: string) =>
+  const correctPiece = (view: "factures" | "od" | "ik", id: string) =>
     opening.start(async () => {
       const { loadRecordForm } = await import("../../analytics/sources/shipped-form");
-      const form = await loadRecordForm("factures", database, id);
+      const form = await loadRecordForm(view, database, id);
       if (form) await dialog.show(form);
     });
 
@@ -86,7 +86,7 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
     listen("tolvo-write-entry", (entry) => showForm("od", { ...entry })),
     listen("tolvo-record-asset", (asset) => showForm("immobilisations", { ...asset })),
     listen("tolvo-write-invoice", (invoice) => showForm("factures", invoice)),
-    listen("tolvo-correct-invoice", ({ doc_id }) => correctInvoice(doc_id)),
+    listen("tolvo-correct-piece", ({ doc_id, view }) => correctPiece(view, doc_id)),
     listen("tolvo-views-changed", (changed) => {
       if (changed?.action === "deleted") tabs.closeView(changed.path);
       if (changed?.action === "restored") {
