@@ -364,7 +364,11 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   const taken = { description: `Acompte ${deposit.invoice_number}`, unit_price: -400 };
   // Or as somebody types it who doesn't know its number.
   const unnumbered = { ...taken, description: "Acompte versé en juin" };
-  const typed = await write("UPDATE", { ...own, id: whole.id, lines: [lamp, discount, unnumbered] });
+  const typed = await write("UPDATE", {
+    ...own,
+    id: whole.id,
+    lines: [lamp, discount, unnumbered],
+  });
   expect(typed.to_check).not.toContainEqual(asksFor);
   const final = await write("UPDATE", { ...own, id: whole.id, lines: [lamp, discount, taken] });
   expect(final.to_check).not.toContainEqual(asksFor);
