@@ -4,7 +4,7 @@ import type { WorkFacts } from "./facts";
 import { oddBalances } from "./odd-balances";
 
 const exercise = { id: "p", start_date: "2025-01-01", end_date: "2025-12-31" } as PeriodRecord;
-const facts = { assets: [], matters: [] } as unknown as WorkFacts;
+const facts = { assets: [], matters: [], settings: new Map() } as unknown as WorkFacts;
 
 /** Above zero the company has it, below it owes it. */
 test.each<[account: string, amount: number, odd: string | undefined]>([
@@ -35,3 +35,23 @@ test("a machine that was sold is looked for once the depreciation is booked, wit
   expect(oddBalances(exercise, [sale], waiting)).toEqual([]);
   expect(oddBalances(exercise, [sale], facts)).toHaveLength(1);
 });
+
+test.each([
+  [false, 5000, undefined],
+  [false, 9000, "doivent 1 000,00 €"],
+  [true, 5000, "doivent 5 000,00 €"],
+])(
+  "of a profit of 8 000 (corporate tax: %s) partners who took %i owe what isn't theirs",
+  (corporate_tax, taken, owed) => {
+    const balances = [
+      { account: "455", amount: taken },
+      { account: "706", amount: -20_000 },
+      { account: "6132", amount: 12_000 },
+    ].map((one) => ({ ...one, exercise_id: "p", moved: true, nameless: 0 }));
+    const company = { regime: { corporate_tax } };
+    const found = oddBalances(exercise, balances, { ...facts, company } as unknown as WorkFacts);
+    expect(found.map(({ text }) => text.replace(/\s/g, " "))).toEqual(
+      owed ? [expect.stringContaining(owed)] : [],
+    );
+  },
+);

@@ -4,9 +4,18 @@ import type { PeriodRecord } from "../periods/load";
 import { formatDay } from "../records/days";
 import { holds } from "../records/exercise";
 import { groupBy } from "../records/group";
-import { abs, add, type Cents, formatAmount, negate, total } from "../records/money";
+import {
+  abs,
+  add,
+  type Cents,
+  formatAmount,
+  negate,
+  noCents,
+  toCents,
+  total,
+} from "../records/money";
 import type { IssueExample } from "../records/workflow-actions";
-import type { AccountBalance, WorkFacts } from "./facts";
+import { type AccountBalance, companyIn, type WorkFacts } from "./facts";
 
 /** Owed to staff, funds and State: a debit balance means that a payment came without its payslip or notice. */
 const paidAhead: readonly (readonly [accounts: RegExp, piece: string])[] = [
@@ -48,15 +57,42 @@ export function oddBalances(
     ({ kind, id }) => kind === "equipment" && id === exercise.id,
   );
   const isShared = balances.some(({ account, moved }) => account.startsWith("139") && moved);
+  const taken = takenByPartners(exercise, balances, facts);
   return balances.flatMap((balance) => {
     const { account, name } = balance;
     if (leavesLater && /^(757|775)/.test(account)) return [];
     const odd =
       (isShared ? undefined : unsharedGrant(balance)) ??
+      owedByPartners(balance, taken) ??
       whatIsOdd(balance, nothingLeft) ??
       (unfollowed.has(account) ? undefined : registerGap(balance, exercise, facts));
     return odd ? accountExample({ account, name }, odd, exercise) : [];
   });
+}
+
+/** What partners took beyond what is theirs: a profit that is taxed as their income is, before it is shared out. */
+function takenByPartners(
+  exercise: PeriodRecord,
+  balances: readonly AccountBalance[],
+  facts: WorkFacts,
+): Cents {
+  const isTheirs = companyIn(exercise, facts)?.regime?.corporate_tax === false;
+  const sumOf = (accounts: RegExp, least = -Infinity) =>
+    total(
+      balances.flatMap(({ account, amount }) =>
+        accounts.test(account) && amount > least ? amount : [],
+      ),
+    );
+  const result = isTheirs ? sumOf(/^(12|[67])/) : noCents;
+  return result < 0 ? add(sumOf(/^455/, 0), result) : sumOf(/^455/, 0);
+}
+
+function owedByPartners({ account, amount }: AccountBalance, taken: Cents): string | undefined {
+  if (!account.startsWith("455") || amount <= 0) return undefined;
+  const owed = Math.min(toCents(amount), taken);
+  return owed > 0
+    ? `les associés doivent ${formatAmount(owed as Cents)} à la société, et les rendent par un virement`
+    : undefined;
 }
 
 /** An account, what is wrong with it, and the way to its lines. */
@@ -89,9 +125,6 @@ function whatIsOdd(
   // Sold equipment (757, 775): a credit note took the sale back, and the machine still counts as gone.
   if (/^(757|775)/.test(account) && amount === 0 && moved && !nothingLeft) {
     return "vente annulée, mais l’équipement vendu reste sorti des comptes";
-  }
-  if (account.startsWith("455") && amount > 0) {
-    return `les associés doivent ${size} à la société, et les rendent par un virement`;
   }
   if (account.startsWith("457") && amount > 0) {
     return `${size} de dividendes payés sans la décision qui les distribue`;
