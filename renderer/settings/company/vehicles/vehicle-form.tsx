@@ -41,7 +41,14 @@ export function VehicleForm(props: {
         current={props.vehicle.vehicle_type}
         onSelect={(vehicle_type) => props.onChoose({ vehicle_type })}
       />
-      <SettingsRow title="Puissance fiscale" description="En chevaux fiscaux (CV)">
+      <SettingsRow
+        title="Puissance fiscale"
+        description={
+          props.isNew
+            ? "En chevaux fiscaux (CV)"
+            : "En chevaux fiscaux (CV). Une autre voiture s’ajoute à part : corriger celle-ci change ses trajets de l’année"
+        }
+      >
         {props.power}
       </SettingsRow>
       <SettingsRow title="Véhicule électrique" description="Majoration de 20 % du barème">
