@@ -19,6 +19,7 @@ import { MissingPiece } from "./missing-piece";
 import { type PieceDesk, usePieceDesk } from "./piece-desk";
 import { replacementSql } from "./replacement-sql";
 import { isBookableAgain, isReplaceable } from "./rules/capabilities";
+import type { LeafId } from "./rules/navigation";
 import { PieceSource, type PieceSourceProps } from "./source/piece-source";
 import { useSourceChoice } from "./source/source-choice";
 import { DocumentTimeline } from "./timeline";
@@ -55,6 +56,17 @@ export const DocumentView = (props: DocumentViewProps) => (
 const toRegister = {
   label: "Corriger sa fiche dans «\u00a0Immobilisations\u00a0»",
   start: () => announce("tolvo-open-view", { name: "immobilisations" }),
+};
+
+/** An IBAN that a statement was misread with stands in its account, on which approved entries rest. */
+const toAccount = {
+  label: "Corriger l’IBAN du compte",
+  start: () => announce("tolvo-open-settings", { tab: "banks" }),
+};
+
+const ways: Partial<Readonly<Record<LeafId, typeof toAccount>>> = {
+  "qualification-immobilisation": toRegister,
+  "annotation-banque": toAccount,
 };
 
 function Piece(props: DocumentViewProps & { readonly unsaved: UnsavedWork }) {
@@ -241,10 +253,7 @@ function Detail(props: {
                       <>
                         <Show when={props.desk.capability(leaf).reason}>
                           {(reason) => (
-                            <EditLockedBanner
-                              reason={reason()}
-                              way={leaf === "qualification-immobilisation" ? toRegister : props.way}
-                            />
+                            <EditLockedBanner reason={reason()} way={ways[leaf] ?? props.way} />
                           )}
                         </Show>
                         <LeafBody desk={props.desk} leaf={leaf} />

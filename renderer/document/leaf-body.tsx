@@ -164,7 +164,8 @@ function LeafContent(props: LeafProps): JSX.Element {
     const data = props.detail.source_file?.extract_json ?? {};
     if (props.leaf !== "annotation-banque") return data;
     const { iban, banque } = bankFields(props.detail).fallback;
-    return { iban: data.iban || iban, banque: data.banque || banque };
+    // The account tells what was misread, once that is put right there.
+    return { iban: iban || data.iban, banque: data.banque || banque };
   };
   return (
     <Switch>

@@ -40,6 +40,14 @@ const NOT_REVERSED_AGAIN =
 
 const annotationLeaves: readonly LeafId[] = ["annotation-document", "annotation-operations"];
 
+const APPROVED_ACCOUNT =
+  "Des écritures validées tiennent à ce compte. Un IBAN mal lu se corrige dans la fiche du compte.";
+
+function lockedReason({ origin }: PieceFacts, leaf: LeafId): string {
+  if (leaf === "annotation-banque") return APPROVED_ACCOUNT;
+  return origin === "reversed_entry" ? NOT_REVERSED_AGAIN : APPROVED_ACCOUNTING_READ_ONLY_REASON;
+}
+
 /** Rows that stay open when the entries of the piece are approved. */
 const neverLocked: readonly LeafId[] = ["reconciliation-overview", "ecritures-liees-list"];
 
@@ -58,9 +66,7 @@ export function leafCapability(facts: PieceFacts, leaf: LeafId): LeafCapability 
     (isLocked && !neverLocked.includes(leaf)) ||
     (isPartlyLocked && leaf === "annotation-banque")
   ) {
-    const reason =
-      facts.origin === "reversed_entry" ? NOT_REVERSED_AGAIN : APPROVED_ACCOUNTING_READ_ONLY_REASON;
-    return { editable: false, resolvable: false, reason };
+    return { editable: false, resolvable: false, reason: lockedReason(facts, leaf) };
   }
   if (isGenerated && annotationLeaves.includes(leaf)) {
     return { editable: false, resolvable: true, reason: generatedReason(facts) };

@@ -84,7 +84,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
   },
   "annotation-banque": ({ source_file, bank_account }) => {
     const data = recordOf(source_file?.extract_json);
-    const iban = textOf(data.iban).trim() || bank_account?.iban;
+    const iban = bank_account?.iban || textOf(data.iban).trim();
     return [textOf(data.banque).trim() || bank_account?.bank_name, iban && truncateIban(iban)];
   },
   "annotation-tiers": ({ document, third_party: party }) => [
