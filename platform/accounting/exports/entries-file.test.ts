@@ -101,3 +101,26 @@ test("the agent's export takes no file's place, and a piece whose file was repla
   expect(await readFile(place.replace(/(\.\w+)$/, " (2)$1"), "utf8")).toBe("Annoté");
   expect(await desk.call("document_action", "IMPORT", { path })).toMatchObject({ status: "ERROR" });
 });
+
+test("a closed year's file stays as it was, whatever its third parties and banks are called since", async () => {
+  await desk.books.prepare(
+    "UPDATE period SET stage = 'closed', closed_at = now() WHERE end_date = $1 AND type = 'EXERCICE'",
+    [`${desk.year}-12-31`],
+  );
+  const exported = async () => {
+    await desk.done("fec_action", "EXPORT", wish("clos.txt"));
+    return readFile(join(desk.books.folder, "..", "clos.txt"), "utf8");
+  };
+  const handedOver = await exported();
+  for (const [entity, patch] of [
+    ["third_party", { name: "SCI du Port" }],
+    ["bank_account", { fec_account: "51277" }],
+  ] as const) {
+    const [record] = await desk.books.rows<{ id: string }>(
+      `SELECT ${entity}_id AS id FROM journal_entry_line WHERE ${entity}_id IS NOT NULL LIMIT 1`,
+    );
+    const params = { id: record?.id, patch };
+    await desk.books.done("entity_action", { entity, action: "PATCH", params });
+  }
+  expect(await exported()).toBe(handedOver);
+});
