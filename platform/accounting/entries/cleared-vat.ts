@@ -23,9 +23,10 @@ interface Cleared {
 }
 
 /**
- * VAT on services is due with their payment, and something else may settle the rest. A credit note does: of an invoice
- * of 1,200 for work and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work would never be due.
- * So does the payment of another piece: 2,400 told for one invoice of 1,200 pay the next one too. Gives the entries to approve; where what had settled it is taken back, its VAT waits again.
+ * VAT on services is due with their payment, and something else may settle the rest. A credit note does: of an
+ * invoice of 1,200 for work and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work
+ * would never be due. So does the payment of another piece: who pays 2,520 for an invoice that takes off his unpaid
+ * deposit of 960 pays both. Gives the entries to approve; where what had settled it is taken back, its VAT waits again.
  */
 export async function bringClearedVatDue(
   tx: Transaction,
