@@ -4,16 +4,12 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { taxed } from "../testing/monthly-papers";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
 const periods = new Map<string, string>();
 
-const taxed = (ht: number) => ({
-  ttc: ht * 1.2,
-  has_taxes: true,
-  detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
-});
 const us = { nom: "Atelier Lumen" };
 
 beforeAll(async () => {

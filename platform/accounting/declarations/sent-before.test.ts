@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 const quarters = new Map<string, string>();
@@ -16,11 +17,6 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const taxed = (net: number) => ({
-  ttc: net * 1.2,
-  has_taxes: true,
-  detail_ht: [{ montant_ht: net, taux_tva: "20.00" }],
-});
 const buy = async (day: string, net: number) =>
   desk.approve(
     await desk.invoice({

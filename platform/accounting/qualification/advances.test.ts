@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -8,12 +9,6 @@ beforeAll(async () => {
 afterAll(() => desk.books.close());
 
 const us = { nom: "Atelier Lumen" };
-const taxed = (ht: number) => ({
-  ttc: ht * 1.2,
-  has_taxes: true,
-  detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
-});
-
 /** What the approved entries hold by account. */
 const balances = async () =>
   new Map(

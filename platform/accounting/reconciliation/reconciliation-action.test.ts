@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, holdingVat, openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -155,7 +156,7 @@ test("a fee was kept from money that came in, whichever sign it is told with", a
       numero_facture,
       date_facture: `${desk.year}-07-02`,
       accounting_category: "vente_marchandises",
-      montants: holdingVat(100),
+      montants: taxed(100 / 1.2),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, holdingVat, openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -12,7 +13,7 @@ const sale = (numero_facture: string, ttc: number) =>
     numero_facture,
     date_facture: `${desk.year}-${numero_facture}-05`,
     accounting_category: "vente_marchandises",
-    montants: holdingVat(ttc),
+    montants: taxed(ttc / 1.2),
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: `Client ${numero_facture}` },
   });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
-import { holdingVat, openBookkeeping } from "../testing/bookkeeper";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 import { billedFees, type WithheldFee } from "./withheld-fees";
 
 const kept = (label: string, ...fees: readonly (readonly [day: string, amount: number])[]) =>
@@ -58,7 +59,7 @@ test("a bill of fees that were kept from card takings is paid by them, and count
       numero_facture: `Z-${on}`,
       date_facture: `${desk.year}-${on}`,
       accounting_category: "vente_marchandises",
-      montants: holdingVat(amount),
+      montants: taxed(amount / 1.2),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });
@@ -116,7 +117,7 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
       numero_facture: `Z-${on}`,
       date_facture: `${desk.year}-${on}`,
       accounting_category: "vente_marchandises",
-      montants: holdingVat(amount),
+      montants: taxed(amount / 1.2),
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Clients de passage" },
     });

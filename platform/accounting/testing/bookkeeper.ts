@@ -14,13 +14,6 @@ interface StoredEntry {
   readonly lines: readonly string[];
 }
 
-/** What a paper of this total tells of its VAT, at 20 %. */
-export const holdingVat = (ttc: number) => ({
-  ttc,
-  has_taxes: true,
-  detail_ht: [{ montant_ht: Math.round((ttc / 1.2) * 100) / 100, taux_tva: "20.00" }],
-});
-
 /** Someone who brings pieces and movements into the books of a small company, and approves them. */
 export async function openBookkeeping() {
   const books = await openTestBooks();

@@ -15,10 +15,11 @@ export interface MonthlyPaper {
   readonly next?: MonthlyPaper;
 }
 
+/** The amounts of a paper: a total of 120 is `taxed(120 / 1.2)`. */
 export const taxed = (net: number, rate = 20) => ({
   ttc: Math.round(net * (100 + rate)) / 100,
   has_taxes: true,
-  detail_ht: [{ montant_ht: net, taux_tva: rate.toFixed(2) }],
+  detail_ht: [{ montant_ht: Math.round(net * 100) / 100, taux_tva: rate.toFixed(2) }],
 });
 export const untaxed = (ttc: number) => ({ ttc, has_taxes: false, detail_ht: [] });
 

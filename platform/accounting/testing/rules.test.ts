@@ -1,16 +1,11 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Database } from "../core/database";
 import { type Bookkeeping, openBookkeeping } from "./bookkeeper";
+import { taxed } from "./monthly-papers";
 import { rules } from "./rules";
 
 let desk: Bookkeeping;
 let database: Database;
-
-const taxed = (ht: number) => ({
-  ttc: ht * 1.2,
-  has_taxes: true,
-  detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
-});
 
 /** Books in which each rule has something to look at; the last pieces wait for approval. */
 beforeAll(async () => {
