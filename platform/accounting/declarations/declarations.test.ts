@@ -308,8 +308,11 @@ test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
   },
 );
 
-test("accounts to deposit are outdated once the books they were made from change", async () => {
-  const { declaration_id } = await prepare("EXERCICE 12", "DEPOT_COMPTES", true);
+test.each([
+  ["DEPOT_COMPTES", "626"],
+  ["REVENU_DIRIGEANT", "641"],
+])("%s is outdated once the books that it was made from change", async (form, account) => {
+  const { declaration_id } = await prepare("EXERCICE 12", form, true);
   const write = async (debit: string, credit: string) => {
     const entry = await desk.bring("OD", {
       type_od: "autre",
@@ -322,10 +325,10 @@ test("accounts to deposit are outdated once the books they were made from change
     });
     await desk.approve(entry);
   };
-  await write("626", "455");
+  await write(account, "455");
   expect(await stored(declaration_id)).toMatchObject({ state: "NEEDS_REVISION" });
   // Taken back, it says again what its document says.
-  await write("455", "626");
+  await write("455", account);
   expect(await stored(declaration_id)).toMatchObject({ state: "PREPARED" });
 });
 

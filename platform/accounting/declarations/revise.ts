@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import { changedColumns, type Row, type RowChange, rowOf } from "../core/recorded";
+import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
@@ -97,18 +97,14 @@ function changesYear(change: RowChange): change is RowChange & { readonly op: "u
   );
 }
 
-/** An answer, the right to the reduced rate, or the tax that the next instalments rest on. */
+/** An answer, a setting such as the right to the reduced rate, or the tax that the next instalments rest on. */
 function changesTax(change: RowChange): boolean {
   if (change.table === "fiscal_input") return true;
   if (change.op === "delete") return false;
   if (change.table === "fiscal_declaration") {
     return change.after.form_code === "2572" && isFiled(change.after);
   }
-  return (
-    change.table === "fiscal_settings" &&
-    change.op === "update" &&
-    changedColumns(change.before, change.after).includes("metadata")
-  );
+  return change.table === "fiscal_settings" && change.op === "update";
 }
 
 /** Whether a return has to be corrected; it is told so, or no longer. */
@@ -128,7 +124,7 @@ async function judge(tx: Transaction, one: StoredReturn): Promise<boolean> {
 }
 
 /**
- * Of VAT, of the result and of the accounts to deposit, the first returns that count each of these
+ * Of VAT, of the result and of the formalities, the first returns that count each of these
  * days: those of its period, or what a later one took over from there.
  */
 function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedReturn[]> {
@@ -140,13 +136,15 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_code NOT IN ('2571', '3514')
-         AND (form_type <> 'FORMALITE' OR form_code = 'DEPOT_COMPTES')
        ORDER BY period_id, form_code, declaration.created_at DESC, declaration.id DESC)
      SELECT * FROM newest
      WHERE EXISTS (SELECT 1 FROM unnest($1::date[]) AS day
        WHERE end_date = (SELECT min(end_date) FROM newest other
            WHERE other.of_vat = newest.of_vat AND other.is_formality = newest.is_formality
              AND other.end_date >= day)
+         -- People declare by calendar years, whenever their company closes.
+         OR (form_code = 'REVENU_DIRIGEANT'
+           AND extract(year FROM day) = extract(year FROM end_date))
          -- Instalments may be paid until those of the next exercise, and what a correction takes off at
          -- any time.
          OR (form_code = '2572' AND day >= end_date AND (
@@ -164,12 +162,13 @@ async function lastDays(tx: Transaction, periodIds: readonly string[]): Promise<
   return periods.map(({ end_date }) => end_date);
 }
 
-/** Returns of corporate tax that can still be prepared anew: what was filed had its own rate. */
+/** Returns of corporate and income tax that can still be prepared anew: what was filed had its own rate. */
 function unfiledTax(tx: Transaction): Promise<StoredReturn[]> {
   return tx.all(
     `SELECT declaration.* FROM fiscal_declaration declaration
      JOIN fiscal_obligation USING (period_id, form_code)
-     WHERE form_code IN ('2065', '2571', '2572') AND submitted_at IS NULL AND state <> 'ARCHIVED'`,
+     WHERE form_code IN ('2065', '2571', '2572', 'REVENU_DIRIGEANT')
+       AND submitted_at IS NULL AND state <> 'ARCHIVED'`,
   );
 }
 
@@ -187,18 +186,20 @@ async function returnsAfter(tx: Transaction, periodId: string): Promise<StoredRe
 
 async function saysTheSame(
   tx: Transaction,
-  { period_id, form_code, payload_json, payable }: StoredReturn,
+  { period_id, form_code, payload_json, payable, submitted_at }: StoredReturn,
 ): Promise<boolean> {
   const filing = await findFiling(tx, period_id, form_code);
   const { summary } = await loadReturn(tx, filing);
   // Whatever tax it rests on, an instalment of nothing isn't filed.
   if (isInstalment(form_code) && payable === 0 && summary.payable === 0) return true;
+  const joined = Object.keys(summary.payload).some((form) => !Object.hasOwn(payload_json, form));
+  // A form that joined its return since wasn't filed with it, but can still be.
+  if (joined && submitted_at === null) return false;
   return isSameReturn(summary.payload, payload_json);
 }
 
 /** Nobody corrects a return for one euro, which may come from the rounding of the one before. */
 function isSameReturn(now: Payload, then: Payload): boolean {
-  // A form that joined its return since wasn't filed with it.
   return Object.keys(then).every((form) => {
     const [cells, former] = [now[form] ?? {}, then[form] ?? {}];
     return [...new Set([...Object.keys(cells), ...Object.keys(former)])].every((ref) => {
