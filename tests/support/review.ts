@@ -59,7 +59,7 @@ export function reviewOf(page: Page) {
     },
     /** Records a purchase as equipment that lasts for some years. */
     async recordEquipment(seller: string, label: string, years: number) {
-      await look("Préciser ce qui est déductible", new RegExp(seller));
+      await look("Préciser la TVA et ce qui est déductible", new RegExp(seller));
       await panel.getByRole("textbox", { name: /^Libellé/ }).fill(label);
       await panel.getByRole("button", { name: /^Durée/ }).click();
       await page.getByRole("option", { name: new RegExp(`^${years} ans`) }).click();
@@ -68,7 +68,7 @@ export function reviewOf(page: Page) {
     },
     /** Says which equipment was sold with an invoice. */
     async recordSale(buyer: string, label: string) {
-      await look("Préciser ce qui est déductible", new RegExp(buyer));
+      await look("Préciser la TVA et ce qui est déductible", new RegExp(buyer));
       await panel.getByRole("button", { name: new RegExp(`^${label} \\(`) }).press("Enter");
       await panel.getByRole("button", { name: /^Écritures :/ }).waitFor();
     },

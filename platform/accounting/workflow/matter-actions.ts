@@ -58,10 +58,10 @@ const actions = {
   "pieces.qualify": {
     family: "workflow.resolve_documents",
     stage: "qualification",
-    title: "Préciser ce qui est déductible",
+    title: "Préciser la TVA et ce qui est déductible",
     one: "pièce attend votre réponse",
     several: "pièces attendent votre réponse",
-    impact: "La réponse décide de la charge, et de la TVA récupérée s’il y en a.",
+    impact: "La réponse décide de la TVA, due ou récupérée, et de ce qui compte en charge.",
   },
   "movements.explain": {
     family: "reconciliation.resolve",
