@@ -65,3 +65,35 @@ export async function vatToGiveBack(tx: Reader, periodId: string): Promise<numbe
   );
   return owed?.amount ?? null;
 }
+
+/** Lines for what is given back. */
+export const givenBackOn = { CA3: "15", CA12: "18" } as const;
+
+/** How the remark on it begins. */
+export const entersFranchise = "Vous entrez en franchise après cette période";
+
+export interface UntoldVat {
+  /** First day of the franchise. */
+  readonly since: Day;
+  readonly amount: number;
+  /** The last return with VAT. */
+  readonly label: string;
+  readonly form_code: keyof typeof givenBackOn;
+}
+
+/** The same where the last return couldn't tell it: the franchise was chosen after it was prepared. */
+export async function untoldVatToGiveBack(tx: Reader): Promise<UntoldVat | undefined> {
+  const last = await tx.first<Omit<UntoldVat, "amount"> & { id: string; is_told: boolean }>(
+    `SELECT period.id, period.metadata->>'label' AS label, form_code, tva_depuis AS since,
+       to_check::text LIKE '%' || $1 || '%' AS is_told
+     FROM fiscal_settings JOIN period ON tva_depuis - 1 BETWEEN start_date AND end_date
+     JOIN fiscal_declaration declaration ON period_id = period.id
+     WHERE NOT assujetti_tva AND form_code IN ('CA3', 'CA12') AND state <> 'ARCHIVED'
+     ORDER BY declaration.created_at DESC LIMIT 1`,
+    [entersFranchise],
+  );
+  if (!last || last.is_told) return undefined;
+  const { id, is_told: _, ...told } = last;
+  const amount = await vatToGiveBack(tx, id);
+  return amount === null ? undefined : { ...told, amount };
+}

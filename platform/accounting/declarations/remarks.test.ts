@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 
@@ -118,12 +119,6 @@ test("who enters the franchise gives a part of the VAT on his equipment back", a
     ],
   });
   await own.approveAll();
-  await own.books.done("init_fiscal_config", {
-    ...monthlyRegime,
-    regime_tva: "FRANCHISE",
-    assujetti_tva: false,
-    tva_depuis: `${Number(own.year) + 1}-01-01`,
-  });
   const told = async (month: string) => {
     const [period] = await own.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
@@ -132,8 +127,23 @@ test("who enters the franchise gives a part of the VAT on his equipment back", a
     const params = { period_id: period?.id, form_code: "CA3" };
     return String((await own.done("fiscal_action", "PREPARE", params)).to_check);
   };
+  const planned = async () => {
+    const { presentation } = await own.books.done("workflow_status", { scope: "global" });
+    const { watch } = (presentation as WorkflowPresentation).action_plan;
+    return watch.map(({ summary }) => summary).join();
+  };
+  expect(await told("12")).not.toMatch(/franchise/);
+  await own.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    regime_tva: "FRANCHISE",
+    assujetti_tva: false,
+    tva_depuis: `${Number(own.year) + 1}-01-01`,
+  });
+  // The last return was prepared before anybody told.
+  expect(await planned()).toMatch(/environ 3\s200,00\s€.*ligne 15/);
   expect(await told("11")).not.toMatch(/franchise/);
   // Four years of five are left.
   expect(await told("12")).toMatch(/environ 3\s200\s€.*ligne 15/);
+  expect(await planned()).not.toMatch(/ligne 15/);
   await own.books.close();
 });

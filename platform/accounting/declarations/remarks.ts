@@ -2,6 +2,7 @@ import { formatDay } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import { missingTaxes } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
+import { entersFranchise, givenBackOn } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
 
 type Remark = string | false;
@@ -41,7 +42,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.history_unknown &&
       amount("22_TAXE") === 0 &&
       "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
-    ...franchise(facts, { deducted: "21", returned: "15" }),
+    ...franchise(facts, { deducted: "21", returned: givenBackOn.CA3 }),
     amount("A4_BASE_HT") !== 0 &&
       "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
     otherCredit(facts, "22"),
@@ -69,7 +70,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.history_unknown &&
       amount("24_TAXE") === 0 &&
       "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
-    ...franchise(facts, { deducted: "25", returned: "18" }),
+    ...franchise(facts, { deducted: "25", returned: givenBackOn.CA12 }),
     otherCredit(facts, "24"),
     ...vatTakenOver(facts),
     !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
@@ -112,7 +113,7 @@ function franchise(
     leaves_franchise &&
       `Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne ${lines.deducted}. Elles ne sont pas comptées ici.`,
     owed !== null &&
-      `Vous entrez en franchise après cette période\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${lines.returned}. Elles ne sont pas comptées ici.`,
+      `${entersFranchise}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${lines.returned}. Elles ne sont pas comptées ici.`,
   ];
 }
 

@@ -1,3 +1,4 @@
+import type { UntoldVat } from "../declarations/franchise";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
@@ -164,6 +165,7 @@ export interface WorkFacts {
   /** Euros of tax by the return of an exercise for which somebody told boxes. */
   readonly taxOwed: readonly { readonly exercise_id: string; readonly amount: number }[];
   readonly carried: readonly CarriedAccrual[];
+  readonly vatToGiveBack: UntoldVat | undefined;
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];

@@ -2,6 +2,7 @@ import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
+import { untoldVatToGiveBack } from "../declarations/franchise";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
@@ -65,6 +66,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     taxOwed: await tx.all(taxOwed),
     carried: await tx.all<CarriedAccrual>(carriedAccruals),
+    vatToGiveBack: await untoldVatToGiveBack(tx),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {

@@ -1,3 +1,4 @@
+import { givenBackOn } from "../declarations/franchise";
 import { monthLabel, type VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import {
@@ -30,6 +31,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
     ...declaredVat(period, facts),
     ...endOfSimplifiedVat(period, facts),
     ...owedInFranchise(period, facts),
+    ...givenBackInFranchise(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
 
@@ -277,9 +279,30 @@ function owedInFranchise(exercise: PeriodRecord, { company, balances }: WorkFact
       stage: "declaration",
       subject: "declaration.special_cases:owed_in_franchise",
       title: "Déclarer la TVA due malgré la franchise",
-      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, ou sur des factures d’avant la franchise, payées depuis. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.`,
+      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, des factures d’avant la franchise payées depuis, ou des ventes facturées avec TVA. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.`,
       impact:
         "Pour des achats à l’étranger, demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
+    },
+  ];
+}
+
+/** Who tells of the franchise after his last return finds no remark on it there. */
+function givenBackInFranchise(
+  { start_date, end_date }: PeriodRecord,
+  { vatToGiveBack: untold }: WorkFacts,
+): Reminder[] {
+  if (!untold || untold.since < start_date || untold.since > end_date) return [];
+  const { since, amount, label, form_code } = untold;
+  const about = amount > 0 ? ` (environ ${formatAmount(toCents(amount))})` : "";
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "declaration",
+      subject: "declaration.special_cases:given_back_in_franchise",
+      title: "Reverser la TVA des stocks et du matériel",
+      summary: `Vous êtes en franchise depuis le ${formatDay(since)}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${about} sont à reverser ligne ${givenBackOn[form_code]} de la déclaration «\u00a0${label}\u00a0».`,
+      impact:
+        "Cette déclaration a été préparée avant ce choix\u00a0: si elle est déjà envoyée, corrigez-la sur le site des impôts.",
     },
   ];
 }

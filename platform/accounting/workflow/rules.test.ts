@@ -70,6 +70,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   assets: [],
   manualEntries: [],
   carried: [],
+  vatToGiveBack: undefined,
   settledVat: [],
   loans: [],
   opening: { there: true, from_file: false, unsettled: [] },
