@@ -66,9 +66,11 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
       const answer = await run();
       if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
       props.onResolved();
-      const id = chosen && answer.presentation?._correlation_id;
+      const { _correlation_id: id, _is_final: isFinal } = answer.presentation ?? {};
       // The question is gone with its answer, and nothing else leads back to it.
-      if (id) tellDone("Réponse enregistrée", chosen, () => void takeBack(id));
+      if (chosen && id) {
+        tellDone("Réponse enregistrée", chosen, isFinal ? undefined : () => void takeBack(id));
+      }
     });
   async function takeBack(id: string) {
     const result = await database.undoAction(id);

@@ -1,5 +1,6 @@
 import type { Request } from "../core/arguments";
 import type { Reader } from "../core/database";
+import type { RowChange } from "../core/recorded";
 import type { Answer, Tool } from "../core/tool";
 import type { Activity, ActivityDomain, ActivityItem, ChangeAnswer } from "../records/changes";
 import { formatAmount, toCents } from "../records/money";
@@ -40,6 +41,7 @@ export async function presentAction(
     presentation: {
       label: action.label,
       _correlation_id: action.correlationId,
+      ...(action.changes.some(approves) && { _is_final: true }),
       _workflow_effects: effects.periods,
       _tolvo_activity: [activityOf(action)],
       _db_mutations: await mutationsOf(tx, action.changes),
@@ -48,6 +50,12 @@ export async function presentAction(
   const presentation = { ...told.presentation, ...ownPresentation(answer) };
   return { ...answer, ...told, presentation };
 }
+
+const approves = (change: RowChange) =>
+  change.table === "journal_entry_header" &&
+  change.op !== "delete" &&
+  change.after.decision === "APPROVED" &&
+  (change.op === "insert" || change.before.decision !== "APPROVED");
 
 function entityOf(tool: Tool, { entity = "" }: Request) {
   return "entities" in tool ? tool.entities?.[entity] : undefined;

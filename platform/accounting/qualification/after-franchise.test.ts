@@ -107,7 +107,9 @@ test("until then the plan and the return name them with their VAT", async () => 
 });
 
 test("a price that holds VAT is parted, and that of services is due with their payment", async () => {
-  await answer(pieces.passes, "included_20");
+  const { presentation } = await answer(pieces.passes, "included_20");
+  // An approved entry was reversed: the notice can't offer to take that back.
+  expect(presentation).toMatchObject({ _is_final: true });
   await answer(pieces.later, "included_10");
   await desk.approveAll();
   expect((await desk.entriesOf(pieces.passes)).map(({ lines }) => lines)).toEqual([

@@ -10,6 +10,8 @@ export interface ChangeAnswer {
   readonly presentation: {
     readonly label: string;
     readonly _correlation_id: string;
+    /** It wrote or reversed approved entries: nothing takes it back. */
+    readonly _is_final?: true;
     readonly _workflow_effects: readonly PeriodEffects[];
     readonly _tolvo_activity: readonly Activity[];
     readonly _db_mutations: readonly TableMutations[];

@@ -535,6 +535,7 @@ export const change = {
   presentation: z.object({
     label: text,
     _correlation_id: id,
+    _is_final: z.literal(true).optional(),
     _workflow_effects: z.array(periodEffects),
     _tolvo_activity: some(activity),
     _db_mutations: some(mutations),
