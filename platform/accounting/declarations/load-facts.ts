@@ -16,7 +16,7 @@ type Known = Omit<
   | "form_code"
   | "cells"
   | "end_date"
-  | "former"
+  | "last_return"
   | "history_unknown"
   | "vat_taken_over"
   | "unplaced_accounts"
@@ -33,7 +33,7 @@ type Known = Omit<
   readonly has_opening: boolean;
   /** Somebody else filed the return before, and the books don't hold its month. */
   readonly declared_elsewhere: boolean;
-  readonly former: ReturnFacts["former"] | null;
+  readonly last_return: ReturnFacts["last_return"] | null;
   readonly entry_count: number;
 };
 
@@ -60,13 +60,13 @@ export async function loadFacts(
        (SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
             WHEN is_filed THEN 'filed'
             WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
-              WHERE declaration.period_id = period.id AND payload_json ? former.form_code
+              WHERE declaration.period_id = period.id AND payload_json ? last.form_code
                 AND submitted_at IS NOT NULL) THEN 'outdated'
             ELSE 'missing' END)
         FROM last_return($1, ARRAY(
           SELECT source->>'form'
-          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS former
-        JOIN period ON period.id = former.period_id) AS former,
+          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS last
+        JOIN period ON period.id = last.period_id) AS last_return,
        CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
        -- Each correction tells the whole sum again, or takes off what was paid before.
        (SELECT payable + coalesce((payload_json->$4->'deja_verse'->>'amount')::numeric, 0)
@@ -137,7 +137,7 @@ export async function loadFacts(
     [period_id, members, form_type, code, formsWithoutShares, end_date],
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
-  const { is_older, has_opening, declared_elsewhere, former, entry_count, ...facts } = known;
+  const { is_older, has_opening, declared_elsewhere, last_return, entry_count, ...facts } = known;
   const isCreditTold = has_opening && !declared_elsewhere && /^CA/.test(code);
   return {
     facts: {
@@ -145,9 +145,12 @@ export async function loadFacts(
       form_code: code,
       cells,
       end_date,
-      former: former ?? undefined,
+      last_return: last_return ?? undefined,
       history_unknown:
-        !former && !facts.leaves_franchise && (is_older || declared_elsewhere) && !isCreditTold,
+        !last_return &&
+        !facts.leaves_franchise &&
+        (is_older || declared_elsewhere) &&
+        !isCreditTold,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],

@@ -222,7 +222,7 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
 
 /** What the books show a reason for, and the tax office may see otherwise. */
 function notDeducted(facts: ReturnFacts): Remark[] {
-  const { cells, form_code, provisions, partners_interest, income_category, former } = facts;
+  const { cells, form_code, provisions, partners_interest, income_category, last_return } = facts;
   const [provided, interest, loss, carriedBack] =
     form_code === "LIASSE_RSI"
       ? (["780 (2033-D)", "247", "354", "356"] as const)
@@ -236,7 +236,7 @@ function notDeducted(facts: ReturnFacts): Remark[] {
       isOpen(interest) &&
       `À quel taux les comptes courants des associés sont-ils rémunérés\u00a0? Des ${euros(partners_interest)} d’intérêts, la part au-delà du taux admis est à réintégrer case ${interest}.`,
     income_category === null &&
-      former !== undefined &&
+      last_return !== undefined &&
       amountIn(cells, loss) > 0 &&
       isOpen(carriedBack) &&
       `Voulez-vous déduire cette perte du bénéfice de l’année précédente\u00a0? Indiquez-la case ${carriedBack}\u00a0; sinon elle est reportée.`,
@@ -305,17 +305,17 @@ function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): Remark {
   );
 }
 
-function unfiledBefore({ former }: ReturnFacts): Remark {
-  if (!former || former.state === "filed") return false;
-  const due = former.state === "missing" ? "déposer" : "corriger";
-  return `La déclaration précédente (${former.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
+function unfiledBefore({ last_return }: ReturnFacts): Remark {
+  if (!last_return || last_return.state === "filed") return false;
+  const due = last_return.state === "missing" ? "déposer" : "corriger";
+  return `La déclaration précédente (${last_return.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
 }
 
 /** The account lacks the credit of a return that nobody has filed yet. */
-function otherCredit({ cells, former, credit_in_books }: ReturnFacts, line: string): Remark {
+function otherCredit({ cells, last_return, credit_in_books }: ReturnFacts, line: string): Remark {
   const taken = amountIn(cells, `${line}_TAXE`);
   return (
-    former?.state === "filed" &&
+    last_return?.state === "filed" &&
     Math.abs(taken - credit_in_books) >= 1 &&
     `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
   );

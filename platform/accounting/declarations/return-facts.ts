@@ -9,8 +9,11 @@ export interface ReturnFacts {
   readonly cells: readonly FormCell[];
   /** Days of the period. */
   readonly end_date: string;
-  /** The last return, which this one takes something over from; none when nothing tells of it. */
-  readonly former?: { readonly label: string; readonly state: "filed" | "missing" | "outdated" };
+  /** This one takes something over from it; none when nothing tells of it. */
+  readonly last_return?: {
+    readonly label: string;
+    readonly state: "filed" | "missing" | "outdated";
+  };
   /** The company exists for longer than its books here, and nothing tells of an earlier return. */
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */

@@ -38,7 +38,7 @@ export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): 
        UNION ALL ${formerWages}) AS paid`,
   );
   const since = found?.first_wages ? startOfMonth(found.first_wages) : undefined;
-  const selfEmployed = company && [company, ...company.former].some(isSelfEmployed);
+  const selfEmployed = company && [company, ...company.formerRegimes].some(isSelfEmployed);
   // Payments to URSSAF are told apart (431, 646) only where staff and a self-employed manager both owe some.
   const own =
     since && selfEmployed
@@ -89,10 +89,10 @@ export const employerTies: TiesOf = (changed) => [
   // Of two payments to the funds (URSSAF) the same sum is the manager's own, once one was approved as such.
   [
     changed.values("source_txn_id"),
-    `SELECT txn.document_id FROM bank_transaction told JOIN bank_transaction txn USING (amount)
+    `SELECT txn.document_id FROM bank_transaction approved JOIN bank_transaction txn USING (amount)
      JOIN journal_entry_header header ON source_txn_id = txn.id AND header.decision = 'PENDING'
      JOIN reconciliation_group recon ON recon.txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id
-     WHERE told.id = ANY ($) AND item.metadata->>'direct_category' = 'urssaf'`,
+     WHERE approved.id = ANY ($) AND item.metadata->>'direct_category' = 'urssaf'`,
   ],
 ];

@@ -151,9 +151,9 @@ export async function keepSettledYears(tx: Transaction): Promise<void> {
        THEN metadata || jsonb_build_object('settings', to_jsonb(own)) ELSE metadata - 'settings' END
      FROM (
        SELECT id, stage = 'closed' OR EXISTS (
-         SELECT FROM period told JOIN fiscal_declaration ON period_id = told.id
+         SELECT FROM period filed JOIN fiscal_declaration ON period_id = filed.id
          JOIN ref_fiscal_form form ON form.code = form_code
-         WHERE told.end_date = year.end_date AND submitted_at IS NOT NULL
+         WHERE filed.end_date = year.end_date AND submitted_at IS NOT NULL
            AND (form_type = 'LIASSE' OR form_code IN ('2065', '2572', 'REVENU_DIRIGEANT'))) AS is_settled
        FROM period year WHERE type = 'EXERCICE') AS state
      CROSS JOIN LATERAL (

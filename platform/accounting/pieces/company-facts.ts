@@ -28,7 +28,7 @@ export interface CompanyFacts extends Regime {
   /** Former ones too: bills go on naming them for a while. */
   readonly managers: readonly string[];
   /** What was so until a day, the first one first. */
-  readonly former: readonly (Regime & { readonly until: Day })[];
+  readonly formerRegimes: readonly (Regime & { readonly until: Day })[];
 }
 
 export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined> {
@@ -51,7 +51,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     [formsWithEmployedManager],
   );
   const present = regimes.at(-1);
-  return company && present && { ...company, ...present, former: regimes.slice(0, -1) };
+  return company && present && { ...company, ...present, formerRegimes: regimes.slice(0, -1) };
 }
 
 /** The company as it was on a day; without one as it is. */
@@ -59,8 +59,8 @@ export function companyOn<Known extends CompanyFacts | undefined>(
   company: Known,
   day: Day | undefined,
 ): Known {
-  const then = day && company?.former.find(({ until }) => day < until);
-  return then ? { ...company, ...then, former: [] } : company;
+  const then = day && company?.formerRegimes.find(({ until }) => day < until);
+  return then ? { ...company, ...then, formerRegimes: [] } : company;
 }
 
 /** Whether VAT stands on what the company sold on a day, and comes back from what it bought. */
@@ -68,11 +68,11 @@ export const chargedVatOn = (company: CompanyFacts | undefined, day: Day | undef
   companyOn(company, day)?.chargesVat ?? true;
 
 /** The day from which VAT is due after the last franchise before a day; none where the company always charged it. */
-export function vatSince({ former, chargesVat }: CompanyFacts, day: Day | undefined) {
-  const place = former.findIndex(({ until }) => day && day < until);
-  const then = place < 0 ? chargesVat : former[place]?.chargesVat;
-  const before = place < 0 ? former : former.slice(0, place);
-  return then ? before.findLast((time) => !time.chargesVat)?.until : undefined;
+export function vatSince({ formerRegimes, chargesVat }: CompanyFacts, day: Day | undefined) {
+  const place = formerRegimes.findIndex(({ until }) => day && day < until);
+  const then = place < 0 ? chargesVat : formerRegimes[place]?.chargesVat;
+  const before = place < 0 ? formerRegimes : formerRegimes.slice(0, place);
+  return then ? before.findLast((regime) => !regime.chargesVat)?.until : undefined;
 }
 
 export function isCompany(party: Party, { siren, name }: Pick<CompanyFacts, "siren" | "name">) {

@@ -189,8 +189,8 @@ export const advanceTies: TiesOf = (changed) => [
   [
     changed.where(changesAdvance).values("header_id"),
     `SELECT document.id FROM journal_entry_header header
-     JOIN document told ON told.id = source_doc_id
-     JOIN document ON document.third_party_id = told.third_party_id
+     JOIN document booked ON booked.id = source_doc_id
+     JOIN document ON document.third_party_id = booked.third_party_id
      WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND ${inWork}`,
   ],
   // One that turned out to be somebody else's is still taken off here.

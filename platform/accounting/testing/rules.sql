@@ -40,7 +40,7 @@ FROM (
       bool_or((role = 'DIRECT' OR doc_id IS NOT NULL) AND coalesce(txn.amount * payment_sign(piece) >= 0, true))
         OVER (PARTITION BY txn_id) AS has_purpose,
       CASE role WHEN 'FEE' THEN -sign(txn.amount) * abs(item.amount) ELSE item.amount END AS part
-    FROM reconciliation_item item JOIN reconciliation_group told ON told.id = group_id
+    FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
     JOIN bank_transaction txn ON txn.id = txn_id LEFT JOIN document piece ON piece.id = doc_id
   ) AS parts GROUP BY txn_id
 ) AS parted JOIN bank_transaction txn ON txn.id = txn_id
@@ -57,13 +57,13 @@ GROUP BY txn.id HAVING sum(debit - credit) <> txn.amount;
 -- explained_is_booked: A movement that is explained has an entry, once its statement and its pieces are ready. What lies
 -- before the books is in their opening balances, and a statement says why an entry can't be written.
 SELECT txn.id, txn.label, txn.amount
-FROM bank_transaction txn JOIN reconciliation_group told ON txn_id = txn.id
+FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
 JOIN document statement ON statement.id = txn.document_id
 WHERE txn.header_id IS NULL AND statement.stage IN ('qualified', 'reconciled', 'posted', 'done')
   AND value_date >= (SELECT movements_begin())
   AND NOT coalesce(statement.blocking_reasons @> '[{"code": "posting_error"}]', false)
   AND NOT EXISTS (SELECT FROM reconciliation_item JOIN document piece ON piece.id = doc_id
-    WHERE group_id = told.id AND piece.stage NOT IN ('qualified', 'reconciled', 'posted', 'done', 'reversed'));
+    WHERE group_id = recon.id AND piece.stage NOT IN ('qualified', 'reconciled', 'posted', 'done', 'reversed'));
 
 -- lettering_is_zero: Lines that are lettered together come to nothing, stand on the account of their group, and none is
 -- lettered beyond its amount.
@@ -115,9 +115,9 @@ WITH final AS MATERIALIZED (
     stage <> 'reversed' AND NOT EXISTS (SELECT FROM journal_entry_header h WHERE source_doc_id = document.id
         AND reversal_of_header_id IS NULL AND source_txn_id IS NULL AND NOT EXISTS (
           SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
-      OR EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group told ON told.id = group_id
+      OR EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
         LEFT JOIN bank_transaction txn ON txn.id = txn_id
-        WHERE doc_id = document.id AND coalesce(txn.header_id, told.metadata->>'entry_id') IS NULL) AS waits
+        WHERE doc_id = document.id AND coalesce(txn.header_id, recon.metadata->>'entry_id') IS NULL) AS waits
   FROM v_open_doc_balance JOIN document USING (id)
   WHERE (nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' OR nature = 'FRAIS') AND third_party_id IS NOT NULL
   UNION ALL
@@ -136,18 +136,18 @@ WHERE coalesce(owed, 0) <> coalesce(held, 0) AND waits IS NOT TRUE AND is_writte
 SELECT txn.id, txn.label, txn.amount, sum(debit - credit) AS held
 FROM journal_entry_line l JOIN journal_entry_header h ON h.id = l.header_id
 JOIN bank_transaction txn ON txn.id = source_txn_id
-LEFT JOIN reconciliation_group told ON txn_id = txn.id
+LEFT JOIN reconciliation_group recon ON txn_id = txn.id
 WHERE account_code LIKE '471%' AND h.decision <> 'REJECTED' AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
   SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
-GROUP BY txn.id, told.id
-HAVING sum(debit - credit) <> CASE told.metadata->>'mode' WHEN 'WAITING_471' THEN -txn.amount ELSE 0 END;
+GROUP BY txn.id, recon.id
+HAVING sum(debit - credit) <> CASE recon.metadata->>'mode' WHEN 'WAITING_471' THEN -txn.amount ELSE 0 END;
 
 -- transfers_meet: 580 holds only transfers of which the other account's side isn't booked.
 SELECT string_agg(txn.label, ', ') AS movements, sum(debit - credit) AS held
 FROM journal_entry_line l JOIN journal_entry_header h ON h.id = l.header_id
 JOIN bank_transaction txn ON txn.id = source_txn_id
-LEFT JOIN reconciliation_group told ON txn_id = txn.id
-LEFT JOIN bank_transaction other ON other.id = told.metadata->>'paired_txn_id'
+LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+LEFT JOIN bank_transaction other ON other.id = recon.metadata->>'paired_txn_id'
 WHERE account_code LIKE '580%' AND h.decision <> 'REJECTED' AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
   SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 GROUP BY least(txn.id, other.id), greatest(txn.id, other.id)
@@ -263,16 +263,16 @@ WITH live AS MATERIALIZED (
   WHERE decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT EXISTS (
     SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 ), payment AS MATERIALIZED (
-  SELECT told.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR lacks_vat OR (
+  SELECT recon.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR lacks_vat OR (
       SELECT bool_or(nature IN ('OPENING_BALANCES', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE') OR stage = 'reversed'
         OR doc_date < books_begin())
-      FROM reconciliation_item JOIN document ON document.id = doc_id WHERE group_id = told.id) AS is_unclear,
+      FROM reconciliation_item JOIN document ON document.id = doc_id WHERE group_id = recon.id) AS is_unclear,
     ARRAY(SELECT DISTINCT third_party_id FROM reconciliation_item JOIN document ON document.id = doc_id
-      WHERE group_id = told.id AND third_party_id IS NOT NULL) AS parties
-  FROM reconciliation_group told CROSS JOIN LATERAL (
+      WHERE group_id = recon.id AND third_party_id IS NOT NULL) AS parties
+  FROM reconciliation_group recon CROSS JOIN LATERAL (
     SELECT sum(amount) AS amount, bool_or(lacks_vat) AS lacks_vat FROM live
     WHERE source_txn_id = txn_id OR id = metadata->>'entry_id') AS held
-  WHERE EXISTS (SELECT FROM reconciliation_item WHERE group_id = told.id AND doc_id IS NOT NULL)
+  WHERE EXISTS (SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
 ), part AS (
   SELECT third_party_id AS party, live.amount AS held, live.amount * least(greatest(left_to_pay / piece.amount, 0), 1) AS due,
     false AS is_unclear
@@ -341,12 +341,12 @@ WHERE status = 'FILED' AND form_type <> 'FORMALITE' AND NOT EXISTS (SELECT FROM 
 -- named_exists: What a record names is there.
 SELECT * FROM (
   SELECT id, 'entry' AS what, metadata->>'entry_id' AS name,
-    EXISTS (SELECT FROM journal_entry_header h WHERE h.id = told.metadata->>'entry_id') AS is_there
-  FROM reconciliation_group told WHERE metadata ? 'entry_id'
+    EXISTS (SELECT FROM journal_entry_header h WHERE h.id = recon.metadata->>'entry_id') AS is_there
+  FROM reconciliation_group recon WHERE metadata ? 'entry_id'
   UNION ALL
   SELECT id, 'other half', metadata->>'paired_txn_id', EXISTS (SELECT FROM reconciliation_group other
-    WHERE other.txn_id = told.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = told.txn_id)
-  FROM reconciliation_group told WHERE metadata ? 'paired_txn_id'
+    WHERE other.txn_id = recon.metadata->>'paired_txn_id' AND other.metadata->>'paired_txn_id' = recon.txn_id)
+  FROM reconciliation_group recon WHERE metadata ? 'paired_txn_id'
   UNION ALL
   SELECT id, 'sale', metadata->>'sold_by', EXISTS (SELECT FROM document WHERE document.id = asset.metadata->>'sold_by')
   FROM fixed_asset asset WHERE metadata ? 'sold_by'

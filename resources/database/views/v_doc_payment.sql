@@ -14,12 +14,12 @@ SELECT item.id, item.doc_id, item.group_id, gives_back,
           * CASE WHEN bool_or(NOT is_against AND is_purpose) THEN 1 ELSE -1 END
       FROM (
         -- A fee is a cost, whichever way the money went.
-        SELECT CASE told.role WHEN 'FEE' THEN -sign(txn.amount) * abs(told.amount) ELSE told.amount END
+        SELECT CASE one.role WHEN 'FEE' THEN -sign(txn.amount) * abs(one.amount) ELSE one.amount END
             AS part,
-          told.role = 'DIRECT' OR told.doc_id IS NOT NULL AS is_purpose,
+          one.role = 'DIRECT' OR one.doc_id IS NOT NULL AS is_purpose,
           coalesce(txn.amount * payment_sign(besides) < 0, false) AS is_against
-        FROM reconciliation_item told LEFT JOIN document besides ON besides.id = told.doc_id
-        WHERE told.group_id = item.group_id) AS parts)
+        FROM reconciliation_item one LEFT JOIN document besides ON besides.id = one.doc_id
+        WHERE one.group_id = item.group_id) AS parts)
     ELSE 0 END AS untold
 FROM reconciliation_item item
 JOIN document piece ON piece.id = item.doc_id
