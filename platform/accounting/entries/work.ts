@@ -165,5 +165,5 @@ export function isFinal({ decision, reversed }: StoredEntry): boolean {
   return decision === "APPROVED" && !reversed;
 }
 
-/** Stages of pieces whose entries are due: what they are is known, whether they were paid or not. */
+/** Stages of pieces whose entries are due. In SQL `is_ready(document)` tells. */
 export const ready: ReadonlySet<string> = new Set(["qualified", "reconciled", "posted", "done"]);

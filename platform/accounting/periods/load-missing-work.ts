@@ -40,7 +40,7 @@ export const missingWork = `
     JOIN bank_transaction reversed ON reversed.header_id = reversal_of_header_id
     WHERE reversal_of_header_id IS NOT NULL AND decision = 'APPROVED') txn
   JOIN document statement ON statement.id = txn.document_id
-  WHERE statement.stage IN ('qualified', 'reconciled', 'posted', 'done')
+  WHERE is_ready(statement)
   UNION ALL
   SELECT 'entry', header.id, source_doc_id, entry_date, entry_date,
     -- An invoice belongs to its return even while its VAT waits for the payment.

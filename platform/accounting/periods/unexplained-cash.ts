@@ -21,7 +21,7 @@ export const unexplainedCash = `
   SELECT sale.id, sale.id, doc_date, left_to_pay
   FROM (${declaredNext}) month
   JOIN document sale ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
-    AND sale.stage IN ('qualified', 'reconciled', 'posted', 'done')
+    AND is_ready(sale)
   JOIN third_party party ON party.id = third_party_id AND party.name ~* '^client(s|[eè]le)?\\M'
   JOIN source_file file ON file.id = source_file_id
     AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'

@@ -1,9 +1,10 @@
 import { type BlockingSection, questionOf, type SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
+import { stages } from "../records/stages";
 import type { Raised } from "./blocking";
 import type { Stage } from "./facts";
 
-const sectionNames = [
+export const sectionNames = [
   "annotation",
   "tiers",
   "commitment",
@@ -82,20 +83,6 @@ const turnOf: Readonly<Record<BlockingSection, Stage>> = {
   accounting: "reconciled",
 };
 
-const order: readonly Stage[] = [
-  "draft",
-  "pending",
-  "extracted",
-  "validated",
-  "qualified",
-  "reconciled",
-  "posted",
-  "done",
-  "rejected",
-  "reversed",
-  "cancelled",
-];
-
 /** State of the seven sections, as the pages of a piece show them. */
 export function sectionsOf(
   { nature, entryKind }: Pick<Progress, "nature" | "entryKind">,
@@ -107,7 +94,7 @@ export function sectionsOf(
     const codes = skipped.flatMap(({ code }) =>
       questionOf(code)?.section === section ? code : [],
     );
-    const reached = order.indexOf(stage) >= order.indexOf(turnOf[section]);
+    const reached = stages.indexOf(stage) >= stages.indexOf(turnOf[section]);
     return {
       status: !hasSection(nature, section, entryKind)
         ? "not_applicable"

@@ -29,14 +29,14 @@ export interface CategoryPayment extends FreeMovement {
 }
 
 const levies = [
-  ...[
-    "dividendes_verses",
-    "gerant_securite_sociale",
-    "impot_benefice",
-    "pas_salaries",
-    "prelevement_obligatoire",
-  ],
-  ...["taxe_sejour", "tva_paiement", "urssaf"],
+  "dividendes_verses",
+  "gerant_securite_sociale",
+  "impot_benefice",
+  "pas_salaries",
+  "prelevement_obligatoire",
+  "taxe_sejour",
+  "tva_paiement",
+  "urssaf",
 ];
 
 const privateSpending = "depense_personnelle_associe";

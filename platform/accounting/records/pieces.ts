@@ -1,20 +1,9 @@
 import type { Blocking, BlockingSection, SkippedBlocking } from "./blockings";
 import type { Nature } from "./labels";
 import type { Qualification } from "./qualification";
+import type { stages } from "./stages";
 
-/** How far the work on a piece has come; the last three are ends of another kind. */
-export type DocumentStage =
-  | "draft"
-  | "pending"
-  | "extracted"
-  | "validated"
-  | "qualified"
-  | "reconciled"
-  | "posted"
-  | "done"
-  | "rejected"
-  | "reversed"
-  | "cancelled";
+export type DocumentStage = (typeof stages)[number];
 
 /** An invoice, a statement, an expense: one piece of the books. */
 export interface DocumentRecord {

@@ -1,3 +1,18 @@
+/** How far the work on a piece has come; the last three are ends of another kind. */
+export const stages = [
+  "draft",
+  "pending",
+  "extracted",
+  "validated",
+  "qualified",
+  "reconciled",
+  "posted",
+  "done",
+  "rejected",
+  "reversed",
+  "cancelled",
+] as const;
+
 const ended = ["rejected", "reversed", "cancelled"];
 
 /** Whether the way of a piece ends without being booked for good. In SQL `counts(document)` tells, also of drafts. */

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { sectionNames } from "../pieces/progress";
 import type { BankAccountReference, BankTransactionRecord } from "../records/bank";
 import {
   type Blocking,
@@ -17,6 +18,7 @@ import type { WorkContextRecord } from "../records/periods";
 import type * as pieces from "../records/pieces";
 import type * as qualifications from "../records/qualification";
 import type * as reconciliation from "../records/reconciliation";
+import { stages } from "../records/stages";
 import type { ThirdPartyRecord } from "../records/third-parties";
 
 /** A schema for each field of a record: none may be missing or misspelt. Answers may hold more. */
@@ -42,30 +44,10 @@ const phase = z.enum([
   "ready_to_close",
   "closed",
 ]);
-const section = z.enum([
-  "annotation",
-  "tiers",
-  "commitment",
-  "qualification",
-  "immobilisation",
-  "reconciliation",
-  "accounting",
-]);
+const section = z.enum(sectionNames);
 const code = z.enum(blockingCodes);
 const nature = z.enum(Object.keys(natureLabels) as Nature[]);
-const stage = z.enum([
-  "draft",
-  "pending",
-  "extracted",
-  "validated",
-  "qualified",
-  "reconciled",
-  "posted",
-  "done",
-  "rejected",
-  "reversed",
-  "cancelled",
-]);
+const stage = z.enum(stages);
 
 const qualification = z.object({
   source: z.enum(["auto_rule", "auto_no_rule", "pattern", "proposal", "manual", "agent"]),

@@ -59,11 +59,11 @@ GROUP BY txn.id HAVING sum(debit - credit) <> txn.amount;
 SELECT txn.id, txn.label, txn.amount
 FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
 JOIN document statement ON statement.id = txn.document_id
-WHERE txn.header_id IS NULL AND statement.stage IN ('qualified', 'reconciled', 'posted', 'done')
+WHERE txn.header_id IS NULL AND is_ready(statement)
   AND value_date >= (SELECT movements_begin())
   AND NOT coalesce(statement.blocking_reasons @> '[{"code": "posting_error"}]', false)
   AND NOT EXISTS (SELECT FROM reconciliation_item JOIN document piece ON piece.id = doc_id
-    WHERE group_id = recon.id AND piece.stage NOT IN ('qualified', 'reconciled', 'posted', 'done', 'reversed'));
+    WHERE group_id = recon.id AND NOT is_ready(piece) AND piece.stage <> 'reversed');
 
 -- lettering_is_zero: Lines that are lettered together come to nothing, stand on the account of their group, and none is
 -- lettered beyond its amount.
@@ -215,7 +215,7 @@ FROM (
 -- it was none of those there, or none is there that it could have sold.
 SELECT piece.id, piece.label, piece.doc_date
 FROM document piece
-WHERE nature = 'FACTURE_CLIENT' AND stage IN ('qualified', 'reconciled', 'posted', 'done') AND EXISTS (
+WHERE nature = 'FACTURE_CLIENT' AND is_ready(piece) AND EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line ON header_id = h.id
     WHERE source_doc_id = piece.id AND account_code LIKE '757%' AND credit > 0 AND h.decision <> 'REJECTED'
       AND NOT EXISTS (SELECT FROM journal_entry_header back

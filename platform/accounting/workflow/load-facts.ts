@@ -144,7 +144,7 @@ const unpaidInvoices = `
       ON doc_id = document.id
     -- An index holds these, and large books are spared the others.
     WHERE nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'ACOMPTE_FOURNISSEUR')
-      AND stage IN ('qualified', 'reconciled', 'posted', 'done')
+      AND is_ready(document)
       AND (amount <> coalesce(paid, 0) OR has_more)
     UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
   SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
