@@ -228,7 +228,8 @@ WHERE nature = 'FACTURE_CLIENT' AND is_ready(piece) AND EXISTS (
 
 -- deposits_open: With each party the deposit accounts hold the deposits that no booked invoice took off.
 WITH named AS MATERIALIZED (
-  SELECT jsonb_array_elements_text(CASE WHEN told->'about' ? (told->>'answer')
+  -- One that turned out to be somebody else's isn't taken off, though the answer names it.
+  SELECT third_party_id, jsonb_array_elements_text(CASE WHEN told->'about' ? (told->>'answer')
     THEN jsonb_build_array(told->'answer') ELSE told->'about' END) AS deposit
   FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
   WHERE document.nature LIKE 'FACTURE_%' AND told->>'answer' <> 'keep'
@@ -236,7 +237,9 @@ WITH named AS MATERIALIZED (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
     AND counts(document)
 ), moved AS (
-  SELECT piece.third_party_id, account_code, piece.id, nature, piece.metadata, sum(debit - credit) AS held
+  SELECT piece.third_party_id, account_code, nature, piece.metadata, sum(debit - credit) AS held,
+    nature LIKE 'ACOMPTE_%' AND NOT EXISTS (
+      SELECT FROM named WHERE deposit = piece.id AND named.third_party_id = piece.third_party_id) AS is_open
   FROM document piece JOIN journal_entry_header h ON source_doc_id = piece.id
   JOIN journal_entry_line ON header_id = h.id
   WHERE account_code ~ '^(4191|4091|23[78])' AND decision <> 'REJECTED' AND stage <> 'reversed'
@@ -245,11 +248,10 @@ WITH named AS MATERIALIZED (
   GROUP BY piece.id, account_code
 )
 SELECT party.name, account_code, sum(held) AS held,
-  coalesce(sum(held) FILTER (WHERE nature LIKE 'ACOMPTE_%' AND moved.id NOT IN (SELECT deposit FROM named)), 0) AS open
+  coalesce(sum(held) FILTER (WHERE is_open), 0) AS open
 FROM moved JOIN third_party party ON party.id = third_party_id
 GROUP BY party.id, account_code
-HAVING sum(held) <>
-    coalesce(sum(held) FILTER (WHERE nature LIKE 'ACOMPTE_%' AND moved.id NOT IN (SELECT deposit FROM named)), 0)
+HAVING sum(held) <> coalesce(sum(held) FILTER (WHERE is_open), 0)
   AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
