@@ -7,6 +7,7 @@ import type { Piece } from "../pieces/facts";
 import { removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
+import { REPLACES } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
@@ -117,6 +118,17 @@ function billedLater({ date }: Settlement, { lines }: Entry, days: readonly Day[
   return isVatAlone && last && last > (date ?? "") ? last : undefined;
 }
 
+/** Work that was billed before it was paid, and once more since, owes its VAT from the payment on. */
+const paysReplaced = (tx: Transaction, ids: readonly (string | null)[], { date }: Settlement) =>
+  tx.first(
+    `SELECT 1 FROM document own JOIN source_file file ON file.id = own.source_file_id
+     JOIN document former ON former.nature = own.nature AND former.doc_date <= $2
+     JOIN source_file told ON told.id = former.source_file_id
+     WHERE own.id = ANY ($1) AND '${REPLACES} ' || (told.extract_json->>'numero_facture')
+       = ANY (string_to_array(file.extract_json #>> '{facture,metadata,notes}', chr(10)))`,
+    [ids, date],
+  );
+
 /**
  * VAT of money that returned goes with it, and that of a piece which was taken back since with its correction: a
  * month that was declared stays as it was.
@@ -131,7 +143,8 @@ async function withPiece(
   const paid = new Set(work.itemsOf(movement).map(({ doc_id }) => doc_id));
   const isTakenBack = work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
   const days = [...paid].flatMap((id) => work.pieces.get(id ?? "")?.facts.date ?? []);
-  const billed = billedLater(movement, change, days);
+  const last = billedLater(movement, change, days);
+  const billed = last && (await paysReplaced(tx, [...paid], movement)) ? change.date : last;
   if (!isTakenBack && !billed) return change;
   const day = returnOf(movement, work) ?? billed ?? change.date;
   const later = known && known > day ? known : todayIso();

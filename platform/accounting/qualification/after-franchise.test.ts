@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
-import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 let restore: () => Promise<void>;
@@ -156,11 +155,23 @@ test("a sale that is billed anew leaves the books, and returns miss its VAT unti
   };
   // Librairie hasn't paid.
   expect(await remarks()).toMatch(/de nouveau avec la TVA : 6 000 € déjà reçus \(Musée\)/);
-  const doc_id = await sale("Musée", "10-02", 7200, { montants: taxed(6000) });
+  // Written in the month after the money, which had paid the same work.
+  const { id: doc_id } = await desk.books.done("invoice_action", {
+    action: "CREATE",
+    params: {
+      buyer_name: "Musée",
+      issue_date: day("11-02"),
+      accounting_category: "prestation_services",
+      lines: [{ description: "Exposition", quantity: 1, unit_price: 6000, vat_rate: 20 }],
+      notes: "Annule et remplace la facture Musée",
+    },
+    context: { reason: "Essai" },
+  });
   const [payment] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
   const lignes = [{ type: "TXN", txn_id: payment?.id, amount: 6000 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
   expect(await remarks()).not.toContain("de nouveau");
+  expect(await boxes("10", "A1_BASE_HT", "16_TAXE")).toEqual({ A1_BASE_HT: 5000, "16_TAXE": 1000 });
 });
 
 test("the agent's answer counts once somebody has approved the reversal", async () => {
