@@ -35,6 +35,8 @@ test("without a period a list is whole, figures name the year that they leave ou
   const id = await desk.invoice();
   const { rows } = await view("documents");
   expect(rows).toContainEqual(expect.objectContaining({ id }));
+  await desk.skipPayment(id);
+  expect((await view("brouillard-comptable")).rows).not.toEqual([]);
 
   const [year] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date",

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { savedView } from "./saved-view";
+import { asList, savedView } from "./saved-view";
 import { waitingEntries } from "./waiting-entries";
 
 /** Over several exercises the balances that one hands on to the next would count twice. */
@@ -54,6 +54,7 @@ export const draftEntries = savedView({
   label: "Brouillard comptable",
   file: "views/brouillard-comptable.mdx",
   scoped: true,
+  place: asList,
   params: z.object({}),
   statement: (_, { from, to }) => ({
     sql: `SELECT header_id, entry_date AS date, journal_code AS journal, decision, ecriture_num,

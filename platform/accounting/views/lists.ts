@@ -1,17 +1,13 @@
 import { z } from "zod";
 import { optional, text } from "../core/fields";
-import { type Scope, wholeCompany } from "../periods/scope";
-import { savedView } from "./saved-view";
-
-/** Figures need an exercise. A list of one would hide in January what December still waits for. */
-const place = async (_: unknown, asked: Scope) => (asked.insteadOf ? wholeCompany : asked);
+import { asList, savedView } from "./saved-view";
 
 export const thirdParties = savedView({
   name: "tiers",
   label: "Tiers",
   file: "views/tiers.mdx",
   scoped: true,
-  place,
+  place: asList,
   params: z.object({}),
   statement: (_, { from, to }) => ({
     sql: `SELECT * FROM v_tiers_summary party
@@ -27,7 +23,7 @@ export const pieces = savedView({
   label: "Pièces",
   file: "views/documents.mdx",
   scoped: true,
-  place,
+  place: asList,
   params: z.object({ nature: optional(text), stage: optional(text) }),
   statement: ({ nature, stage }, { from, to }) => ({
     // A piece that nobody has read yet has no date, and may belong to any period.

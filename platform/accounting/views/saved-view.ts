@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
 import { parse } from "../core/fields";
-import type { Scope } from "../periods/scope";
+import { type Scope, wholeCompany } from "../periods/scope";
 
 export interface Statement {
   readonly sql: string;
@@ -52,3 +52,7 @@ export function savedView<Schema extends z.ZodType>(definition: Definition<Schem
     place: async (tx, asked, raw) => (place ? place(tx, asked, parse(schema, raw)) : asked),
   };
 }
+
+/** Figures need an exercise. A list of one would hide in January what December still waits for. */
+export const asList = async (_: unknown, asked: Scope): Promise<Scope> =>
+  asked.insteadOf ? wholeCompany : asked;
