@@ -160,7 +160,7 @@ test("what he said, what invoices bore before and the company's own IBAN don't",
     "SELECT metadata->>'invoice_number' AS number FROM document WHERE metadata ? 'sequence'",
   );
   expect(await write(`Annule et remplace la facture ${number}`)).toMatchObject(done);
-  expect(await write(`Acompte ${number}`)).toMatchObject(done);
+  expect(await write(`Acompte sur conseil déjà facturé (${number})`)).toMatchObject(done);
   const note = "Chantier du 3 mars, au 06 12 34 56 78";
   expect(await write(note, `${asked}, pour le chantier, tél. 0612345678`)).toMatchObject(done);
   expect(await write(note.replace("3 mars", "12 avril"))).toMatchObject(done);

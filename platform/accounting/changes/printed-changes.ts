@@ -39,6 +39,8 @@ export async function keepPrinted(
   const before = await readSeller(tx);
   // Invoices may repeat what they print of their seller, with its name: "IBAN FR76 …".
   const said = [caller.said, ...Object.entries(before).flat()].join("\n");
+  const numbers = await ownNumbers(tx);
+  const onInvoices = [said, depositWords, ...numbers].join("\n");
   return async (changes) => {
     const after = await readSeller(tx);
     // An invoice that is written anew gets a new file.
@@ -51,7 +53,7 @@ export async function keepPrinted(
       passages: passagesAfter(change, isReading),
     }));
     const accounts = otherAccounts(written, after.IBAN ?? null, rewritten);
-    const words = await otherWords(tx, written, said, rewritten);
+    const words = await otherWords(tx, written, { said, onInvoices }, rewritten);
     const printed_changes = [
       ...sellerChanges(before, after, said),
       ...accounts.map(({ change }) => change),
@@ -161,7 +163,7 @@ function otherAccounts(
 async function otherWords(
   tx: Reader,
   written: readonly Written[],
-  said: string,
+  { said, onInvoices }: Readonly<Record<"said" | "onInvoices", string>>,
   rewritten: readonly string[],
 ): Promise<PrintedChange[]> {
   const changes = written.map(({ change }) => change);
@@ -172,7 +174,7 @@ async function otherWords(
       return passages.filter(({ what, texts }) => {
         const isKnown = {
           client: (text: string) => isTold(text, `${said}\n${known}`),
-          texte: (text: string) => isTold(text, said) || isBorne.has(inWords(text)),
+          texte: (text: string) => isTold(text, onInvoices) || isBorne.has(inWords(text)),
           // However short it is, every number repeats it.
           "début du numéro": (text: string) => isTyped(text, said) || borne.includes(text),
         }[what];
@@ -205,9 +207,19 @@ const isTyped = (text: string, said: string) =>
     .split(/[^\p{L}\p{N}_-]+/u)
     .includes(text.toLowerCase());
 
+/** A final invoice names its deposit in many ways: "Acompte déjà versé (FA-2026-0001)", "Solde, acompte déduit". */
+const depositWords = "Acompte déjà facturé, versé, reçu, payé, réglé, encaissé, déduit, solde";
+
+const ownNumbers = async (tx: Reader): Promise<readonly string[]> =>
+  (
+    await tx.all<{ number: string }>(
+      "SELECT metadata->>'invoice_number' AS number FROM document WHERE metadata ? 'sequence'",
+    )
+  ).map(({ number }) => number);
+
 /**
- * What other invoices bear was agreed to: much is the same each month. One that stands for another, or takes a
- * deposit off, has to say so. Not their customers: what is right for one may send another's money elsewhere.
+ * What other invoices bear was agreed to: much is the same each month. One that stands for another has to say so.
+ * Not their customers: what is right for one may send another's money elsewhere.
  */
 async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]> {
   const rows = await tx.all<{ text: string }>(
@@ -215,8 +227,7 @@ async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]>
      FROM source_file CROSS JOIN jsonb_path_query(extract_json #- '{facture,client}', '$.facture.** ? (@.type() == "string")') text
      WHERE id <> $1 AND extract_json ? 'facture'
      UNION ALL
-     SELECT named || ' ' || (metadata->>'invoice_number')
-     FROM document CROSS JOIN unnest(ARRAY['${REPLACES}', 'Acompte']) named WHERE metadata ? 'sequence'`,
+     SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document WHERE metadata ? 'sequence'`,
     [id],
   );
   return rows.flatMap(({ text }) => text.split("\n"));
