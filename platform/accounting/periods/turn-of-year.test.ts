@@ -1,21 +1,33 @@
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { addDays, todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
+let other: Bookkeeping;
+let restart: () => Promise<void>;
 beforeAll(async () => {
   desk = await openBookkeeping();
+  other = await openBookkeeping();
+  restart = await other.books.keep();
 });
-afterAll(() => desk.books.close());
+afterAll(async () => {
+  await desk.books.close();
+  await other.books.close();
+});
+
+/** Empty books, for tests that close years or change settings. */
+async function openApart() {
+  await restart();
+  return other;
+}
 
 const inYear = (day: string) => `${desk.year}-${day}`;
 
-/** Books of their own, whose year in work began months ago, and the last day of the one before. */
+/** Such books whose year in work began months ago, and the last day of the one before. */
 async function openWithinYear() {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
+  const own = await openApart();
   const [closing_month, closing_day] = Number(todayIso().slice(5, 7)) > 6 ? [12, 31] : [6, 30];
   const regime = { ...monthlyRegime, closing_month, closing_day };
   const { exercises } = await own.books.done("init_fiscal_config", regime);
@@ -192,8 +204,7 @@ test("a purchase of December that comes after its return is deducted in the next
 });
 
 test("a purchase put right after its return was filed is deducted there, as the wrong one was", async () => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
+  const own = await openApart();
   const bill = (montant_ht: number) => ({
     numero_facture: "F-1",
     date_facture: `${own.year}-01-12`,
@@ -304,8 +315,7 @@ test("a mistake of a closed year is put right where it was taken back, and count
 });
 
 test("a payment of a closed year that was taken back is told anew where its reversal is", async () => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
+  const own = await openApart();
   const { txn_id, statement } = await own.movement("12", -120);
   const pay = async () => {
     const lignes = [{ type: "TXN", txn_id, amount: 120 }];
@@ -400,8 +410,7 @@ test("what is learnt of purchases after their month was declared leaves its retu
 });
 
 test("a purchase of a closed year may count in the one in work, a sale may not", async () => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
+  const own = await openApart();
   const [recent, old] = [Number(own.year), Number(own.year) - 2];
   const period = { type: "EXERCICE", period_month: `${old}-06` };
   await own.done("period_action", "INITIALIZE_PERIOD", period);
