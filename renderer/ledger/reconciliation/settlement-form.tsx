@@ -10,34 +10,28 @@ import {
   Show,
   untrack,
 } from "solid-js";
-import { todayIso } from "../../../platform/accounting/records/days";
 import { plainReason } from "../../data/plain-reason";
 import type { Reading } from "../../data/reading";
 import { FormRefusal } from "../../forms/form-refusal";
 import { createTask } from "../../forms/task";
 import { TolvoButton } from "../../kit/button/tolvo-button";
-import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { enterControl, firstFocusable } from "../../kit/focusable";
 import { reveal } from "../../kit/reveal";
 import { SectionActionBar } from "../../kit/section/section";
-import { Select } from "../../kit/select/select";
 import { TolvoTag } from "../../kit/tag/tag";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
 import { createUnsavedWork } from "../../state/unsaved-work";
 import { formatAmount } from "../../tables/amount";
-import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { LineFields } from "./settlement-line-fields";
 import {
   balanceOf,
   choicesFor,
-  choiceText,
   explainsAll,
-  isAmountRight,
   isBlank,
   isLineComplete,
   kindOf,
   newLine,
   restOf,
-  type SettlementChoice,
   type SettlementKind,
   type SettlementLine,
   saySame,
@@ -325,106 +319,5 @@ export function SettlementForm(props: SettlementFormProps) {
         }
       />
     </form>
-  );
-}
-
-function LineFields(props: {
-  readonly kinds: readonly SettlementKind[];
-  readonly line: SettlementLine;
-  readonly position: number;
-  /** Without those that other lines name already. */
-  readonly choices: readonly SettlementChoice[] | undefined;
-  readonly rest: number;
-  readonly isTooMuch: boolean;
-  readonly isLimited: boolean | undefined;
-  readonly onChange: (line: SettlementLine) => void;
-  readonly onRemove: () => void;
-  readonly onChosen: () => void;
-}) {
-  const kind = () => kindOf(props.kinds, props.line);
-  const name = (field: string) => `${field}, ligne ${props.position + 1}`;
-  const isWrong = () =>
-    props.line.amount !== "" && (props.isTooMuch || !isAmountRight(kind(), props.line));
-  return (
-    <div class="settlement-line">
-      <Select
-        options={props.kinds}
-        current={kind()}
-        value={({ value }) => value}
-        label={({ label }) => label}
-        onSelect={(next) => {
-          if (!next) return;
-          // Money outside of the bank moved on its day, from whichever purse.
-          const isOutside = kind()?.day !== undefined && next.day !== undefined;
-          const date = (isOutside ? props.line.date : next.day) ?? "";
-          props.onChange({ ...props.line, kind: next.value, choice: "", date });
-        }}
-        variant="secondary"
-        size="small"
-        triggerVariant="settings"
-        triggerProps={{ "aria-label": name("Nature") }}
-      />
-      <Show when={props.choices}>
-        {(options) => (
-          <Select
-            class="settlement-choice"
-            search
-            searchPlaceholder={kind()?.searchedBy}
-            foundBy={({ found }) => found}
-            options={options()}
-            current={options().find(({ value }) => value === props.line.choice)}
-            value={({ value }) => value}
-            label={choiceText}
-            onSelect={(next) => {
-              if (!next) return;
-              props.onChange(withChosen(props.line, next, props.rest, props.isLimited));
-              props.onChosen();
-            }}
-            placeholder={kind()?.placeholder}
-            variant="secondary"
-            size="small"
-            triggerVariant="settings"
-            triggerProps={{ "aria-label": name(kind()?.label ?? "") }}
-          >
-            {({ label, detail, meaning, figure }) => (
-              <span class="settlement-option">
-                <span>{label}</span>
-                <span>{figure === undefined ? "" : formatAmount(figure)}</span>
-                <small>{detail ?? meaning}</small>
-              </span>
-            )}
-          </Select>
-        )}
-      </Show>
-      <Show when={kind()?.day !== undefined}>
-        <TolvoDateInput
-          class="settlement-day"
-          aria-label={name("Date du règlement")}
-          placeholder="Date"
-          density="compact"
-          max={todayIso()}
-          value={props.line.date}
-          onValueChange={(date) => props.onChange({ ...props.line, date })}
-          onUnread={(date) => props.onChange({ ...props.line, date })}
-        />
-      </Show>
-      <TolvoTextInput
-        aria-label={name("Montant")}
-        inputmode="decimal"
-        align="right"
-        density="compact"
-        placeholder="0,00"
-        value={props.line.amount}
-        tone={isWrong() ? "critical" : undefined}
-        onInput={({ currentTarget }) =>
-          props.onChange({ ...props.line, amount: currentTarget.value })
-        }
-      />
-      <TolvoIconButton
-        icon="trash"
-        aria-label={`Supprimer la ligne ${props.position + 1}`}
-        onClick={props.onRemove}
-      />
-    </div>
   );
 }
