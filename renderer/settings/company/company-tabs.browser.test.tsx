@@ -86,6 +86,10 @@ test("a rhythm of returns that replaced another one asks since when", async () =
     { regime_imposition: "IS", regime_tva: "TRIMESTRIEL", regime_tva_avant: "MENSUEL" },
   ]);
   await expect.element(text("Mensuelle jusque-là. Vide si c'était une erreur.")).toBeVisible();
+  // The next choice replaces another one.
+  Object.assign(books[bakery]?.fiscal[0] ?? {}, { regime_tva_avant: "TRIMESTRIEL" });
+  await choose("Régime TVA", "Mensuelle");
+  await expect.element(text("Trimestrielle jusque-là. Vide si c'était une erreur.")).toBeVisible();
   await textbox("Régime TVA\u00a0: depuis quand\u00a0?").fill("01/07/2026");
   await userEvent.tab();
   await expect.poll(() => books[bakery]?.fiscal[0]?.regime_tva_depuis).toBe("2026-07-01");

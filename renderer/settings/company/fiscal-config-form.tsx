@@ -122,11 +122,12 @@ export function FiscalConfigForm(props: {
       | "closingSince"
       | "staffUntil",
     title: string,
-    description: string,
+    // Read within the row, which stays while another choice is made.
+    description: () => string,
   ) => {
     const titleId = createUniqueId();
     return (
-      <SettingsRow title={title} description={description} titleId={titleId}>
+      <SettingsRow title={title} description={description()} titleId={titleId}>
         <TolvoDateInput
           aria-labelledby={titleId}
           value={props.value[field]}
@@ -144,9 +145,7 @@ export function FiscalConfigForm(props: {
       {row("regimeImposition", "Régime d'imposition", "IS ou IR", () => REGIMES_IMPOSITION)}
       <Show when={props.value.formerTax}>
         {(tax) =>
-          since(
-            "taxSince",
-            "Régime d'imposition\u00a0: depuis quand\u00a0?",
+          since("taxSince", "Régime d'imposition\u00a0: depuis quand\u00a0?", () =>
             former(labelIn(REGIMES_IMPOSITION, tax())),
           )
         }
@@ -154,9 +153,7 @@ export function FiscalConfigForm(props: {
       {row("regimeFiscal", "Régime fiscal", "Mode de déclaration", annualRegimes)}
       <Show when={props.value.formerReturn}>
         {(regime) =>
-          since(
-            "returnSince",
-            "Régime fiscal\u00a0: depuis quand\u00a0?",
+          since("returnSince", "Régime fiscal\u00a0: depuis quand\u00a0?", () =>
             former(labelIn(REGIMES_FISCAUX, regime())),
           )
         }
@@ -169,9 +166,7 @@ export function FiscalConfigForm(props: {
       )}
       <Show when={props.value.formerActivity}>
         {(activity) =>
-          since(
-            "activitySince",
-            "Catégorie d'activité\u00a0: depuis quand\u00a0?",
+          since("activitySince", "Catégorie d'activité\u00a0: depuis quand\u00a0?", () =>
             former(labelIn(CATEGORIES_ACTIVITE, activity())),
           )
         }
@@ -182,7 +177,7 @@ export function FiscalConfigForm(props: {
           {since(
             "staffUntil",
             "Salariés jusqu'au",
-            "Départ du dernier salarié. Vide tant que vous en employez.",
+            () => "Départ du dernier salarié. Vide tant que vous en employez.",
           )}
         </Show>
       </Show>
@@ -191,14 +186,13 @@ export function FiscalConfigForm(props: {
         {since(
           "vatSince",
           isExempt() ? "Franchise depuis le" : "TVA depuis le",
-          `Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`,
+          () =>
+            `Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`,
         )}
       </Show>
       <Show when={!isExempt() && props.value.formerRegime}>
         {(regime) =>
-          since(
-            "regimeSince",
-            "Régime TVA\u00a0: depuis quand\u00a0?",
+          since("regimeSince", "Régime TVA\u00a0: depuis quand\u00a0?", () =>
             regime() === "SIMPLIFIE" && props.value.regimeSince === "2027-01-01"
               ? "Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année 2026. Vide si c'était une erreur."
               : former(labelIn(REGIMES_TVA, regime())),
@@ -215,9 +209,7 @@ export function FiscalConfigForm(props: {
       />
       <Show when={props.value.formerClosing}>
         {(month) =>
-          since(
-            "closingSince",
-            "Mois de clôture\u00a0: depuis quand\u00a0?",
+          since("closingSince", "Mois de clôture\u00a0: depuis quand\u00a0?", () =>
             former(labelIn(MOIS, String(month()))),
           )
         }
