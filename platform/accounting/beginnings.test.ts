@@ -1,10 +1,16 @@
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { addDays } from "./records/days";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
-import { monthlyRegime } from "./testing/books";
 import { type FormerEntry, takeOver } from "./testing/former-books";
+import {
+  bringBalances,
+  comeInJuly,
+  declaredElsewhere,
+  iban,
+  lastYear,
+  planOf,
+  prepare,
+} from "./testing/newcomer";
 
 let july: Bookkeeping;
 let restart: () => Promise<void>;
@@ -14,30 +20,10 @@ beforeAll(async () => {
 });
 afterAll(() => july.books.close());
 
-/** Tells of a company that came here in July of last year. */
-async function found({ books, year }: Bookkeeping, created: string, regime: object = {}) {
-  await books.done("init_company", { siren: monthlyRegime.siren, date_creation: created });
-  await books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
-  await books.prepare("UPDATE company SET created_at = $1", [`${year}-07-06`]);
-}
-
 async function openInJuly(created: string, regime?: object): Promise<Bookkeeping> {
   await restart();
-  await found(july, created, regime);
+  await comeInJuly(july, created, regime);
   return july;
-}
-
-const lastYear = new Date().getFullYear() - 1;
-
-/** VAT periods that ended by then, as one marks them in the settings. */
-async function declaredElsewhere({ books, done, year }: Bookkeeping, first = "07-01") {
-  const periods = await books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'TVA' AND end_date >= $1 AND end_date < $2",
-    [`${year}-01-01`, `${year}-${first}`],
-  );
-  for (const { id } of periods) {
-    await done("period_action", "SET_MANAGED_EXTERNALLY", { period_id: id, value: true });
-  }
 }
 
 const missing = async ({ books }: Bookkeeping) =>
@@ -46,40 +32,6 @@ const missing = async ({ books }: Bookkeeping) =>
       "SELECT to_char(first_day, 'MM-DD') AS month FROM missing_months() ORDER BY first_day",
     )
   ).map(({ month }) => month);
-
-/** Brings balances along: debits count up. */
-async function open(desk: Bookkeeping, day: string, balances: Readonly<Record<string, number>>) {
-  const lignes = Object.entries(balances).map(([compte, amount]) => ({
-    compte,
-    debit: Math.max(amount, 0),
-    credit: Math.max(-amount, 0),
-  }));
-  const date_piece = `${desk.year}-${day}`;
-  await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
-}
-
-/** The balances that the plan asks for, and what waits for something else. */
-async function planOf({ books }: Bookkeeping) {
-  const answer = await books.done("workflow_status", { read_only: true, scope: "global" });
-  const { action_plan: plan } = answer.presentation as WorkflowPresentation;
-  const actions = [...plan.quick_actions, ...plan.soon, ...plan.later, ...plan.blocked];
-  const manual = actions.find(({ family }) => family === "opening_balances.manual");
-  return {
-    start: manual?.entry,
-    summary: manual?.summary,
-    waiting: plan.blocked.map(({ subject_key }) => subject_key),
-  };
-}
-
-/** Why the annual return can't be prepared; nothing once it can. */
-async function prepare({ books, call, year }: Bookkeeping, form_code: string) {
-  const [exercise] = await books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
-    [`${year}-12-31`],
-  );
-  const answer = await call("fiscal_action", "PREPARE", { period_id: exercise?.id, form_code });
-  return answer.status === "OK" ? undefined : String(answer.message);
-}
 
 test("months that somebody else kept are missing until they were brought along", async () => {
   const desk = await openInJuly(`${lastYear}-03-02`);
@@ -100,7 +52,7 @@ test("months that somebody else kept are missing until they were brought along",
 
 test("months that are missing after the opening balances ask for their reversal until it is there", async () => {
   const desk = await openInJuly("2015-05-04");
-  await open(desk, "01-01", { 512: 8000, 101: -8000 });
+  await bringBalances(desk, "01-01", { 512: 8000, 101: -8000 });
   await declaredElsewhere(desk);
   const toReverse = async () => (await planOf(desk)).summary?.includes("contrepassez d’abord");
   expect(await toReverse()).toBe(true);
@@ -114,7 +66,7 @@ test("months that are missing after the opening balances ask for their reversal 
   expect(await toReverse()).toBe(false);
   // What replaces them counts alone, from its own day on.
   const credit = { 512: 7500, 44567: 500, 101: -8000 };
-  await open(desk, "07-01", credit);
+  await bringBalances(desk, "07-01", credit);
   const [again] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES' AND stage <> 'reversed'",
   );
@@ -122,7 +74,7 @@ test("months that are missing after the opening balances ask for their reversal 
     document_id: again?.id,
     date_piece: `${desk.year}-07-01`,
   });
-  await open(desk, "07-01", credit);
+  await bringBalances(desk, "07-01", credit);
   const [carried] = await desk.books.rows(
     "SELECT balance_before(id, '44567')::int AS held FROM period WHERE type = 'TVA' AND start_date = $1",
     [`${desk.year}-07-01`],
@@ -212,7 +164,7 @@ test("the months that an account lacks stay missing when it is switched off, unl
 
 test("quiet months are in the books as soon as a statement covers them", async () => {
   const desk = await openInJuly("2015-05-04");
-  await open(desk, "01-01", { 512: 8000, 101: -8000 });
+  await bringBalances(desk, "01-01", { 512: 8000, 101: -8000 });
   await declaredElsewhere(desk);
   const line = (type: string, day: string, libelle: string, montant: number) => ({
     type,
@@ -334,7 +286,7 @@ test("what is older than the opening balances counts in them alone", async () =>
   const { statement } = await desk.movement("06", -120);
   const held = () => desk.books.rows("SELECT bank_balance(current_date)::int AS held");
   expect(await held()).toEqual([{ held: -120 }]);
-  await open(desk, "07-01", { 512: 8000, 101: -8000 });
+  await bringBalances(desk, "07-01", { 512: 8000, 101: -8000 });
   expect(await held()).toEqual([{ held: 8000 }]);
   const [asked] = await desk.questionsOf(piece);
   expect(asked?.description).toContain("est tenu ailleurs, avec cette pièce");
@@ -393,7 +345,7 @@ test("the bank's money is what its last statement says, whatever the books hold 
   // Nobody said that these months were kept elsewhere: their statements are asked for.
   expect(await missing(desk)).toEqual(["01-01", "02-01", "03-01", "04-01", "05-01", "06-01"]);
   expect(await prepare(desk, "LIASSE_RSI")).toContain(`janvier à juin ${desk.year}`);
-  await open(desk, "07-01", { 512: 8200, 101: -8200 });
+  await bringBalances(desk, "07-01", { 512: 8200, 101: -8200 });
   expect(await missing(desk)).toEqual([]);
   expect(await desk.books.rows("SELECT bank_balance(current_date)::int AS held")).toEqual([held]);
 });
@@ -505,7 +457,7 @@ test("the parts of a statement count together, though the bank printed them on d
 test("a quarter whose books begin in its middle is declared with the VAT of its first months", async () => {
   const desk = await openInJuly("2015-05-04", { regime_tva: "TRIMESTRIEL" });
   await declaredElsewhere(desk);
-  await open(desk, "09-01", { 512: 2500, 44566: 1500, 44571: -4000 });
+  await bringBalances(desk, "09-01", { 512: 2500, 44566: 1500, 44571: -4000 });
   const [quarter] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
     [`${desk.year}-07-01`],
@@ -539,7 +491,7 @@ test("equipment that came with the balances of a month is written off from then 
     return left;
   };
   expect(await due()).toEqual({ due: 2400 });
-  await open(desk, "10-01", { 2154: 12_000, 2815: -4200, 6811: 1800, 101: -9600 });
+  await bringBalances(desk, "10-01", { 2154: 12_000, 2815: -4200, 6811: 1800, 101: -9600 });
   expect(await due()).toEqual({ due: 600 });
   const [opening] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
@@ -553,7 +505,7 @@ test("equipment that came with the balances of a month is written off from then 
 
 test("equipment that came with the balances is recorded from what the plan knows of it", async () => {
   const desk = await openInJuly("2015-05-04");
-  await open(desk, "07-01", { 2154: 12_000, 2815: -2400, 101: -9600 });
+  await bringBalances(desk, "07-01", { 2154: 12_000, 2815: -2400, 101: -9600 });
   const asked = async () => {
     const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
     const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
@@ -601,178 +553,9 @@ test("the first VAT return here asks for the credit of the last one made elsewhe
   const ca3 = { period_id: july?.id, form_code: "CA3" };
   const toCheck = async () => String((await desk.done("fiscal_action", "PREPARE", ca3)).to_check);
   expect(await toCheck()).toContain("laissait-elle un crédit à reporter");
-  await open(desk, "07-01", { 512: 300, 44551: -300 });
+  await bringBalances(desk, "07-01", { 512: 300, 44551: -300 });
   expect(await toCheck()).not.toContain("laissait-elle un crédit à reporter");
 });
-
-const iban = "FR7630006000011234567890189";
-const place = (month: number, day: number) =>
-  [month, day].map((part) => `${part}`.padStart(2, "0")).join("-");
-
-/** Sells goods for 1,000 euros more each month, and is paid: papers and statement of these months. */
-async function trade(desk: Bookkeeping, months: readonly number[], held: number): Promise<void> {
-  const [first = 1, last = 1] = [months[0], months.at(-1)];
-  const line = (type: string, day: string, libelle: string, montant: number) => ({
-    type,
-    date_operation: `${desk.year}-${day}`,
-    libelle,
-    sens: "CREDIT",
-    montant,
-  });
-  const paid = months.reduce((sum, month) => sum + 1200 * month, 0);
-  await desk.bring("RELEVE_BANCAIRE", {
-    iban,
-    operations: [
-      line("SOLDE", place(first, 2), "Ancien solde", held),
-      ...months.map((month) => line("MOUVEMENT", place(month, 20), `VIR ${month}`, 1200 * month)),
-      line("SOLDE", place(last, 28), "Nouveau solde", held + paid),
-    ],
-  });
-  for (const month of months) {
-    const doc_id = await desk.bring("FACTURE_CLIENT", {
-      numero_facture: `V-${month}`,
-      date_facture: `${desk.year}-${place(month, 10)}`,
-      accounting_category: "vente_marchandises",
-      montants: {
-        ttc: 1200 * month,
-        has_taxes: true,
-        detail_ht: [{ montant_ht: 1000 * month, taux_tva: "20.00" }],
-      },
-      sender: { nom: "Atelier Lumen" },
-      receiver: { nom: "Hôtel Bellevue" },
-    });
-    const [txn] = await desk.books.rows<{ id: string }>(
-      "SELECT id FROM bank_transaction WHERE label = $1 ORDER BY created_at DESC LIMIT 1",
-      [`VIR ${month}`],
-    );
-    const lignes = [{ type: "TXN", txn_id: txn?.id, amount: 1200 * month }];
-    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
-  }
-  await desk.approveAll();
-}
-
-/** What the bank holds, the VAT returns since the first day here, and the year's sales and taxed profit. */
-async function resultOf({ books, year }: Bookkeeping, first: number) {
-  const vat = await books.rows(
-    `SELECT metadata->>'label' AS label, form_payable_amount(period.id, form_code)::int AS due
-     FROM period JOIN fiscal_obligation ON period_id = period.id AND form_code IN ('CA3', 'CA12')
-     WHERE end_date BETWEEN $1 AND $2 ORDER BY end_date`,
-    [`${year}-${place(first, 1)}`, `${year}-12-31`],
-  );
-  const [figures] = await books.rows<{ held: number; sales: number; taxed: number }>(
-    `SELECT bank_balance($2)::int AS held,
-       (SELECT sum(amount)::int FROM form_cell_values(exercise.id, '2033B') WHERE cell_ref IN ('209', '210')) AS sales,
-       (SELECT sum(amount)::int FROM form_cell_values(tax.id, '2572') WHERE cell_ref IN ('103', 'base_25')) AS taxed
-     FROM period exercise JOIN period tax ON tax.type = 'IS_SOLDE' AND tax.end_date = exercise.end_date
-     WHERE exercise.type = 'EXERCICE' AND exercise.end_date = $1`,
-    [`${year}-12-31`, `${year}-12-31`],
-  );
-  return { vat, ...figures };
-}
-
-const companies = {
-  "founded long ago": { created: "2015-05-04", opens: 1, held: 8000 },
-  "founded in March": { created: `${lastYear}-03-02`, opens: 3, held: 0 },
-};
-const monthsFrom = (first: number, last: number) =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index);
-
-type Company = (typeof companies)[keyof typeof companies];
-const twins = new Map<string, Promise<Bookkeeping>>();
-afterAll(async () => {
-  for (const twin of twins.values()) await (await twin).books.close();
-});
-
-/** The same company, whose books were here from its first day on. */
-function twinOf(company: Company, regime: object): Promise<Bookkeeping> {
-  const key = JSON.stringify([company, regime]);
-  const known = twins.get(key) ?? openTwin(company, regime);
-  twins.set(key, known);
-  return known;
-}
-
-async function openTwin({ created, opens, held }: Company, regime: object) {
-  const twin = await openBookkeeping();
-  await found(twin, created, regime);
-  if (held > 0) await open(twin, "01-01", { 512: held, 101: -held });
-  await trade(twin, monthsFrom(opens, 12), held);
-  return twin;
-}
-
-/** The ways to bring along what happened before a day. */
-const ways = {
-  async typed(desk: Bookkeeping, twin: Bookkeeping, day: string) {
-    const balances = await twin.books.rows<{ account: string; amount: number }>(
-      `SELECT account_code AS account, sum(debit - credit)::int AS amount
-       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE entry_date < $1 OR entry_date = $1 AND journal_code = 'AN' GROUP BY account_code`,
-      [day],
-    );
-    const told = balances.filter(({ amount }) => amount !== 0);
-    const lines = told.map(({ account, amount }) => [account, amount] as const);
-    await open(desk, day.slice(5), Object.fromEntries(lines));
-  },
-  "typed in June": (desk: Bookkeeping, twin: Bookkeeping) =>
-    ways.typed(desk, twin, `${lastYear}-07-01`),
-  async imported(desk: Bookkeeping, twin: Bookkeeping, day: string) {
-    const path = join(desk.books.folder, "..", "former.txt");
-    const span = { start_date: `${desk.year}-01-01`, end_date: addDays(day, -1) };
-    const file = { ...span, output_path: path };
-    await twin.done("fec_action", "EXPORT", file);
-    await desk.done("fec_action", "IMPORT", { path, mode: "FULL" });
-  },
-  async dropped(desk: Bookkeeping, _twin: Bookkeeping, day: string, { opens, held }: Company) {
-    await trade(desk, monthsFrom(opens, Number(day.slice(5, 7)) - 1), held);
-  },
-  async "left out"() {},
-};
-
-test.each<
-  [
-    age: keyof typeof companies,
-    regime: string,
-    first: number,
-    way: keyof typeof ways,
-    asked?: string,
-    missing?: string,
-  ]
->([
-  ["founded long ago", "MENSUEL", 1, "typed", "01-01"],
-  ["founded long ago", "MENSUEL", 7, "typed", "07-01"],
-  ["founded long ago", "MENSUEL", 7, "imported", "07-01"],
-  ["founded long ago", "MENSUEL", 12, "dropped", "12-01"],
-  ["founded long ago", "MENSUEL", 12, "left out", "12-01", "janvier à novembre"],
-  ["founded in March", "TRIMESTRIEL", 7, "typed", "07-01"],
-  ["founded in March", "TRIMESTRIEL", 7, "left out", "07-01", "mars à juin"],
-  // No return tells who kept which month: the bank does, unless the balance is of June.
-  ["founded long ago", "SIMPLIFIE", 7, "typed in June", "01-01"],
-  ["founded long ago", "SIMPLIFIE", 7, "typed", "01-01", "janvier à juin"],
-  ["founded in March", "FRANCHISE", 7, "imported"],
-  ["founded in March", "FRANCHISE", 7, "left out", undefined, "mars à juin"],
-])(
-  "a company %s, with VAT %s, here since month %i and what was before %s, files what its twin does or waits",
-  async (age, regime_tva, first, way, asked, lacking) => {
-    const company = companies[age];
-    const regime = { regime_tva, assujetti_tva: regime_tva !== "FRANCHISE" };
-    const twin = await twinOf(company, regime);
-    const desk = await openInJuly(company.created, regime);
-    await declaredElsewhere(desk, place(first, 1));
-    const { start } = await planOf(desk);
-    expect(start?.date_piece).toBe(asked && `${lastYear}-${asked}`);
-    const day = start?.date_piece ?? `${lastYear}-${place(first, 1)}`;
-    await ways[way](desk, twin, day, company);
-    const [before] = await twin.books.rows<{ held: number }>(
-      "SELECT bank_balance($1)::int AS held",
-      [addDays(`${lastYear}-${place(first, 1)}`, -1)],
-    );
-    await trade(desk, monthsFrom(first, 12), first === 1 ? company.held : (before?.held ?? 0));
-    const [own, its] = [await resultOf(desk, first), await resultOf(twin, first)];
-    expect([own.held, lacking ? [] : own]).toEqual([its.held, lacking ? [] : its]);
-    const refusal = await prepare(desk, "LIASSE_RSI");
-    if (lacking) expect(refusal).toContain(`${lacking} ${lastYear}`);
-    else expect(refusal).toBeUndefined();
-  },
-);
 
 test("a paper that is only called opening balances moves nothing", async () => {
   await restart();
