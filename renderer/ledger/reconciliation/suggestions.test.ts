@@ -157,6 +157,12 @@ test.each([
   ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   [
+    "what the one who is named has paid already, rather than what somebody else owes",
+    { pieces: [piece("other", {}), piece("paid", { ...named, open: 0, paid: 120 })] },
+    [["paid"], ["other"]],
+    false,
+  ],
+  [
     "what is to come back, rather than a part of another piece",
     {
       pieces: [

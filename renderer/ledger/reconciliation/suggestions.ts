@@ -247,6 +247,14 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     description: detail,
     lines: line("TXN_TO_TXN", value),
   });
+  const settled = pieces
+    .filter((piece) => piece.open === 0 && named.has(piece))
+    .filter((piece) => !isAlong(piece) || !isSeries(piece))
+    // While an invoice of 100 is open, 100 are hardly for one of 250 that is paid already.
+    .filter(({ paid }) => !isExpected || paid === moved);
+  /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */
+  const isOnceMore = (piece: PayablePiece) =>
+    isPaidAgain(piece) && piece.paid === moved && !payable.some((one) => named.has(one));
   return [
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggestPiece),
     ...instalments.map((piece) => ({ ...suggestPiece(piece), isSure: true })),
@@ -267,6 +275,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
         description: joined("Sans pièce", meaning, "Nom reconnu"),
         lines: line("DIRECT", category),
       })),
+    ...settled.filter(isOnceMore).map(suggestPiece),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
       .filter((piece) => !isInstalment(piece))
@@ -276,11 +285,6 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...till.map(suggestPiece),
     ...slowTransfers.map(suggestTransfer),
     ...lessFee,
-    ...pieces
-      .filter((piece) => piece.open === 0 && named.has(piece))
-      .filter((piece) => !isAlong(piece) || !isSeries(piece))
-      // While an invoice of 100 is open, 100 are hardly for one of 250 that is paid already.
-      .filter(({ paid }) => !isExpected || paid === moved)
-      .map(suggestPiece),
+    ...settled.filter((piece) => !isOnceMore(piece)).map(suggestPiece),
   ].slice(0, 3);
 }
