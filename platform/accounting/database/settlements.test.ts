@@ -432,7 +432,8 @@ test("who was owed on two accounts by another program's books is still owed on t
     { account: "401", open: 0 },
     { account: "404", open: -500 },
   ]);
-  // Paid once more, the 300 have to come back.
+  // Paid once more, the 300 have to come back, though the debt itself is cleared.
+  await own.approveAll();
   const again = await own.movement("06", -300);
   await own.done("reconciliation_action", "CREATE_GROUP", { ...group, txn_id: again.txn_id });
   const owed = "SELECT amount, open_balance AS open FROM v_open_invoices ORDER BY open";

@@ -26,9 +26,8 @@ WITH payment AS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 )
 SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
-  CASE WHEN cleared THEN 0 ELSE owed - coalesce((
-    SELECT sum(moved) FROM payment WHERE party = third_party_id
-      AND (account = account_code OR account IS NULL AND sign(moved) = sign(owed))), 0) END AS open
+  -- Of a cleared debt only what was paid too much is left.
+  CASE WHEN cleared AND unpaid * owed > 0 THEN 0 ELSE unpaid END AS open
 FROM (SELECT id, nature FROM document WHERE id = former_file()) AS file
 CROSS JOIN LATERAL (
   SELECT account_code, third_party_id, max(entry_date) AS day, sum(debit - credit) AS owed,
@@ -41,4 +40,7 @@ CROSS JOIN LATERAL (
     AND h.id NOT IN (SELECT repeated_balances())
   GROUP BY account_code, third_party_id
   HAVING sum(debit - credit) <> 0
-) AS debt;
+) AS debt
+CROSS JOIN LATERAL (
+  SELECT owed - coalesce(sum(moved), 0) AS unpaid FROM payment WHERE party = third_party_id
+    AND (account = account_code OR account IS NULL AND sign(moved) = sign(owed))) AS told;
