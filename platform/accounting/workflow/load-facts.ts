@@ -147,8 +147,7 @@ const unpaidInvoices = `
       AND is_ready(document)
       AND (amount <> coalesce(paid, 0) OR has_more)
     UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
-  SELECT 'piece' AS kind, open.id, open.id AS document_id, open.doc_date AS first_day,
-    open.doc_date AS last_day,
+  SELECT 'piece' AS kind, open.id, open.id AS document_id, told.day AS first_day, told.day AS last_day,
     true AS concerns_vat,
     CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
     CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
@@ -157,6 +156,9 @@ const unpaidInvoices = `
       'Sans nom') AS name,
     open_balance AS amount, '' AS question, false AS blocking
   FROM v_open_invoices open JOIN document ON document.id = open.id
+  -- A debt of before the books was paid twice in these: nobody looks into the year that was kept elsewhere.
+  CROSS JOIN LATERAL (
+    SELECT CASE WHEN open.source_origin <> 'A_NOUVEAU' THEN open.doc_date END AS day) AS told
   WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
     -- Of what was owed when the books began only what was paid too much has no question of its own.
     AND (open.source_origin <> 'A_NOUVEAU' OR open.amount = 0)

@@ -6,6 +6,7 @@ import { addDays, todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { takeOver } from "../testing/former-books";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
@@ -585,4 +586,23 @@ test("what the closing waits for is told to the agent by its title, also from an
   const told = JSON.stringify(presentation);
   expect(told).toMatch(/"after":\[[^\]]*\(TVA /);
   expect(told).not.toMatch(/action_[0-9a-f]{24}/);
+});
+
+test("who paid a debt of former books twice is named, though their year was kept elsewhere", async () => {
+  const former = { period_id: await periodOf(`Exercice ${desk.year}`), value: true };
+  await desk.done("period_action", "SET_KEPT_ELSEWHERE", former);
+  await takeOver(desk, [["1201 VE", "411 Mairie 1200", "707 -1200"]]);
+  const day = `${Number(desk.year) + 1}-01-01`;
+  const paid = { type: "MOUVEMENT", date_operation: day, sens: "CREDIT", montant: 1200 };
+  const operations = ["VIR MAIRIE", "VIR MAIRIE BIS"].map((libelle) => ({ ...paid, libelle }));
+  await desk.bring("RELEVE_BANCAIRE", { iban: "FR7630006000011234567890189", operations });
+  const payments = await desk.books.rows<{ txn_id: string; document_id: string }>(
+    "SELECT txn.id AS txn_id, file.id AS document_id FROM bank_transaction txn, document file WHERE nature LIKE 'FEC_%'",
+  );
+  for (const { txn_id, document_id } of payments) {
+    const items = [{ role: "PAYMENT", document_id, amount_eur: 1200 }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+  expect((await plan()).join()).toContain("Suivre ce qui a été payé en trop");
 });
