@@ -1,8 +1,9 @@
 import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
 import { loadPieces } from "../pieces/load";
 import { findLateVat } from "../reconciliation/vat-penalties";
 import { isInstalment } from "../records/declarations";
-import { formsWithoutShares } from "../records/invoice-mentions";
+import { formsWithoutShares, saysItReplaces } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
@@ -22,6 +23,7 @@ type Known = Omit<
   | "unplaced_accounts"
   | "sold_to_union"
   | "later_credit_notes"
+  | "billed_anew_later"
   | "late_vat"
   | "booked_in_franchise"
   | "received_of_replaced"
@@ -158,6 +160,7 @@ export async function loadFacts(
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
+      billed_anew_later: form_type === "LIASSE" ? await billedAnewLater(tx, period_id) : 0,
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },
@@ -199,6 +202,24 @@ async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {
   );
   const lines = pieces.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
   return toEuros(add(...lines.map(({ net }) => net)));
+}
+
+async function billedAnewLater(tx: Reader, periodId: string): Promise<number> {
+  const sales = await tx.first<{ amount: number }>(
+    `SELECT greatest(coalesce(sum(credit - debit), 0) - (
+       SELECT coalesce(sum(movement), 0) FROM form_lines($1, false) WHERE account_code LIKE '418%'), 0) AS amount
+     FROM period JOIN document former ON former.nature = 'FACTURE_CLIENT' AND former.stage = 'reversed'
+       AND former.doc_date BETWEEN start_date AND end_date
+     JOIN source_file told ON told.id = former.source_file_id
+     JOIN document later ON later.nature = former.nature AND later.doc_date > end_date AND counts(later)
+     JOIN source_file file ON file.id = later.source_file_id AND ${saysItReplaces("file", "told")}
+     JOIN journal_entry_header header ON header.source_doc_id = later.id AND decision <> 'REJECTED'
+       AND NOT ${isReversed("header.id")}
+     JOIN journal_entry_line line ON header_id = header.id AND line.account_code LIKE '7%'
+     WHERE period.id = $1`,
+    [periodId],
+  );
+  return sales?.amount ?? 0;
 }
 
 /** True for an account that no line of the balance sheet or of the result counts, of the forms in $1. */

@@ -147,3 +147,39 @@ test("who enters the franchise gives a part of the VAT on his equipment back", a
   expect(await planned()).not.toMatch(/ligne 15/);
   await own.books.close();
 });
+
+test("a sale that was billed anew after the year is missing from it until somebody adds it", async () => {
+  const bill = async (issue_date: string, notes = "") =>
+    (
+      await desk.done("invoice_action", "CREATE", {
+        buyer_name: "Musée",
+        issue_date,
+        accounting_category: "prestation_services",
+        lines: [{ description: "Exposition", quantity: 1, unit_price: 4800, vat_rate: 20 }],
+        notes,
+      })
+    ).id as string;
+  const former = await bill(`${desk.year}-11-15`);
+  await desk.approve(former);
+  const taken = { document_id: former, date_piece: `${desk.year}-11-15` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+  const [{ number } = { number: "" }] = await desk.books.rows<{ number: string }>(
+    "SELECT metadata->>'invoice_number' AS number FROM document WHERE id = $1",
+    [former],
+  );
+  const next = Number(desk.year) + 1;
+  await bill(`${next}-01-05`, `Annule et remplace la facture ${number}`);
+  const year = await periodOf("EXERCICE", "12");
+  expect(await remarks("LIASSE_RSI", year)).toMatch(/refacturées après sa fin, pour 4.800.€/);
+  await desk.done("od_manual_action", "CREATE", {
+    type_od: "produit_a_recevoir",
+    date_piece: `${desk.year}-12-31`,
+    libelle: "Exposition du musée",
+    justification: "Refacturée en janvier",
+    lignes: [
+      { compte: "418", debit: 4800 },
+      { compte: "706", credit: 4800 },
+    ],
+  });
+  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/refacturées/);
+});

@@ -205,7 +205,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
 }
 
 /** What belongs to the year though its papers came later, or never will. */
-function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
+function yearEnd({ cells, later_credit_notes, billed_anew_later }: ReturnFacts): Remark[] {
   const isAny = (...boxes: readonly (readonly [ref: string, form: string])[]) =>
     boxes.some(([ref, form]) => amountIn(cells, ref, form) > 0);
   const buysStock = isAny(["234", "2033B"], ["238", "2033B"], ["FS", "2052"], ["FU", "2052"]);
@@ -217,6 +217,8 @@ function yearEnd({ cells, later_credit_notes }: ReturnFacts): string[] {
   return [
     `Vérifiez ${buysStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles, une exonération (zone aidée, jeune entreprise) et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
     `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
+    billed_anew_later > 0 &&
+      `Des ventes de cet exercice ont été refacturées après sa fin, pour ${euros(billed_anew_later)} hors taxes : il y manque. Ajoutez-les par une opération diverse « Produit à recevoir ».`,
   ];
 }
 

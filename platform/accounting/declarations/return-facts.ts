@@ -80,4 +80,6 @@ export interface ReturnFacts {
   readonly owes_vehicle_tax: boolean;
   /** Credit notes that clients got in the three months after the period. */
   readonly later_credit_notes: number;
+  /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */
+  readonly billed_anew_later: number;
 }

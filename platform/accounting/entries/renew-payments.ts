@@ -7,7 +7,7 @@ import type { Piece } from "../pieces/facts";
 import { removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
-import { REPLACES } from "../records/invoice-mentions";
+import { saysItReplaces } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
@@ -124,8 +124,7 @@ const paysReplaced = (tx: Transaction, ids: readonly (string | null)[], { date }
     `SELECT 1 FROM document own JOIN source_file file ON file.id = own.source_file_id
      JOIN document former ON former.nature = own.nature AND former.doc_date <= $2
      JOIN source_file told ON told.id = former.source_file_id
-     WHERE own.id = ANY ($1) AND '${REPLACES} ' || (told.extract_json->>'numero_facture')
-       = ANY (string_to_array(file.extract_json #>> '{facture,metadata,notes}', chr(10)))`,
+     WHERE own.id = ANY ($1) AND ${saysItReplaces("file", "told")}`,
     [ids, date],
   );
 

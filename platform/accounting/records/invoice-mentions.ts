@@ -10,6 +10,11 @@ export interface SellerGaps {
 /** In the notes of an invoice, before the number of the one that it stands for. */
 export const REPLACES = "Annule et remplace la facture";
 
+/** In SQL, by the files that their facts were read from: whether an own invoice says that it stands for another. */
+export const saysItReplaces = (file: string, former: string): string =>
+  `'${REPLACES} ' || (${former}.extract_json->>'numero_facture')
+     = ANY (string_to_array(${file}.extract_json #>> '{facture,metadata,notes}', chr(10)))`;
+
 /** Of a customer in France; abroad the invoice says it by itself. */
 export const untaxedMention =
   "Une ligne est sans TVA\u00a0: les notes doivent dire pourquoi, par exemple «\u00a0Autoliquidation\u00a0» en sous-traitance du bâtiment.";
