@@ -522,6 +522,36 @@ test("tourist tax that a guest paid is no turnover, and leaves with its transfer
   }
 });
 
+test("VAT that a carrier paid on goods from abroad is deducted, and his fee is a charge", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    await desk.bring("FACTURE_FOURNISSEUR", {
+      numero_facture: "T-1",
+      date_facture: `${desk.year}-03-12`,
+      accounting_category: "transport_marchandises",
+      montants: { ttc: 245, has_taxes: true, tva: 7.5 },
+      lignes_economiques: [
+        { montant_ht: 200, taux_tva: "0.00", accounting_category: "tva_importation" },
+        { montant_ht: 37.5, taux_tva: "20.00", accounting_category: "transport_marchandises" },
+      ],
+      sender: { nom: "Transitaire Normand" },
+      receiver: { nom: "Atelier Lumen" },
+    });
+    const booked = await desk.books.rows<{ account: string; amount: number }>(
+      `SELECT account_code AS account, (credit - debit)::float8 AS amount
+       FROM journal_entry_line ORDER BY account_code`,
+    );
+    expect(booked.map(({ account, amount }) => [account, amount])).toEqual([
+      ["401", 245],
+      ["44566", -200],
+      ["4458", -7.5],
+      ["624", -37.5],
+    ]);
+  } finally {
+    await desk.books.close();
+  }
+});
+
 const pay = {
   employe: "Julie Mercier",
   salaire_brut: 140,

@@ -33,6 +33,7 @@ export const accounts = {
   bank: "512",
   cash: "530",
   transfers: "580",
+  importDuties: "608",
   insurance: "616",
   bankFees: "627",
   wages: "641",

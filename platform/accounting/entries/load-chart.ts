@@ -32,6 +32,8 @@ export function meaningsFor(
     // Insured for himself, he is paid for himself: the company only holds what came in.
     meanings.set("indemnites_journalieres", ownerAccount(company));
   }
+  // Whoever deducts no VAT pays it as a part of the price.
+  if (company?.chargesVat === false) meanings.set("tva_importation", accounts.importDuties);
   // What he gets is what his payslip leaves: that one makes a charge of it, before or afterwards.
   if (company?.employsManager) meanings.set("remuneration_gerant", accounts.staff);
   // The company owes no tax on a profit that is taxed as its owners' income.

@@ -5,6 +5,9 @@ import { soleTradersCategories } from "../records/accounting-categories";
 import type { DirectCategory } from "../records/reconciliation";
 
 const meanings: Readonly<Record<string, string>> = {
+  amende: "De l’État\u00a0: contravention, majoration ou intérêts de retard",
+  subvention_exploitation: "Aide publique qui n’est pas à rendre, comme pour un apprenti",
+  indemnite_assurance: "Après un sinistre",
   emprunt_versement:
     "Prêt reçu, ou échéance remboursée\u00a0: ses intérêts et son assurance se séparent d’après le tableau du prêt",
   remboursement_cb: "Seulement pour un achat sans TVA\u00a0; sinon, rattachez-le à sa facture",
@@ -22,7 +25,7 @@ const meanings: Readonly<Record<string, string>> = {
   affacturage: "Sur des factures cédées, à solder ensuite au compte 467",
   concours_bancaires_courants: "Avance de la banque sur des factures ou effets, ou rendue",
   virement_par_erreur: "Reçu ou fait par erreur, et rendu ensuite",
-  dividendes_verses: "Leurs prélèvements (formulaire 2777) aussi",
+  dividendes_verses: "Les prélèvements sur eux (formulaire 2777) aussi",
   capital_rendu: "Réduction de capital, rachat de parts ou liquidation",
   produits_participations: "Dividendes d’une société dont vous avez des parts",
   immo_participation: "Parts ou capital d’une filiale",
@@ -35,7 +38,7 @@ const meanings: Readonly<Record<string, string>> = {
   avances_acomptes_personnel: "Aussi une saisie, retenue sur le bulletin comme acompte",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:
-    "CFE, taxe foncière et autres impôts\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
+    "CFE, taxe foncière et autres impôts, ou leur dégrèvement\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite, de prévoyance et de mutuelle",
   salaires_net: "Encore dus à la reprise des comptes",
 };
@@ -56,7 +59,8 @@ const partnersMoney: Readonly<Record<string, string>> = {
   apport_associe: "Mis au capital par un acte\u00a0: la société ne le rend pas",
   depense_personnelle_associe:
     "Achat ou retrait de l’associé pour lui-même\u00a0: il le doit à la société",
-  remboursement_cca: "Rendu à l’associé sur ce qu’il a prêté",
+  remboursement_cca:
+    "Rendu à l’associé sur ce qu’il a prêté\u00a0; l’impôt sur ses intérêts (formulaire 2777) aussi",
   versement_cca:
     "Prêté par l’associé\u00a0: la société le lui rendra\u00a0; ou rendu par lui pour un achat privé",
 };

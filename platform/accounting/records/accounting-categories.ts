@@ -40,6 +40,7 @@ export const accountingCategories = {
   sous_traitance: "Sous-traitance",
   transport_marchandises: "Transport de marchandises",
   droits_douane: "Droits et taxes de douane",
+  tva_importation: "TVA payée à l’importation",
   telecom: "Télécommunications",
   etudes_prestations: "Études et prestations",
   prestation_services: "Prestation de services",

@@ -112,6 +112,8 @@ export interface ProposedEntry {
     /** Empty where people alone know it. */
     readonly compte: string;
     readonly third_party_id?: string;
+    /** The invoice that it ends. */
+    readonly document_id?: string;
     readonly debit: number | null;
     readonly credit: number | null;
   }[];

@@ -20,6 +20,7 @@ const eitherWay: Readonly<Record<string, RegExp>> = {
   concours_bancaires_courants: /\bdailly\b|\bescompte\b.*\beffets?\b/,
   depot_garantie_recu: leaseDepositWords,
   emprunt_versement: loanWords,
+  immo_autres_creances_immobilisees: /\b(compte|depot) a terme\b/,
   immo_autres_titres: /^(?!.*\binterets?\b).*\bparts? sociales?\b/,
   immo_depot_caution: leaseDepositWords,
   virement_par_erreur: /\b(par erreur|a tort)\b/,
@@ -38,7 +39,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   amende: /\b(amendes?|antai|majorations?|penalites?|interets? de retard)\b/,
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
-  pas_salaries: /\bdgfip\b.*\bpas\b/,
+  pas_salaries: /\bdgfip\b.*\bpas(dsn)?\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   prelevement_obligatoire: /\b(cfe|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
@@ -49,11 +50,13 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   // Instalments of the company's own loans are taken by the bank.
   immo_pret: /\bvir(ement)?\b.*\b(pret|emprunt)\b/,
   dividendes_verses: /^(?!.*\binterets?\b).*(\bdividendes?\b|\b2777\b)/,
+  // The tax on what a partner's loan bears him is his own.
+  remboursement_cca: /^(?=.*\binterets?\b).*\b2777\b/,
   capital_rendu:
     /\b(reduction|remb\w*) (de |du )?capital\b|\brachat (de )?parts\b|\bboni\b|\bliquidation\b/,
   immo_participation: /^(?=.*\bcapital\b).*\b(filiale|souscription|liberation)\b/,
   charges_exceptionnelles: /\bdommages\b|\bprud ?hommes?\b/,
-  subvention_exploitation: /^(?=.*\btrop percu\b).*\b(aides?|subventions?)\b/,
+  subvention_exploitation: /^(?=.*\b(trop percu|remb\w*)\b).*\b(aides?|subventions?)\b/,
   // Leased equipment bears VAT, which only its bill tells; its first rent is often a raised one.
   loyer: /^(?!.*\b(major\w*|credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
   participation_salaries: /\b(interessement|epargne salariale)\b/,
@@ -76,10 +79,12 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
   interets: /^(?!.*\bdommages\b).*\binterets?\b/,
   produit_exceptionnel: /\bdommages\b/,
+  prelevement_obligatoire: /\b(degrevement|dgfip)\b.*\b(cfe|cvae|taxes? foncieres?)\b/,
   produits_participations: /\bdividendes?\b/,
   remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
-  subvention_exploitation: /\bsubventions?\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
+  subvention_exploitation:
+    /\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
@@ -98,7 +103,7 @@ const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versem
 const loans: ReadonlySet<string> = new Set(["emprunt_versement", "immo_pret"]);
 const isPay = /\b(salaires?|paies?|paye|remuneration)\b/;
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
-const isPartnersLoan = /\bapport\b|\bpret (a (la|ma) )?societe\b/;
+const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
 const isDirectDebit = /\b(prlv|prelevement)\b/;
 
@@ -111,9 +116,9 @@ export function categoriesTold(
   const isPaid = movement.amount < 0;
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const told = fitting.filter(({ category, label }) => {
-    if (managersMoney.has(category)) return false;
     const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
-    return words ? words.test(said) : !paidWords[category] && saysWord(said, label);
+    if (words) return words.test(said);
+    return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
   });
   const named = managers.filter(({ name }) => saysPerson(said, name));
   // Without payslips of his own, what he calls his wages is money that he takes.

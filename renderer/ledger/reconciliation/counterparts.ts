@@ -155,19 +155,19 @@ const otherWords: Readonly<Record<string, string>> = {
   produit_exceptionnel: `don indemnité dommages et intérêts retard litige créance perte prestation
     honoraires`,
   produits_cession_vmp: "actions vente",
-  remboursement_cca: "compte courant d'associé prélèvements sociaux 2777 intérêts",
+  remboursement_cca: "compte courant d'associé frais avancés prélèvements sociaux 2777 intérêts",
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
-  services_bancaires: `frais bancaires commission agios découvert cotisation carte bleue CB
+  services_bancaires: `frais bancaires frais de dossier commission agios découvert cotisation carte bleue CB
     terminal TPE`,
-  subvention_exploitation: "aide prime trop-perçu OPCO formation",
+  subvention_exploitation: "aide prime apprentissage embauche trop-perçu OPCO formation",
   subvention_investissement: "aide",
   taxe_sejour: "mairie commune",
   tva_paiement: "saisie",
   urssaf: "charges sociales caisse mutuelle congés payés saisie",
   vente_immobilisation: "vente matériel véhicule",
   versement_cca: "apport compte courant d'associé avance perso personnel remboursement courses",
-  virement_par_erreur: "trop-perçu remboursement",
+  virement_par_erreur: "trop-perçu remboursement pas à moi inconnu",
 };
 
 /** The most common categories, of money that leaves and that comes in: they stand before similar names. */

@@ -5,6 +5,8 @@ import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
+import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { amountCents } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import type { Movement } from "./counterparts";
 import { booksSql, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
@@ -16,7 +18,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import { invoiceFor, saysAdvance, wayOn } from "./unexplained";
+import { discountOn, invoiceFor, saysAdvance, saysMileage, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -50,6 +52,17 @@ export function MovementRemarks(props: {
     );
   const isOpen = () =>
     told().length > 0 && restOf(props.kinds, props.lines, Math.abs(movement.amount)) > 0;
+  /** An invoice that this movement alone pays, and not all of it. */
+  const short = () => {
+    const [line, ...others] = told();
+    const piece = props.pieces?.find(({ id }) => id === line?.choice);
+    if (!line || !piece || others.length > 0 || props.group || isOpen()) return undefined;
+    const isPayment = piece.sign * movement.amount > 0 && !piece.is_foreign;
+    const left = (amountCents(piece.open) - amountCents(parseTypedAmount(line.amount) ?? 0)) / 100;
+    return isPayment && piece.nature.startsWith("FACTURE") && left > 0
+      ? { piece, left }
+      : undefined;
+  };
   const place = () =>
     told().some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
@@ -67,6 +80,14 @@ export function MovementRemarks(props: {
     dialog.close();
     announce("tolvo-write-invoice", invoiceFor(movement, books.value()?.[0]?.vat_rate ?? 0));
   }
+  const writeDiscount = ({ piece, left }: NonNullable<ReturnType<typeof short>>) => {
+    dialog.close();
+    announce("tolvo-write-entry", discountOn(piece, left, movement));
+  };
+  const openMileage = () => {
+    dialog.close();
+    announce("tolvo-open-view", { name: "ik" });
+  };
   return (
     <>
       <Switch>
@@ -95,6 +116,31 @@ export function MovementRemarks(props: {
           </div>
         </Match>
       </Switch>
+      <Show when={short()}>
+        {(part) => (
+          <div class="settlement-suggestion">
+            <span>
+              Il restera {formatAmount(part().left)} à {movement.amount > 0 ? "encaisser" : "payer"}
+            </span>
+            <small>
+              {movement.amount > 0 && "Gardés par une plateforme ? Ajoutez « Frais ». "}
+              Un escompte ? Passez d'abord son écriture.
+            </small>
+            <TolvoButton size="small" onClick={() => writeDiscount(part())}>
+              Passer l'escompte
+            </TolvoButton>
+          </div>
+        )}
+      </Show>
+      <Show when={movement.amount < 0 && saysMileage(movement.label)}>
+        <div class="settlement-suggestion">
+          <span>Des frais kilométriques ?</span>
+          <small>Déclarez aussi les kilomètres : ils en font une charge.</small>
+          <TolvoButton size="small" onClick={openMileage}>
+            Déclarer les kilomètres
+          </TolvoButton>
+        </div>
+      </Show>
       <Show when={isLoan() && books.value()?.[0]?.has_loan_table === false}>
         <small>
           Sans le tableau de ce prêt, tout réduit le capital dû. Ajoutez le tableau aux pièces, ou

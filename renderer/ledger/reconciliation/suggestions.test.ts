@@ -219,6 +219,17 @@ test.each([
   expect(restOf(counterpartKinds({ pieces }, payout), found?.lines ?? [], 3853.85)).toBe(0);
 });
 
+test("a platform keeps what it bills, however much that is", () => {
+  const stays = piece("stays", { open: 500, sign: 1, party: "Voyageurs", date: "2026-02-28" });
+  const payout = { ...movement, amount: 417, label: "VIR RESA VACANCES NET" };
+  const kept = (party: string) =>
+    suggestionsFor({ pieces: [stays, piece("bill", { open: 83, party })] }, payout)
+      .filter(({ isSure }) => isSure)
+      .flatMap(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
+  expect(kept("Resa Vacances")).toEqual(["stays 500,00", "bill 83,00"]);
+  expect(kept("Imprimerie Colbert")).toEqual([]);
+});
+
 test("a deposit of cheques may be sales to several clients, which nobody names", () => {
   const sale = (id: string, open: number) => piece(id, { open, sign: 1, party: `Client ${id}` });
   const pieces = [sale("a", 70), sale("b", 45), sale("c", 30), sale("d", 20)];
@@ -245,6 +256,14 @@ test("card takings are a part of a day's till: of the day that the bank names, e
   expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
   expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
   expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
+});
+
+test("who sold something before may buy something now", () => {
+  const repair = (paid: number) => piece("repair", { party: "Garage Lenoir", open: 0, paid });
+  const sold = { ...movement, amount: 4800, label: "VIR GARAGE LENOIR CAMIONNETTE" };
+  const isDoubtful = (paid: number) =>
+    suggestionsFor({ pieces: [repair(paid)] }, sold).map((one) => one.isDoubtful);
+  expect([isDoubtful(342), isDoubtful(4800)]).toEqual([[true], [false]]);
 });
 
 test.each([

@@ -83,19 +83,22 @@ function payoutsOf(
     );
     const [likely] = [refunds, []].flatMap((taken) => {
       const back = taken.reduce((sum, one) => sum + amountCents(one.open), 0);
-      const fee = amountCents(sale.open) - back - amountCents(movement.amount);
-      const isUsual = fee > 0 && fee <= amountCents(sale.open) * HIGHEST_FEE;
-      return isUsual ? [{ taken, back: back / 100, fee: fee / 100 }] : [];
+      const cents = amountCents(sale.open) - back - amountCents(movement.amount);
+      const fee = cents / 100;
+      // Billed, it counts there already, and the bill is paid by it.
+      const bill = against.find(
+        (one) =>
+          one.open === fee &&
+          !taken.includes(one) &&
+          (named.has(one) || one.category === "services_bancaires"),
+      );
+      // A platform that brings the customers keeps more, and bills it.
+      const isBilled = bill !== undefined && named.has(bill);
+      const isUsual = cents > 0 && (isBilled || cents <= amountCents(sale.open) * HIGHEST_FEE);
+      return isUsual ? [{ taken, back: back / 100, fee, bill }] : [];
     });
     if (!likely) return [];
-    const { taken, back, fee } = likely;
-    // Billed, it counts there already, and the bill is paid by it.
-    const bill = against.find(
-      (one) =>
-        one.open === fee &&
-        !taken.includes(one) &&
-        (named.has(one) || one.category === "services_bancaires"),
-    );
+    const { taken, back, fee, bill } = likely;
     return [
       {
         label: pieceName(sale),
@@ -159,6 +162,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   };
   const isPaidAgain = (piece: PayablePiece) =>
     piece.open === 0 && isAlong(piece) && !piece.is_given_up;
+  /** Who sold something before may have bought something now. */
+  const isOtherSum = (piece: PayablePiece) =>
+    piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
   const suggestPiece = (piece: PayablePiece): Suggestion => ({
     label: pieceName(piece),
     description: joined(
@@ -173,7 +179,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     lines: [pieceLine(piece, movement)],
     isSure: isExact(piece) && named.has(piece),
     // Takings name nobody.
-    isDoubtful: isPaidAgain(piece) || (!named.has(piece) && !saysTakings(movement.label)),
+    isDoubtful:
+      isPaidAgain(piece) ||
+      isOtherSum(piece) ||
+      (!named.has(piece) && !saysTakings(movement.label)),
   });
   /** A bill of each month: what is paid once more has one of its own. */
   const isSeries = ({ party }: PayablePiece) =>

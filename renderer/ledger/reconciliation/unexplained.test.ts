@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { invoiceFor, saysAdvance, wayOn } from "./unexplained";
+import type { PayablePiece } from "./reconciliation-sql";
+import { discountOn, invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([
@@ -36,4 +37,16 @@ test.each([
   ["VIR LE PHARE", 1200, undefined],
 ])("%s: what to add where nothing explains it", (label, amount, word) => {
   expect(wayOn({ label, amount })?.includes(word ?? "")).toBe(word && true);
+});
+
+test.each([
+  [1, "escompte_accorde", ["665", 5, null, undefined], ["411", null, 5, "F-1"]],
+  [-1, "escompte_obtenu", ["401", 5, null, "F-1"], ["765", null, 5, undefined]],
+])("a discount ends what is left of its invoice", (sign, type_od, ...lines) => {
+  const piece = { id: "F-1", party: "Les Oliviers", number: "12", sign } as PayablePiece;
+  const entry = discountOn(piece, 5, { operation_date: "2026-11-20" });
+  expect(entry).toMatchObject({ type_od, date_piece: "2026-11-20" });
+  expect(entry.lignes?.map((one) => [one.compte, one.debit, one.credit, one.document_id])).toEqual(
+    lines,
+  );
 });

@@ -1,6 +1,9 @@
+import { todayIso } from "../../../platform/accounting/records/days";
+import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
-import type { Movement } from "./counterparts";
+import { type Movement, pieceName } from "./counterparts";
+import type { PayablePiece } from "./reconciliation-sql";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
@@ -17,6 +20,9 @@ const saysSeizure = (text: string) => /\b(saisies?|satd|avis a tiers)\b/.test(pl
 /** "REMB CB CLIENT", "CONTESTATION CARTE": money that a customer gets back. */
 const saysGivenBack = (text: string) =>
   /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?)\b/.test(plainText(text));
+
+/** "VIR ANA CORVAISIER FRAIS KM": paid back, the trips are no charge yet. */
+export const saysMileage = (text: string) => /\b(km|kilometr\w*|ik)\b/.test(plainText(text));
 
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
@@ -67,5 +73,30 @@ export function invoiceFor(
     is_deposit,
     is_paid: true,
     lines: [{ description: is_deposit ? "Acompte" : "", quantity: 1, unit_price, vat_rate }],
+  };
+}
+
+/** The entry of a discount: what nobody pays of an invoice any more. */
+export function discountOn(
+  piece: PayablePiece,
+  left: number,
+  { operation_date }: Pick<Movement, "operation_date">,
+): ProposedEntry {
+  const document_id = piece.id;
+  const isSale = piece.sign > 0;
+  return {
+    type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
+    date_piece: operation_date ?? todayIso(),
+    libelle: `Escompte ${pieceName(piece)}`,
+    justification: "Retenu à son règlement",
+    lignes: isSale
+      ? [
+          { compte: "665", debit: left, credit: null },
+          { compte: "411", debit: null, credit: left, document_id },
+        ]
+      : [
+          { compte: "401", debit: left, credit: null, document_id },
+          { compte: "765", debit: null, credit: left },
+        ],
   };
 }

@@ -39,6 +39,8 @@ SELECT 'accounting_category', * FROM (VALUES
   ('sous_traitance', 'Sous-traitance', '611', NULL),
   ('transport_marchandises', 'Transport de marchandises', '624', NULL),
   ('droits_douane', 'Droits et taxes de douane', '608', NULL),
+  -- A carrier that paid it bills it as it is, beside his fee.
+  ('tva_importation', 'TVA payée à l’importation', '44566', NULL),
   ('telecom', 'Télécommunications', '626', NULL),
   ('etudes_prestations', 'Études et prestations', '604', '705'),
   ('prestation_services', 'Prestation de services', '604', '706'),
