@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { expenseWords } from "../../renderer/forms/schema/expense-words";
 import { searchFor } from "../../renderer/kit/select/options";
 import { counterpartItems } from "../../renderer/ledger/reconciliation/counterpart-lines";
 import { counterpartKinds, type Known } from "../../renderer/ledger/reconciliation/counterparts";
@@ -9,6 +10,8 @@ import {
 } from "../../renderer/ledger/reconciliation/reconciliation-sql";
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
 import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions";
+import { piece } from "../../renderer/ledger/reconciliation/testing/rent";
+import { accountingCategories } from "./records/accounting-categories";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
 
@@ -24,212 +27,208 @@ type Movement = readonly [
   account: string,
 ];
 
-const ofAnyone: readonly Movement[] = [
-  // Bank and insurance
-  ["FRAIS TENUE DE COMPTE", "-", "frais bancaires, commission", "services_bancaires", "627"],
-  ["AGIOS T3", "-", "agios, découvert", "services_bancaires", "627"],
-  ["COTISATION CARTE PRO", "-", "carte bleue, cotisation", "services_bancaires", "627"],
-  ["ANNULATION FRAIS IRREGULARITE", "+", "frais", "services_bancaires", "627"],
-  ["INTERETS DEBITEURS", "-", "intérêts", "interets", "661"],
-  ["INTERETS LIVRET", "+", "intérêts", "interets", "768"],
-  ["PRLV ASSURANCE AUTO", "-", "assurance", "assurance", "616"],
-  [
-    "VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE",
-    "+",
-    "sinistre, indemnité, dommage",
-    "indemnite_assurance",
-    "758",
-  ],
-  ["DEBLOCAGE PRET 0042", "+", "prêt, emprunt, crédit", "emprunt_versement", "164"],
-  ["ECHEANCE PRET 0042", "-", "prêt, emprunt, mensualité", "emprunt_versement", "164"],
-  ["VIR BPI AVANCE REMBOURSABLE", "+", "avance, bpi, prêt", "avance_remboursable", "1674"],
-  ["PRLV BPI AVANCE REMBOURSABLE", "-", "avance, bpi", "avance_remboursable", "1674"],
-  ["CESSION DAILLY 12", "+", "dailly, effet, escompte", "concours_bancaires_courants", "519"],
-  ["REMB DAILLY 12", "-", "dailly, effet", "concours_bancaires_courants", "519"],
-  ["VIR LION FACTOR", "+", "affacturage, factor", "affacturage", "467"],
-  [
-    "VIR VERS COMPTE A TERME …",
-    "-",
-    "dépôt à terme, placement, épargne",
-    "immo_autres_creances_immobilisees",
-    "276",
-  ],
-  // Shares
-  [
-    "SOUSCRIPTION PARTS SOCIALES",
-    "-",
-    "parts sociales, parts, banque",
-    "immo_autres_titres",
-    "271",
-  ],
-  ["ACHAT TITRES …", "-", "parts, actions, titres", "immo_autres_titres", "271"],
-  ["VENTE TITRES …", "+", "titres, actions", "immo_autres_titres", "271"],
-  ["VENTE TITRES PLUS-VALUE …", "+", "titres, actions, gain", "produits_cession_vmp", "767"],
-  ["VIR DIVIDENDES LUMEN SUD", "+", "dividende", "produits_participations", "761"],
-  [
-    "VIR SOUSCRIPTION CAPITAL LUMEN SUD",
-    "-",
-    "capital, filiale, parts",
-    "immo_participation",
-    "261",
-  ],
-  // Rent and deposits
-  ["VIR SCI DES QUAIS LOYER", "-", "loyer", "loyer", "6132"],
-  [
-    "VIR SCI DES QUAIS DEPOT DE GARANTIE",
-    "-",
-    "dépôt de garantie, caution",
-    "immo_depot_caution",
-    "275",
-  ],
-  ["VIR SCI DES QUAIS CAUTION", "+", "dépôt de garantie, caution", "immo_depot_caution", "275"],
-  [
-    "VIR PAUL REY DEPOT GARANTIE",
-    "+",
-    "dépôt de garantie, garantie, caution, locataire",
-    "depot_garantie_recu",
-    "165",
-  ],
-  [
-    "VIR PAUL REY REMB CAUTION",
-    "-",
-    "dépôt de garantie, garantie, caution, locataire",
-    "depot_garantie_recu",
-    "165",
-  ],
-  ["PRLV FONDS DE GARANTIE MUTUELLE …", "-", "garantie, fonds", "immo_depot_caution", "275"],
-  // Aids
-  ["VIR REGION SUBVENTION", "+", "subvention, aide", "subvention_exploitation", "741"],
-  ["VIR ASP APPRENTI …", "+", "aide, prime", "subvention_exploitation", "741"],
-  ["VIR OPCO …", "+", "formation, opco", "subvention_exploitation", "741"],
-  ["VIR REGION TROP PERCU AIDE", "-", "aide, subvention, trop", "subvention_exploitation", "741"],
-  ["VIR REGION SUBVENTION INVESTISSEMENT", "+", "subvention", "subvention_investissement", "131"],
-  // Cash, mistakes, and what is owed for other reasons
-  ["VERSEMENT ESPECES", "+", "espèces, caisse", "depot_especes", "530"],
-  ["RETRAIT DAB FONDS DE CAISSE", "-", "espèces, caisse", "retrait_especes", "530"],
-  ["VIR JEAN INCONNU …", "+", "erreur", "virement_par_erreur", "467"],
-  ["VIR JEAN INCONNU RETOUR …", "-", "erreur", "virement_par_erreur", "467"],
-  ["VIR JULIE MERCIER PRET", "-", "prêt", "immo_pret", "274"],
-  ["VIR JULIE MERCIER REMB PRET", "+", "prêt", "immo_pret", "274"],
-  [
-    "VIR DOMMAGES ET INTERETS",
-    "-",
-    "dommages, indemnité, litige",
-    "charges_exceptionnelles",
-    "678",
-  ],
-  ["VIR DOMMAGES ET INTERETS MERLE", "+", "dommages, indemnité", "produit_exceptionnel", "778"],
-  ["VIR MERLE FRAIS DE RECOUVREMENT …", "-", "retard", "charges_exceptionnelles", "678"],
-  ["VIR MERLE RETARD …", "+", "retard, indemnité", "produit_exceptionnel", "778"],
-  ["VIR LEA PETIT BON CADEAU", "+", "bon cadeau, cadeau", "bons_cadeaux", "4197"],
-  [
-    "VIR GARAGE LENOIR VOITURE …",
-    "+",
-    "véhicule, vente, cession, matériel",
-    "vente_immobilisation",
-    "757",
-  ],
-  // Taxes
-  ["PRLV DGFIP TVA", "-", "tva", "tva_paiement", "44551"],
-  ["VIR DGFIP REMB CREDIT TVA", "+", "tva, remboursement", "remboursement_tva", "44583"],
-  ["PRLV DGFIP OSS TVA", "-", "guichet unique", "tva_guichet_unique", "44578"],
-  ["PRLV DGFIP CFE", "-", "cfe, impôt", "prelevement_obligatoire", "447"],
-  ["PRLV DGFIP TAXE FONCIERE", "-", "taxe foncière, impôt", "prelevement_obligatoire", "447"],
-  [
-    "PRLV DGFIP TAXE SUR LES SALAIRES",
-    "-",
-    "taxe sur les salaires, impôt",
-    "prelevement_obligatoire",
-    "447",
-  ],
-  ["PRLV DGFIP SAISIE CFE", "-", "saisie", "prelevement_obligatoire", "447"],
-  ["PRLV DGFIP SAISIE TVA", "-", "saisie", "tva_paiement", "44551"],
-  ["PRLV DGFIP SATD …", "-", "saisie", "amende", "6582"],
-  ["PRLV MAIRIE TAXE DE SEJOUR", "-", "séjour", "taxe_sejour", "447"],
-  ["CB AMENDE.GOUV", "-", "amende, PV", "amende", "6582"],
-  ["PRLV DGFIP MAJORATION TVA", "-", "majoration, pénalité, retard", "amende", "6582"],
-];
+const told = (table: string): readonly Movement[] =>
+  table
+    .trim()
+    .split("\n")
+    .map((line) => line.trim().split(" | ") as unknown as Movement);
 
-const ofCompanies: readonly Movement[] = [
-  // Partners
-  ["VIR CAPITAL SOCIAL", "+", "capital, apport", "apport_associe", "4561"],
-  ["VIR ANA CORVAISIER APPORT", "+", "apport, compte courant, avance", "versement_cca", "455"],
-  ["VIR ANA CORVAISIER", "-", "compte courant, associé", "remboursement_cca", "455"],
-  ["VIR REMB COURSES …", "+", "privé, perso, courses, remboursement", "versement_cca", "455"],
-  ["CB COURSES …", "-", "privé, perso, personnel, erreur", "depense_personnelle_associe", "455"],
-  ["PRLV DGFIP IMPOT REVENU …", "-", "impôt sur le revenu", "depense_personnelle_associe", "455"],
-  ["VIR DIVIDENDES ANA CORVAISIER", "-", "dividende, associé", "dividendes_verses", "457"],
-  ["PRLV DGFIP 2777", "-", "2777, dividende, prélèvement", "dividendes_verses", "457"],
-  ["PRLV DGFIP 2777 INTERETS …", "-", "2777, prélèvement", "remboursement_cca", "455"],
-  ["VIR REDUCTION DE CAPITAL", "-", "capital, parts", "capital_rendu", "4567"],
-  ["VIR BONI DE LIQUIDATION", "-", "liquidation, boni", "capital_rendu", "4567"],
-  ["VIR LUMEN HOLDING AVANCE", "+", "groupe, avance", "avance_groupe", "451"],
-  [
-    "VIR LUMEN SUD CONVENTION DE TRESORERIE",
-    "-",
-    "avance, société, groupe",
-    "avance_groupe",
-    "451",
-  ],
-  // Staff and manager
-  [
-    "VIR JULIE MERCIER ACOMPTE SALAIRE",
-    "-",
-    "acompte, avance, salarié",
-    "avances_acomptes_personnel",
-    "425",
-  ],
-  ["VIR TRESOR SAISIE MERCIER …", "-", "saisie", "avances_acomptes_personnel", "425"],
-  [
-    "VIR JULIE MERCIER INTERESSEMENT",
-    "-",
-    "participation, intéressement",
-    "participation_salaries",
-    "424",
-  ],
-  ["PRLV URSSAF", "-", "urssaf, charges sociales", "urssaf", "431"],
-  ["PRLV AGIRC ARRCO", "-", "retraite", "urssaf", "431"],
-  ["PRLV PREVOYANCE", "-", "prévoyance", "urssaf", "431"],
-  ["VIR URSSAF REMBOURSEMENT", "+", "urssaf", "urssaf", "431"],
-  ["PRLV URSSAF TNS", "-", "urssaf", "urssaf", "646"],
-  ["PRLV URSSAF TI CORVAISIER", "-", "urssaf", "urssaf", "646"],
-  ["PRLV URSSAF T4 …", "-", "urssaf gérant", "gerant_securite_sociale", "646"],
-  ["PRLV CONTRAT MADELIN …", "-", "madelin, prévoyance", "gerant_securite_sociale", "646"],
-  ["PRLV DGFIP PAS DSN", "-", "prélèvement à la source", "pas_salaries", "4421"],
-  ["VIR CPAM IJ", "+", "arrêt maladie", "indemnites_journalieres", "431"],
-  [
-    "VIR ANA CORVAISIER REMUNERATION",
-    "-",
-    "rémunération, salaire, paie",
-    "remuneration_gerant",
-    "644",
-  ],
-  ["PRLV DGFIP IS", "-", "impôt, IS, impôt sur les sociétés", "impot_benefice", "444"],
-  ["VIR DGFIP IS", "+", "impôt", "impot_benefice", "444"],
-];
+const ofAnyone = told(`
+  FRAIS TENUE DE COMPTE | - | frais bancaires, commission | services_bancaires | 627
+  AGIOS T3 | - | agios, découvert | services_bancaires | 627
+  COTISATION CARTE PRO | - | carte bleue, cotisation | services_bancaires | 627
+  ANNULATION FRAIS IRREGULARITE | + | frais | services_bancaires | 627
+  INTERETS DEBITEURS | - | intérêts | interets | 661
+  INTERETS LIVRET | + | intérêts | interets | 768
+  PRLV ASSURANCE AUTO | - | assurance | assurance | 616
+  VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE | + | sinistre, indemnité, dommage | indemnite_assurance | 758
+  DEBLOCAGE PRET 0042 | + | prêt, emprunt, crédit | emprunt_versement | 164
+  ECHEANCE PRET 0042 | - | prêt, emprunt, mensualité | emprunt_versement | 164
+  VIR BPI AVANCE REMBOURSABLE | + | avance, bpi, prêt | avance_remboursable | 1674
+  PRLV BPI AVANCE REMBOURSABLE | - | avance, bpi | avance_remboursable | 1674
+  CESSION DAILLY 12 | + | dailly, effet, escompte | concours_bancaires_courants | 519
+  REMB DAILLY 12 | - | dailly, effet | concours_bancaires_courants | 519
+  VIR LION FACTOR | + | affacturage, factor | affacturage | 467
+  VIR VERS COMPTE A TERME | - | dépôt à terme, placement, épargne | immo_autres_creances_immobilisees | 276
+  SOUSCRIPTION PARTS SOCIALES | - | parts sociales, parts, banque | immo_autres_titres | 271
+  ACHAT TITRES … | - | parts, actions, titres | immo_autres_titres | 271
+  VENTE TITRES … | + | titres, actions | immo_autres_titres | 271
+  VENTE TITRES PLUS-VALUE … | + | titres, actions, gain | produits_cession_vmp | 767
+  VIR DIVIDENDES LUMEN SUD | + | dividende | produits_participations | 761
+  VIR SOUSCRIPTION CAPITAL LUMEN SUD | - | capital, filiale, parts | immo_participation | 261
+  VIR SCI DES QUAIS LOYER | - | loyer | loyer | 6132
+  VIR SCI DES QUAIS DEPOT DE GARANTIE | - | dépôt de garantie, caution | immo_depot_caution | 275
+  VIR SCI DES QUAIS CAUTION | + | dépôt de garantie, caution | immo_depot_caution | 275
+  VIR PAUL REY DEPOT GARANTIE | + | dépôt de garantie, garantie, caution, locataire | depot_garantie_recu | 165
+  VIR PAUL REY REMB CAUTION | - | dépôt de garantie, garantie, caution, locataire | depot_garantie_recu | 165
+  PRLV FONDS DE GARANTIE MUTUELLE … | - | garantie, fonds | immo_depot_caution | 275
+  VIR REGION SUBVENTION | + | subvention, aide | subvention_exploitation | 741
+  VIR ASP APPRENTI … | + | aide, prime | subvention_exploitation | 741
+  VIR OPCO … | + | formation, opco | subvention_exploitation | 741
+  VIR REGION TROP PERCU AIDE | - | aide, subvention, trop | subvention_exploitation | 741
+  VIR REGION SUBVENTION INVESTISSEMENT | + | subvention | subvention_investissement | 131
+  VERSEMENT ESPECES | + | espèces, caisse | depot_especes | 530
+  RETRAIT DAB FONDS DE CAISSE | - | espèces, caisse | retrait_especes | 530
+  VIR JEAN INCONNU … | + | erreur | virement_par_erreur | 467
+  VIR JEAN INCONNU RETOUR … | - | erreur | virement_par_erreur | 467
+  VIR JULIE MERCIER PRET | - | prêt | immo_pret | 274
+  VIR JULIE MERCIER REMB PRET | + | prêt | immo_pret | 274
+  VIR DOMMAGES ET INTERETS | - | dommages, indemnité, litige | charges_exceptionnelles | 678
+  VIR DOMMAGES ET INTERETS MERLE | + | dommages, indemnité | produit_exceptionnel | 778
+  VIR MERLE FRAIS DE RECOUVREMENT … | - | retard | charges_exceptionnelles | 678
+  VIR MERLE RETARD … | + | retard, indemnité | produit_exceptionnel | 778
+  VIR LEA PETIT BON CADEAU | + | bon cadeau, cadeau | bons_cadeaux | 4197
+  VIR GARAGE LENOIR VOITURE … | + | véhicule, vente, cession, matériel | vente_immobilisation | 757
+  PRLV DGFIP TVA | - | tva | tva_paiement | 44551
+  VIR DGFIP REMB CREDIT TVA | + | tva, remboursement | remboursement_tva | 44583
+  PRLV DGFIP OSS TVA | - | guichet unique | tva_guichet_unique | 44578
+  PRLV DGFIP CFE | - | cfe, impôt | prelevement_obligatoire | 447
+  PRLV DGFIP TAXE FONCIERE | - | taxe foncière, impôt | prelevement_obligatoire | 447
+  PRLV DGFIP TAXE SUR LES SALAIRES | - | taxe sur les salaires, impôt | prelevement_obligatoire | 447
+  PRLV DGFIP SAISIE CFE | - | saisie | prelevement_obligatoire | 447
+  PRLV DGFIP SAISIE TVA | - | saisie | tva_paiement | 44551
+  PRLV DGFIP SATD … | - | saisie | amende | 6582
+  PRLV MAIRIE TAXE DE SEJOUR | - | séjour | taxe_sejour | 447
+  CB AMENDE.GOUV | - | amende, PV | amende | 6582
+  PRLV DGFIP MAJORATION TVA | - | majoration, pénalité, retard | amende | 6582
+`);
 
-const ofSoleTraders: readonly Movement[] = [
-  ["VIR ANA CORVAISIER APPORT", "+", "apport", "versement_cca", "108"],
-  ["VIR ANA CORVAISIER", "-", "prélèvement, personnel", "remboursement_cca", "108"],
-  ["CB COURSES …", "-", "privé, perso", "depense_personnelle_associe", "108"],
-  [
-    "PRLV DGFIP IMPOT REVENU …",
-    "-",
-    "impôt sur le revenu, impôt",
-    "depense_personnelle_associe",
-    "108",
-  ],
-  ["PRLV DGFIP PAS", "-", "prélèvement à la source", "pas_salaries", "108"],
-  ["VIR ANA CORVAISIER REMUNERATION", "-", "rémunération, salaire", "remuneration_gerant", "108"],
-  ["PRLV URSSAF", "-", "urssaf, cotisations", "urssaf", "646"],
-  ["VIR CPAM IJ", "+", "arrêt maladie", "indemnites_journalieres", "758"],
-  ["RETRAIT DAB", "-", "retrait, personnel", "depense_personnelle_associe", "108"],
-];
+const ofCompanies = told(`
+  VIR CAPITAL SOCIAL | + | capital, apport | apport_associe | 4561
+  VIR ANA CORVAISIER APPORT | + | apport, compte courant, avance | versement_cca | 455
+  VIR ANA CORVAISIER | - | compte courant, associé | remboursement_cca | 455
+  VIR REMB COURSES … | + | privé, perso, courses, remboursement | versement_cca | 455
+  CB COURSES … | - | privé, perso, personnel, erreur | depense_personnelle_associe | 455
+  PRLV DGFIP IMPOT REVENU … | - | impôt sur le revenu | depense_personnelle_associe | 455
+  VIR DIVIDENDES ANA CORVAISIER | - | dividende, associé | dividendes_verses | 457
+  PRLV DGFIP 2777 | - | 2777, dividende, prélèvement | dividendes_verses | 457
+  PRLV DGFIP 2777 INTERETS | - | 2777, prélèvement | remboursement_cca | 455
+  VIR REDUCTION DE CAPITAL | - | capital, parts | capital_rendu | 4567
+  VIR BONI DE LIQUIDATION | - | liquidation, boni | capital_rendu | 4567
+  VIR LUMEN HOLDING AVANCE | + | groupe, avance | avance_groupe | 451
+  VIR LUMEN SUD CONVENTION DE TRESORERIE | - | avance, société, groupe | avance_groupe | 451
+  VIR JULIE MERCIER ACOMPTE SALAIRE | - | acompte, avance, salarié | avances_acomptes_personnel | 425
+  VIR TRESOR SAISIE MERCIER … | - | saisie | avances_acomptes_personnel | 425
+  VIR JULIE MERCIER INTERESSEMENT | - | participation, intéressement | participation_salaries | 424
+  PRLV URSSAF | - | urssaf, charges sociales | urssaf | 431
+  PRLV AGIRC ARRCO | - | retraite | urssaf | 431
+  PRLV PREVOYANCE | - | prévoyance | urssaf | 431
+  VIR URSSAF REMBOURSEMENT | + | urssaf | urssaf | 431
+  PRLV URSSAF TNS | - | urssaf | urssaf | 646
+  PRLV URSSAF TI CORVAISIER | - | urssaf | urssaf | 646
+  PRLV URSSAF T4 … | - | urssaf gérant | gerant_securite_sociale | 646
+  PRLV CONTRAT MADELIN … | - | madelin, prévoyance | gerant_securite_sociale | 646
+  PRLV DGFIP PAS DSN | - | prélèvement à la source | pas_salaries | 4421
+  VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 431
+  VIR ANA CORVAISIER REMUNERATION | - | rémunération, salaire, paie | remuneration_gerant | 644
+  PRLV DGFIP IS | - | impôt, IS, impôt sur les sociétés | impot_benefice | 444
+  VIR DGFIP IS | + | impôt | impot_benefice | 444
+  VIR MME CORVAISIER DIVIDENDES 2025 | - | dividende | dividendes_verses | 457
+  VIR INST BRUNO MAZET … | + | erreur, pas à moi | virement_par_erreur | 467
+  VIR BRUNO MAZET … | - | erreur, rendu | virement_par_erreur | 467
+  VIR SARL MOULIN CAUTION MATERIEL | + | caution | depot_garantie_recu | 165
+  VIR SARL MOULIN REMB CAUTION MATERIEL | - | caution | depot_garantie_recu | 165
+  VIR LUMEN SUD DIVIDENDES | + | dividende | produits_participations | 761
+  VIR LUMEN SUD AVANCE TRESORERIE … | - | avance, société soeur | avance_groupe | 451
+  ACHAT BOURSE ORDRE 5512 … | - | actions, titres | immo_autres_titres | 271
+  VENTE BOURSE ORDRE 6120 … | + | actions, titres | immo_autres_titres | 271
+  VIR SAS LUMEN NORD LIBERATION CAPITAL | - | capital filiale, filiale | immo_participation | 261
+  PRLV DGFIP 2777 INTERETS CCA | - | 2777, intérêts compte courant | remboursement_cca | 455
+  VIR RACHAT PARTS M MOREL | - | rachat parts, parts | capital_rendu | 4567
+  VIR LION FACTOR FINANCEMENT | + | factor, affacturage | affacturage | 467
+  VIR REGION OCCITANIE REMB AIDE | - | aide, trop-perçu | subvention_exploitation | 741
+  VIR TRESOR PUBLIC SAISIE MERCIER … | - | saisie sur salaire, saisie | avances_acomptes_personnel | 425
+  PRLV SWISSVIE MADELIN … | - | madelin | gerant_securite_sociale | 646
+  PRLV DGFIP IMPOT SUR LE REVENU … | - | impôt sur le revenu | depense_personnelle_associe | 455
+  VIR REGION SUBVENTION EQUIPEMENT | + | subvention | subvention_investissement | 131
+  VIR OPCO EP DOSSIER 4412 … | + | opco, formation | subvention_exploitation | 741
+  PRLV MAIRIE DE SETE TAXE DE SEJOUR | - | taxe de séjour | taxe_sejour | 447
+  VIR LUMEN HOLDING … | + | holding, avance groupe | avance_groupe | 451
+  SAISIE ADMINISTRATIVE TIERS DETENTEUR … | - | saisie, amende | amende | 6582
+  VIR CARPA PRUDHOMMES MARCHAL | - | prud'hommes, indemnité | charges_exceptionnelles | 678
+  VIR TRIBUNAL DOMMAGES ET INTERETS | + | dommages et intérêts | produit_exceptionnel | 778
+  VIR SARL MERLE INDEMNITE RETARD … | + | indemnité retard, retard | produit_exceptionnel | 778
+  VIR FOURNITURES GIRARD INDEMNITE RETARD … | - | retard, indemnité | charges_exceptionnelles | 678
+  OUVERTURE COMPTE A TERME | - | compte à terme, placement | immo_autres_creances_immobilisees | 276
+  PRLV SIAGI FONDS DE GARANTIE … | - | fonds de garantie, garantie | immo_depot_caution | 275
+  VIR BONI DE LIQUIDATION CORVAISIER | - | liquidation | capital_rendu | 4567
+  VIR JULIE MERCIER ACOMPTE … | - | acompte salaire, acompte | avances_acomptes_personnel | 425
+  PRLV URSSAF LANGUEDOC | - | urssaf | urssaf | 431
+  PRLV AG2R PREVOYANCE | - | prévoyance | urssaf | 431
+  PRLV HARMONIE SANTE COLLECTIVE … | - | mutuelle | urssaf | 431
+  PRLV DGFIP PASDSN | - | prélèvement à la source | pas_salaries | 4421
+  VIR CPAM HERAULT … | + | arrêt maladie, indemnités journalières | indemnites_journalieres | 431
+  PRLV CIPAV … | - | retraite gérant, retraite | gerant_securite_sociale | 646
+  PRLV CONGES INTEMPERIES BTP … | - | congés payés, congés | urssaf | 431
+  VIR ANA CORVAISIER FRAIS KM | - | kilomètres, frais kilométriques | remboursement_cca | 455
+  VIR ANA CORVAISIER REMB COMPTE COURANT | - | compte courant | remboursement_cca | 455
+  CB MONOPRIX COURSES … | - | courses perso, perso | depense_personnelle_associe | 455
+  VIR MME CORVAISIER REMB COURSES … | + | perso, compte courant | versement_cca | 455
+  VIR ANA CORVAISIER FRAIS CREATION | - | frais avancés, compte courant | remboursement_cca | 455
+  VIR MICHEL MOREL ASSOCIE | + | associé, prêt associé | versement_cca | 455
+  VIR DEBLOCAGE PRET 0042 | + | prêt | emprunt_versement | 164
+  REMBOURSEMENT ANTICIPE PRET 0042 | - | prêt | emprunt_versement | 164
+  FRAIS DE DOSSIER PRET | - | frais de dossier, frais | services_bancaires | 627
+  PRLV CNP ASSURANCE EMPRUNTEUR | - | assurance | assurance | 616
+  AGIOS 3EME TRIMESTRE | - | agios, découvert | services_bancaires | 627
+  COTISATION CARTE BUSINESS | - | carte bancaire, carte | services_bancaires | 627
+  COMMISSION TPE NOV | - | terminal, commission | services_bancaires | 627
+  FRAIS REJET PRELEVEMENT | - | frais | services_bancaires | 627
+  PRLV MAIF ASSURANCE PRO | - | assurance | assurance | 616
+  PRLV GROUPAMA AUTO … | - | assurance | assurance | 616
+  VIR GROUPAMA SINISTRE 8841 | + | sinistre, assurance | indemnite_assurance | 758
+  VIR MAIF REMB COTISATION … | + | assurance | assurance | 616
+  INTERETS LIVRET 2026 | + | intérêts | interets | 768
+  PRLV DGFIP TVA OCT | - | tva | tva_paiement | 44551
+  VIR DGFIP REMBOURSEMENT CREDIT TVA | + | tva | remboursement_tva | 44583
+  PRLV DGFIP ACOMPTE TVA | - | tva | tva_paiement | 44551
+  PRLV DGFIP ACOMPTE IS | - | impôt sur les sociétés | impot_benefice | 444
+  PRLV DGFIP SOLDE IS | - | impôt sur les sociétés | impot_benefice | 444
+  VIR DGFIP RESTITUTION IS | + | impôt | impot_benefice | 444
+  PRLV DGFIP CFE 2026 | - | cfe | prelevement_obligatoire | 447
+  PRLV URSSAF FORMATION PROFESSIONNELLE … | - | formation professionnelle | prelevement_obligatoire | 447
+  PRLV URSSAF TAXE APPRENTISSAGE … | - | apprentissage | prelevement_obligatoire | 447
+  PRLV DGFIP TAXE VEHICULES | - | taxe véhicules | prelevement_obligatoire | 447
+  PRLV DGFIP CVAE | - | cvae, impôt | prelevement_obligatoire | 447
+  VIR DGFIP DEGREVEMENT CFE | + | cfe, impôt | prelevement_obligatoire | 447
+  VIR SCI DES QUAIS LOYER NOV | - | loyer | loyer | 6132
+  VIR SCI DES QUAIS DEPOT GARANTIE | - | dépôt de garantie | immo_depot_caution | 275
+  VIR SCI DES QUAIS RETOUR CAUTION | + | caution | immo_depot_caution | 275
+  VIR REGION OCCITANIE SUBVENTION | + | subvention | subvention_exploitation | 741
+  VIR ASP AIDE APPRENTI | + | aide apprentissage, aide | subvention_exploitation | 741
+  VIR FRANCE TRAVAIL AIDE EMBAUCHE | + | aide embauche, aide | subvention_exploitation | 741
+  RETRAIT DAB POUR CAISSE | - | caisse, espèces | retrait_especes | 530
+`);
 
-const ofAssociations: readonly Movement[] = [
-  ["VIR MARTIN ADHESION", "+", "cotisation, adhésion", "cotisations_adherents", "7561"],
-  ["VIR LES AMIS DON", "+", "don", "dons_recus", "7541"],
-];
+const ofSoleTraders = told(`
+  VIR ANA CORVAISIER APPORT | + | apport | versement_cca | 108
+  VIR ANA CORVAISIER | - | prélèvement, personnel | remboursement_cca | 108
+  CB COURSES … | - | privé, perso | depense_personnelle_associe | 108
+  PRLV DGFIP IMPOT REVENU … | - | impôt sur le revenu, impôt | depense_personnelle_associe | 108
+  PRLV DGFIP PAS | - | prélèvement à la source | pas_salaries | 108
+  VIR ANA CORVAISIER REMUNERATION | - | rémunération, salaire | remuneration_gerant | 108
+  PRLV URSSAF | - | urssaf, cotisations | urssaf | 646
+  VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 758
+  RETRAIT DAB | - | retrait, personnel | depense_personnelle_associe | 108
+  VIR ANA CORVAISIER PERSO | - | perso, prélèvement | remboursement_cca | 108
+  CB DECATHLON SPORT … | - | perso | depense_personnelle_associe | 108
+  RETRAIT DAB SETE | - | retrait, perso | depense_personnelle_associe | 108
+  PRLV CARPIMKO … | - | retraite | gerant_securite_sociale | 646
+  PRLV MACSF RC PRO | - | assurance | assurance | 616
+  VIR SALAIRE ANA CORVAISIER | - | salaire | remuneration_gerant | 108
+  VIR ANA CORVAISIER REMB ACHAT PERSO | + | perso, remboursement | versement_cca | 108
+  VIR CPAM INDEMNITES JOURNALIERES | + | arrêt maladie | indemnites_journalieres | 758
+`);
+
+const ofAssociations = told(`
+  VIR MARTIN ADHESION | + | cotisation, adhésion | cotisations_adherents | 7561
+  VIR LES AMIS DON | + | don | dons_recus | 7541
+  VIR M ET MME TESSIER DON | + | don | dons_recus | 7541
+  VIR GERARD LUCAS ADHESION | + | adhésion, cotisation | cotisations_adherents | 7561
+  VIR MAIRIE SUBVENTION 2026 | + | subvention | subvention_exploitation | 741
+  PRLV SMACL ASSURANCE | - | assurance | assurance | 616
+  REMISE ESPECES BUVETTE | + | espèces | depot_especes | 530
+`);
 
 async function openCompany(form: string, regime_imposition: string): Promise<Bookkeeping> {
   const desk = await openBookkeeping();
@@ -272,6 +271,26 @@ async function bringMovements(
   return found.map((one) => ({ ...one, operation_date: `${desk.year}-03-20` }));
 }
 
+/** Tells a movement by a category, as the form does, and gives the account that took all of it. */
+async function accountOf(
+  desk: Bookkeeping,
+  { id, amount }: { readonly id: string; readonly amount: number },
+  direct_category: string,
+): Promise<string> {
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id: id,
+    justification: "Relevé",
+    items: [{ role: "DIRECT", amount_eur: Math.abs(amount), metadata: { direct_category } }],
+  });
+  const [line] = await desk.books.rows<{ account: string; amount: number }>(
+    `SELECT account_code AS account, credit - debit AS amount FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     WHERE source_txn_id = $1 AND account_code <> '512'`,
+    [id],
+  );
+  return line?.amount === amount ? line.account : "";
+}
+
 test.each([
   ["SARL", "IS", ofCompanies],
   ["Entrepreneur individuel", "IR", ofSoleTraders],
@@ -284,8 +303,9 @@ test.each([
     const rows = [...ofAnyone, ...own];
     const movements = await bringMovements(desk, rows);
     const came = [];
+    const booked = new Map<string, string>();
     for (const [index, movement] of movements.entries()) {
-      const [text = "", way, words = "", category = ""] = rows[index] ?? [];
+      const [text = "", way, words = "", category = "", account] = rows[index] ?? [];
       const offered = suggestionsFor(known, movement).flatMap(({ lines }) => lines);
       const choices =
         counterpartKinds(known, movement).find(({ value }) => value === "DIRECT")?.choices ?? [];
@@ -296,37 +316,116 @@ test.each([
         ]);
         return choices.some((one) => one.value === category && isFound?.(one));
       });
-      const items = [
-        {
-          role: "DIRECT",
-          amount_eur: Math.abs(movement.amount),
-          metadata: { direct_category: category },
-        },
-      ];
-      await desk.done("reconciliation_action", "CREATE_GROUP", {
-        txn_id: movement.id,
-        justification: "Relevé",
-        items,
-      });
-      const [line] = await desk.books.rows<{ account: string; amount: number }>(
-        `SELECT account_code AS account, credit - debit AS amount FROM journal_entry_line
-         JOIN journal_entry_header header ON header.id = header_id
-         WHERE source_txn_id = $1 AND account_code <> '512'`,
-        [movement.id],
-      );
+      // The account follows from the category: what is told alike is booked once.
+      const alike = `${way} ${category} ${account}`;
+      const own = booked.get(alike) ?? (await accountOf(desk, movement, category));
+      booked.set(alike, own);
       const isOffered = offered.some(({ choice }) => choice === category);
       came.push([
         isOffered ? text.replace(" …", "") : text.endsWith("…") ? text : `${text} …`,
         way,
         found.join(", "),
         category,
-        line?.amount === movement.amount ? line.account : "",
+        own,
       ]);
     }
     expect(came).toEqual(rows);
   } finally {
     await desk.books.close();
   }
+});
+
+/** The same for what has its paper: the words are those for the category on it, "-" where nobody looks for one. */
+const billed = told(`
+  VIR GARAGE LENOIR CAMIONNETTE | + | vente véhicule, vente | vente_immobilisation
+  VIR LEA FOURNEL COURS | + | cours | prestation_services
+  PRLV BUREAU DES DOUANES | - | douane | droits_douane
+  VIR MESSAGERIES BERTIN | - | transport | transport_marchandises
+  PRLV LOCAM PREMIER LOYER MAJORE | - | - | location_materiel
+  VIR EPICERIE GARNIER RISTOURNE | - | - | vente_marchandises
+  VIR CLIENT MARTEL NUIT ET TAXE SEJOUR | + | - | prestation_services
+  PRLV SANTE TRAVAIL 34 | - | médecine du travail | autres_charges_personnel
+  PRLV CARTE DEJEUNER | - | titres restaurant | titres_restaurant
+  PRLV SYNDIC DES HALLES | - | charges, copropriété | charges_locatives
+  CB GROSSISTE DU PORT | - | marchandises, achat | achat_marchandises
+  VIR SCIERIE BLANC | - | bois, matières | achat_matieres_premieres
+  CB PAPETERIE ROYER | - | fournitures | petit_materiel
+  PRLV LUMIERE ENERGIE | - | électricité | energie
+  PRLV EAUX DU LITTORAL | - | eau | fournitures_non_stockables
+  PRLV ALLO MOBILE | - | téléphone | telecom
+  PRLV FIBRE OUEST | - | internet | telecom
+  CB COURRIER EXPRESS | - | timbres, poste | postaux
+  CB NUAGE LOGICIELS | - | logiciel | abonnement_logiciel
+  VIR CABINET DUMAS | - | comptable | honoraires
+  VIR MAITRE LEGRAND AVOCAT | - | avocat | honoraires
+  VIR GREFFE DE SETE | - | greffe | frais_acte_contentieux
+  CB ANNONCES LEGALES 34 | - | annonce légale | frais_acte_contentieux
+  VIR ATELIER PICARD | - | sous-traitant | sous_traitance
+  PRLV LOCATION SERVICES | - | location matériel | location_materiel
+  PRLV AUTO LEASE LLD | - | location voiture, leasing | credit_bail_vehicule
+  CB GARAGE LENOIR | - | réparation voiture, réparation | entretien_reparation
+  PRLV NET ET PROPRE | - | ménage, nettoyage | entretien_reparation
+  VIR AGENCE AFFICHE | - | publicité | publicite
+  CB PUB EN LIGNE | - | publicité | publicite
+  VIR ECOLE DU SOIR | - | formation | formation
+  CB LIBRAIRIE MARTEL | - | livres | documentation
+  CB TRAINS DU SUD | - | train | deplacements
+  CB PEAGE AUTOROUTE | - | péage | deplacements
+  CB STATION DU PORT | - | essence | carburant_vehicule
+  CB HOTEL DU LAC | - | hôtel | hebergement
+  CB RESTAURANT LE MOLE | - | restaurant | receptions
+  VIR INTERIM PLUS | - | intérim | personnel_interimaire
+  PRLV CHAMBRE DES METIERS | - | cotisation | cotisation_pro
+  PRLV INFOGERANCE OUEST | - | informatique | services_informatiques
+  VIR LICENCES ET BREVETS | - | licence, brevet | redevances
+  VIR CONFRERE PAGES | - | rétrocession | retrocession
+  VIR EMBALLAGES CARTON PLUS | - | cartons, emballage | achat_autres_approvisionnements
+  CB ORDI CENTRE | - | ordinateur | immo_materiel_informatique
+  VIR MEUBLES BERGER | - | meubles, bureau | immo_bureau
+  VIR CONCESSION DU LITTORAL | - | voiture | immo_corporelle_vehicule
+  VIR NOTAIRE FONDS DE COMMERCE | - | fonds de commerce | immo_fonds_commerce
+  VIR RESTOS SOLIDAIRES DON | - | don | dons
+  CB FLEURISTE CADEAUX CLIENTS | - | cadeau | publicite
+  VIR CLUB RUGBY SPONSORING | - | sponsoring | publicite
+  VIR PLOMBERIE ROUX TRAVAUX | - | travaux | entretien_reparation
+  VIR PLATEFORME AZUR | + | ventes | vente_services_annexes
+  VIR MAIRIE DE SETE | + | - | prestation_services
+  VIR RESIDENCE DU PARC | + | - | travaux
+  VIR EDITIONS MARIN | + | droits, redevances | redevances
+  VIR APPORTEUR GESTION COMMISSIONS | + | - | vente_services_annexes
+  VIR CONFRERE GIRAUD PARTAGE HONORAIRES | + | honoraires | prestation_services
+  VIR FOURNITURES GIRARD AVOIR | + | - | achat_marchandises
+  VIR CHARPENTES DU MIDI ACOMPTE | - | acompte | acompte_fournisseur
+  VIR HOTEL BELLEVUE ACOMPTE 30 | + | - | prestation_services
+  VIR CABINET KINE OLIVIER | + | honoraires | prestation_services
+  VIR FABIEN COSTE LOYER | + | loyer | revenus_immeubles
+  PRLV SYNDIC BELLEVUE | - | charges, syndic | charges_locatives
+  CB SUPERMARCHE BUVETTE | - | courses | achat_marchandises
+  CB HOSTING WORLD 120 USD | - | hébergement site, site internet | abonnement_logiciel
+`);
+
+test("a movement finds its paper among all others, and its owner's words the category on it", () => {
+  const pieces = billed.map(([text, way], index) =>
+    piece(text, {
+      party: text.replace(/^\w+ /, ""),
+      open: 100 + index,
+      sign: way === "+" ? 1 : -1,
+    }),
+  );
+  const came = pieces.map(({ id, open, sign }, index) => {
+    const [, way, words = "", category = ""] = billed[index] ?? [];
+    const movement = { id, label: id, amount: sign * open, operation_date: "2026-03-20" };
+    const [first] = suggestionsFor({ pieces }, movement);
+    const label = accountingCategories[category as keyof typeof accountingCategories];
+    const found = words
+      .split(", ")
+      .filter(
+        (word) =>
+          word === "-" || searchFor(word, () => [label, expenseWords[category] ?? ""])?.(word),
+      );
+    return [first?.isSure && first.lines[0]?.choice, way, found.join(", "), category];
+  });
+  expect(came).toEqual(billed);
 });
 
 /** Who is paid, or pays, as the bank writes it; what the paper is about; its own account, and that of its debt. */
@@ -423,7 +522,7 @@ test("what has its paper is paid by it, by name and amount", async () => {
     const came = [];
     for (const movement of movements) {
       const { document_id, debt } = await payByPaper(desk, movement, categories);
-      const [piece] = await desk.books.rows<{ category: string; account: string }>(
+      const [paid] = await desk.books.rows<{ category: string; account: string }>(
         `SELECT metadata->>'accounting_category' AS category, account_code AS account
          FROM document JOIN journal_entry_header header ON source_doc_id = document.id
          JOIN journal_entry_line ON header_id = header.id
@@ -431,7 +530,7 @@ test("what has its paper is paid by it, by name and amount", async () => {
         [document_id],
       );
       const way = movement.amount < 0 ? "-" : "+";
-      came.push([movement.label, way, piece?.category, piece?.account, debt]);
+      came.push([movement.label, way, paid?.category, paid?.account, debt]);
     }
     expect(came).toEqual(withPapers);
   } finally {

@@ -8,6 +8,7 @@ import { Switch } from "../../kit/switch/switch";
 import type { Tone } from "../../kit/tone";
 import { formatFigure } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { expenseWords } from "../schema/expense-words";
 import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
@@ -92,6 +93,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
             current={findSelectOption(options(), props.value)}
             value={({ value }) => value}
             label={({ label }) => label}
+            foundBy={({ value }) => expenseWords[value]}
             onSelect={(option) => choose(option?.value ?? null)}
             clearable={!props.field.required}
             search={options().length > MOST_WITHOUT_SEARCH}

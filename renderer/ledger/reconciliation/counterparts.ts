@@ -55,8 +55,12 @@ export function pieceChoice(
       piece.date && formatDate(piece.date),
       !isOwn && stateOf(piece, effect),
     ),
-    // As the statement prints it.
-    found: joined(piece.file, piece.sign < 0 && formatAmount(-piece.open)),
+    // As the statement prints it; what was paid may come back.
+    found: joined(
+      piece.file,
+      piece.sign < 0 && formatAmount(-piece.open),
+      piece.paid > 0 && formatAmount(piece.paid),
+    ),
     figure: piece.open || undefined,
     amount: takesAll ? moved : Math.min(piece.open, moved),
     isAgainst: effect !== "payment",
@@ -155,7 +159,8 @@ const otherWords: Readonly<Record<string, string>> = {
   produit_exceptionnel: `don indemnité dommages et intérêts retard litige créance perte prestation
     honoraires`,
   produits_cession_vmp: "actions vente",
-  remboursement_cca: "compte courant d'associé frais avancés prélèvements sociaux 2777 intérêts",
+  remboursement_cca: `compte courant d'associé frais avancés frais kilométriques kilomètres
+    prélèvements sociaux 2777 intérêts`,
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
   services_bancaires: `frais bancaires frais de dossier commission agios découvert cotisation carte bleue CB

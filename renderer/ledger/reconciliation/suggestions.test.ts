@@ -219,6 +219,17 @@ test.each([
   expect(restOf(counterpartKinds({ pieces }, payout), found?.lines ?? [], 3853.85)).toBe(0);
 });
 
+test("an invoice paid without its cents is settled, and one that is paid in part isn't", () => {
+  const linesFor = (amount: number) => {
+    const pieces = [piece("sale", { open: 383.04, sign: 1, party: "Galerie Mistral" })];
+    const payment = { ...movement, amount, label: "VIR GALERIE MISTRAL" };
+    const [found] = suggestionsFor({ pieces }, payment);
+    expect(restOf(counterpartKinds({ pieces }, payment), found?.lines ?? [], amount)).toBe(0);
+    return found?.lines.map((line) => line.amount);
+  };
+  expect([linesFor(383), linesFor(200)]).toEqual([["383,04", "-0,04"], ["200,00"]]);
+});
+
 test("a platform keeps what it bills, however much that is", () => {
   const stays = piece("stays", { open: 500, sign: 1, party: "Voyageurs", date: "2026-02-28" });
   const payout = { ...movement, amount: 417, label: "VIR RESA VACANCES NET" };
@@ -256,6 +267,18 @@ test("card takings are a part of a day's till: of the day that the bank names, e
   expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
   expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
   expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
+});
+
+test("a cheque that bounced, or a card that was contested, is looked for among what was paid", () => {
+  const paid = (id: string, sum: number) => piece(id, { party: id, open: 0, paid: sum, sign: 1 });
+  const pieces = [paid("Odile Ferrand", 368), paid("Yves Tanguy", 168)];
+  const found = (label: string) =>
+    suggestionsFor({ pieces }, { ...movement, amount: -168, label }).map(
+      ({ lines }) => lines[0]?.choice,
+    );
+  expect(found("CONTESTATION CARTE 4412")).toEqual(["Yves Tanguy"]);
+  expect(found("CHEQUE IMPAYE 7781204")).toEqual(["Yves Tanguy"]);
+  expect(found("CB PAPETERIE")).toEqual([]);
 });
 
 test("who sold something before may buy something now", () => {

@@ -19,7 +19,7 @@ import {
 } from "./counterparts";
 import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
-import { saysTakings } from "./unexplained";
+import { saysTakenBack, saysTakings } from "./unexplained";
 
 /** Lines that likely say where money went, with the reasons for it. */
 export interface Suggestion {
@@ -162,6 +162,20 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   };
   const isPaidAgain = (piece: PayablePiece) =>
     piece.open === 0 && isAlong(piece) && !piece.is_given_up;
+  /** "383,04" paid as 383,00. */
+  const roundingOf = (piece: PayablePiece) => {
+    const cents = amountCents(moved) - amountCents(piece.open);
+    const isRounded = cents !== 0 && Math.abs(cents) < 100;
+    return isRounded && isAlong(piece) && named.has(piece) && !piece.is_foreign ? cents / 100 : 0;
+  };
+  const linesOf = (piece: PayablePiece) => {
+    const rounding = roundingOf(piece);
+    if (rounding === 0) return [pieceLine(piece, movement)];
+    return [
+      { kind: "PIECE", choice: piece.id, amount: amountToReconciliationInput(piece.open) },
+      { kind: "ROUNDING", choice: "", amount: amountToReconciliationInput(rounding) },
+    ];
+  };
   /** Who sold something before may have bought something now. */
   const isOtherSum = (piece: PayablePiece) =>
     piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
@@ -174,9 +188,10 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       piece.open === 0 && !isAlong(piece) && "Remboursement ?",
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
+      roundingOf(piece) !== 0 && "À l’arrondi près",
       named.has(piece) && toldWords[numbered.has(piece) ? "number" : "name"],
     ),
-    lines: [pieceLine(piece, movement)],
+    lines: linesOf(piece),
     isSure: isExact(piece) && named.has(piece),
     // Takings name nobody.
     isDoubtful:
@@ -295,5 +310,9 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...slowTransfers.map(suggestTransfer),
     ...lessFee,
     ...settled.filter((piece) => !isOnceMore(piece)).map(suggestPiece),
+    ...pieces
+      .filter((piece) => saysTakenBack(movement.label) && !named.has(piece) && !isAlong(piece))
+      .filter(({ open, paid }) => open === 0 && paid === moved)
+      .map(suggestPiece),
   ].slice(0, 3);
 }

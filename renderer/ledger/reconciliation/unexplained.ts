@@ -29,6 +29,9 @@ const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(tex
 /** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
 const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainText(text));
 
+/** A payment that the bank took back, without a word on whose it was. */
+export const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
+
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT" */
 export const saysTakings = (text: string) =>
   /\b(remises?|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/.test(
