@@ -26,6 +26,7 @@ const views: Readonly<
   "fec-residuel": ["Reprise FEC", "file-text"],
   declarations: ["Déclarations", "file-check"],
   factures: ["Factures clients", "receipt"],
+  ik: ["Indemnités kilométriques", "car"],
 };
 
 export function viewNamed(name: string) {
