@@ -187,6 +187,8 @@ test("who files by quarter is asked about what no return asked for", async () =>
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   await sell("06", 500);
   await file("06-30");
-  const difference = await pay("10", 100);
+  const difference = await pay("09", 100);
   expect(await difference.asked()).toBeUndefined();
+  const beforeIt = await pay("07", 400);
+  expect(await beforeIt.asked()).toBeUndefined();
 });

@@ -74,16 +74,21 @@ function findBesideReturns(tx: Reader, statement: string): Promise<LateVat[]> {
      CROSS JOIN LATERAL (
        SELECT bool_and(sum IS NOT NULL) FILTER (WHERE place <= 3) AS is_known,
          bool_and(sum IS NOT NULL AND (sum = 0 OR is_paid)) AS is_all_paid,
-         coalesce(bool_or(abs(paid - sum) < 1 OR abs(paid - corrected) < 1)
+         coalesce(bool_or(is_asked)
            OR abs(paid - sum(sum) FILTER (WHERE NOT is_paid)) < 1, false) AS is_exact,
          max(sum) FILTER (WHERE NOT is_paid AND paid > sum AND paid <= sum * 1.2) AS due
        FROM (
-         SELECT sum, corrected, row_number() OVER (ORDER BY vat.end_date DESC) AS place, EXISTS (
+         SELECT sum, row_number() OVER (ORDER BY vat.end_date DESC) AS place, EXISTS (
            SELECT FROM reconciliation_group recon JOIN bank_transaction other ON other.id = txn_id
-           WHERE ${isVat} AND other.id <> txn.id AND abs(other.amount + sum) < 1) AS is_paid
+           WHERE ${isVat} AND other.id <> txn.id AND abs(other.amount + sum) < 1) AS is_paid, EXISTS (
+           -- A correction asks for the difference alone, once what the return before it asked for is paid.
+           SELECT FROM (
+             SELECT payable, payable - lag(payable, 1, 0) OVER (ORDER BY created_at) AS difference
+             FROM fiscal_declaration WHERE period_id = vat.id AND form_code = 'CA3'
+               AND (state <> 'ARCHIVED' OR submitted_at IS NOT NULL)) AS told
+           WHERE abs(paid - payable) < 1 OR abs(paid - difference) < 1) AS is_asked
          FROM period vat LEFT JOIN LATERAL (
-           -- A correction asks for the difference alone.
-           SELECT payable AS sum, left_to_pay(declaration) AS corrected FROM fiscal_declaration declaration
+           SELECT payable AS sum FROM fiscal_declaration
            WHERE period_id = vat.id AND form_code = 'CA3' AND state <> 'ARCHIVED'
            ORDER BY created_at DESC LIMIT 1) AS told ON true
          WHERE vat.type = 'TVA' AND vat.end_date < day) AS asked_for
