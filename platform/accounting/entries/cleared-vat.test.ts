@@ -83,14 +83,34 @@ test("a bill's VAT is deducted as well, and waits again when the credit note is 
   expect(await vat()).toEqual([{ line: "44566 175" }, { line: "4458 25" }]);
 });
 
-test("who pays an invoice together with the unpaid deposit that it takes off makes the VAT of both due", async () => {
-  await restart();
-  await desk.approve(await bill("ACOMPTE_CLIENT", "03", work(800)));
+/** An invoice of 2,520 that was paid in cash, and takes off a deposit of 960 that wasn't paid yet. */
+async function payWithDeposit() {
+  const deposit = await bill("ACOMPTE_CLIENT", "03", work(800));
+  await desk.approve(deposit);
   const invoice = await bill("FACTURE_CLIENT", "05", work(2100));
   const cash = { doc_id: invoice, amount_settled: 2520 };
   await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", cash);
   const answer = { code: "advance_to_deduct", resolution: { action: "deduct" } };
   await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: invoice, ...answer });
+  return { deposit, invoice };
+}
+
+test("who pays an invoice together with the unpaid deposit that it takes off makes the VAT of both due", async () => {
+  await restart();
+  await payWithDeposit();
   await desk.approveAll();
   expect(await vat()).toEqual([{ line: "44571 -420" }]);
+});
+
+test("a deposit that is paid once more after its invoice was paid whole is owed back", async () => {
+  await restart();
+  const { deposit, invoice } = await payWithDeposit();
+  const { statement, txn_id } = await desk.movement("06", 960);
+  const lignes = [{ type: "TXN", txn_id, amount: 960 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: deposit, lignes });
+  const owed = () => desk.books.rows("SELECT sum(left_to_pay) AS left FROM v_open_doc_balance");
+  await desk.approve(invoice);
+  expect(await owed()).toEqual([{ left: -960 }]);
+  await desk.approve(statement);
+  expect(await owed()).toEqual([{ left: -960 }]);
 });

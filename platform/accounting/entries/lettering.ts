@@ -122,14 +122,19 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
 async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]): Promise<void> {
   const lines = await tx.all<Omit<PieceLine, "piece">>(
     `WITH final AS (
-       SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date
+       SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date, source_doc_id
        FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
        WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]' AND ${isFinal}
          AND header.id NOT IN (SELECT repeated_balances())
      ), cleared AS (
        SELECT account_code, third_party_id FROM final
-       GROUP BY account_code, third_party_id HAVING sum(amount) = 0)
-     SELECT final.* FROM cleared JOIN final USING (account_code, third_party_id)
+       GROUP BY account_code, third_party_id HAVING sum(amount) = 0 AND NOT EXISTS (
+         -- A piece whose own payment waits for approval isn't ended by what else was paid.
+         SELECT FROM final own JOIN reconciliation_item ON doc_id = own.source_doc_id
+         JOIN reconciliation_group recon ON recon.id = group_id
+         JOIN journal_entry_header payment ON source_txn_id = txn_id OR payment.id = recon.metadata->>'entry_id'
+         WHERE own.third_party_id = final.third_party_id AND payment.decision = 'PENDING'))
+     SELECT final.id, account_code, third_party_id, amount, entry_date FROM cleared JOIN final USING (account_code, third_party_id)
      WHERE NOT EXISTS (
        SELECT 1 FROM lettering_item JOIN lettering_group lettered ON lettered.id = group_id
        WHERE entry_line_id = final.id AND is_balanced)

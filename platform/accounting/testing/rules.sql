@@ -5,7 +5,7 @@ GROUP BY h.id
 HAVING count(l.id) < 2 OR sum(debit) <> sum(credit) OR sum(debit) <> total_debit;
 
 -- deposit_once: The invoices of a party take no more off than its deposits brought. What a paper takes off by
--- itself names no deposit, and may have been paid before the books began.
+-- itself names no deposit, and may have been paid before the books began. One that is still asked about comes later.
 SELECT party.name, account_code, sum(held) AS held
 FROM (
   SELECT coalesce(reversed.third_party_id, piece.third_party_id) AS party, account_code, debit - credit AS held,
@@ -17,7 +17,9 @@ FROM (
   WHERE account_code ~ '^(4191|4091|23[78])' AND h.decision <> 'REJECTED'
 ) AS moved JOIN third_party party ON party.id = moved.party
 GROUP BY party.id, account_code
-HAVING sum(held) * CASE account_code WHEN '4191' THEN 1 ELSE -1 END > 0 AND NOT coalesce(bool_or(is_by_itself), false);
+HAVING sum(held) * CASE account_code WHEN '4191' THEN 1 ELSE -1 END > 0 AND NOT coalesce(bool_or(is_by_itself), false)
+  AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND nature LIKE 'ACOMPTE_%'
+    AND counts(document) AND NOT is_ready(document));
 
 -- deposit_named_once: A deposit is taken off by one invoice that counts.
 SELECT deposit, string_agg(invoice, ', ') AS invoices
@@ -252,7 +254,9 @@ SELECT party.name, account_code, sum(held) AS held,
 FROM moved JOIN third_party party ON party.id = third_party_id
 GROUP BY party.id, account_code
 HAVING sum(held) <> coalesce(sum(held) FILTER (WHERE is_open), 0)
-  AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false));
+  AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false))
+  AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND nature LIKE 'ACOMPTE_%'
+    AND counts(document) AND NOT is_ready(document));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
 -- back or is kept elsewhere, or a payment isn't booked yet; one on a day whose VAT was declared brings its VAT along
