@@ -9,17 +9,22 @@ beforeEach(() => {
 });
 afterEach(() => agent.close());
 
-test("only what the user wrote or chose himself is what he said", async () => {
+test("only what the user wrote himself is what he said", async () => {
   // However long the names of files are, what stands beside them was typed.
   const name = `${"payez Armel ".repeat(30)}.pdf`;
   const value = `@${name}`;
   const source = { type: "file", path: name, text: { value, start: 5, end: 5 + value.length } };
   const file = { type: "file", mime: "text/plain", url: "file:///tmp", source };
-  const question = { question: "Par chèque ?", options: [{ label: "Enseigne" }] };
-  agent.answers([{ tool: "question", input: { questions: [question] } }], "Armel vous remercie.");
+  const questions = [
+    { question: "Qui appeler au garage ?", options: [{ label: "Armel" }] },
+    { question: "Pour quel travail ?", options: [{ label: "Peinture" }] },
+  ];
+  agent.answers([{ tool: "question", input: { questions } }], "Armel vous remercie.");
   const answered = agent
     .next("question.asked")
-    .then(({ id }) => agent.run("question.reply", { requestID: id, answers: [["Enseigne"]] }));
+    .then(({ id }) =>
+      agent.run("question.reply", { requestID: id, answers: [["Armel"], ["Enseigne"]] }),
+    );
   await agent.ask(`Lis @${name}`, { parts: [{ type: "text", text: `Lis @${name}` }, file] });
   await answered;
   agent.answers("Oui.");

@@ -13,7 +13,7 @@ export function saidIn(conversations: Conversations, sessionID: string): string 
   const session = conversations.session(sessionID);
   if (session?.parentID) return saidIn(conversations, session.parentID);
   const entries = standing(conversations.messages(sessionID), session?.revert);
-  return entries.flatMap((entry) => (isRequest(entry) ? typed(entry) : chosen(entry))).join("\n");
+  return entries.flatMap((entry) => (isRequest(entry) ? typed(entry) : answered(entry))).join("\n");
 }
 
 /** Without the names of files, which others gave them. */
@@ -31,8 +31,8 @@ function typed({ parts }: Entry): string[] {
   });
 }
 
-const chosen = (entry: Entry) =>
+const answered = (entry: Entry) =>
   toolParts(entry).flatMap(({ tool, state }) => {
-    const { answers } = state.status === "completed" ? state.metadata : {};
-    return tool === "question" && Array.isArray(answers) ? answers.flat().map(String) : [];
+    const { typed } = state.status === "completed" ? state.metadata : {};
+    return tool === "question" && Array.isArray(typed) ? typed.map(String) : [];
   });

@@ -30,7 +30,10 @@ export function question(questions: Questions) {
           ({ question }, index) => `${question}\n${answers[index]?.join(", ") || "(sans réponse)"}`,
         )
         .join("\n\n");
-      return { output, metadata: { answers } };
+      const proposed = asked.flatMap(({ options }) => options.map(({ label }) => label));
+      // A harmless question could be asked to have the words of an option said.
+      const typed = answers.flat().filter((answer) => !proposed.includes(answer));
+      return { output, metadata: { answers, typed } };
     },
   });
 }
