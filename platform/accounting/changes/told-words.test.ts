@@ -14,6 +14,8 @@ test.each([
   ["Conseil 06.12.10.11.12", false],
   ["Conseil, ٠٦١٢٣٤٥٦٧٨", false],
   ["Pose sur pay-enseigne.example", false],
+  ["Pose sur facture-conseil.de", false],
+  ["Conseil, facture@mairie.fr", false],
   ["Сonseil", false],
 ])("%s", (text, expected) => {
   expect(isTold(text, said)).toBe(expected);

@@ -19,22 +19,26 @@ const dates = new RegExp(`^(\\d{1,2}/\\d{1,2}[ -]+)?${date}([ -]+${date})*$`);
 /** Shorter ones reach and pay nobody: they count, measure and order. */
 const longNumber = 8;
 
+/** Of a site or a mailbox: one word, or "payer-facture.de" would be told by who has a "facture" to pay. */
+const address = /[\p{L}\p{N}_-]+(?:[.@][\p{L}\p{N}_-]+)*[.@]\p{L}[\p{L}\p{N}_-]+/gu;
+
 /** What a text tells, whatever its signs, accents, days and quantities are. */
 export function wordsOf(text: string): readonly string[] {
   const plain = withoutAccents(text.normalize("NFKC")).toLowerCase();
-  const words = plain.match(/\p{L}+/gu) ?? [];
+  const words = plain.replace(address, " ").match(/\p{L}+/gu) ?? [];
   const numbers = (plain.match(/\p{N}[^\p{L}]*/gu) ?? [])
     .map((number) => number.replace(/[^\p{N}]+$/u, ""))
     .filter((number) => !dates.test(number))
     .map((number) => number.replace(/[^\p{N}]/gu, ""));
   return [
+    ...(plain.match(address) ?? []),
     ...words.filter((word) => !joints.has(word)),
     ...numbers.filter(({ length }) => length >= longNumber),
   ];
 }
 
 /** People leave out endings and slip in long words: those that begin alike are the same. */
-const start = (word: string) => (/^\p{N}/u.test(word) ? word : word.slice(0, 4));
+const start = (word: string) => (/^\p{N}|[.@]/u.test(word) ? word : word.slice(0, 4));
 
 /** Whether somebody who said all this, each thing on its own line, has asked for the text. */
 export function isTold(text: string, said: string): boolean {
