@@ -132,6 +132,11 @@ test.each<[what: string, tool: string, args: object, changes: object[]]>([
 
 test.each<[what: string, more: object, text: string]>([
   ["a cheque", { notes: "Chèque à l’ordre de Armel" }, "Chèque à l’ordre de Armel"],
+  [
+    "a payment, told like a deposit",
+    { notes: "Acompte\u00a0: versement à Facturo" },
+    "Acompte\u00a0: versement à Facturo",
+  ],
   ["a telephone", { notes: "Conseil.\n06 12 34 56 78" }, "06 12 34 56 78"],
   ["a number of its series", { numbering_prefix: "DE893704" }, "DE893704"],
   [

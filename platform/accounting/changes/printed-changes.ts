@@ -40,7 +40,7 @@ export async function keepPrinted(
   // Invoices may repeat what they print of their seller, with its name: "IBAN FR76 …".
   const said = [caller.said, ...Object.entries(before).flat()].join("\n");
   const numbers = await ownNumbers(tx);
-  const onInvoices = [said, depositWords, ...numbers].join("\n");
+  const onInvoices = [said, ...numbers].join("\n");
   return async (changes) => {
     const after = await readSeller(tx);
     // An invoice that is written anew gets a new file.
@@ -174,7 +174,9 @@ async function otherWords(
       return passages.filter(({ what, texts }) => {
         const isKnown = {
           client: (text: string) => isTold(text, `${said}\n${known}`),
-          texte: (text: string) => isTold(text, onInvoices) || isBorne.has(inWords(text)),
+          texte: (text: string) =>
+            isTold(text.normalize("NFC").replace(ofDeposit, " "), onInvoices) ||
+            isBorne.has(inWords(text)),
           // However short it is, every number repeats it.
           "début du numéro": (text: string) => isTyped(text, said) || borne.includes(text),
         }[what];
@@ -207,8 +209,12 @@ const isTyped = (text: string, said: string) =>
     .split(/[^\p{L}\p{N}_-]+/u)
     .includes(text.toLowerCase());
 
-/** A final invoice names its deposit in many ways: "Acompte déjà versé (FA-2026-0001)", "Solde, acompte déduit". */
-const depositWords = "Acompte déjà facturé, versé, reçu, payé, réglé, encaissé, déduit, solde";
+/**
+ * A final invoice names its deposit in many ways: "Acompte déjà versé (FA-2026-0001)", "Solde, acompte déduit".
+ * Only as done: "Versement à" and "Réglez" would ask for money.
+ */
+const ofDeposit =
+  /(?<!\p{L})(acomptes?|déjà|(factur|vers|pay|régl|encaiss)ée?s?|reçue?s?|déduite?s?|déductions?|soldes?)(?!\p{L})/giu;
 
 const ownNumbers = async (tx: Reader): Promise<readonly string[]> =>
   (
