@@ -31,7 +31,10 @@ interface FormerClaim {
 }
 
 /** Books the kilometres of a month as a debt to whoever drove. */
-export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: string }> {
+export async function saveClaim(
+  call: ChangeCall,
+  claim: Claim,
+): Promise<{ id: string; amount: number }> {
   const { tx } = call;
   const claims = await claimsOfYear(tx, claim);
   if (claim.id) await findClaim(tx, claim.id);
@@ -42,8 +45,7 @@ export async function saveClaim(call: ChangeCall, claim: Claim): Promise<{ id: s
       { suggested_alternative: "Modifiez l’indemnité existante." },
     );
   }
-  const { id } = await bookClaim(call, claim, others);
-  return { id };
+  return bookClaim(call, claim, others);
 }
 
 /**

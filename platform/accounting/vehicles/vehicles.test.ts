@@ -26,6 +26,7 @@ test("a year's kilometres come to the official allowance, whatever the order of 
     return ik("CREATE", params);
   };
   const march = await month("03", 3000);
+  expect(march).toMatchObject({ amount: 1908 });
   const january = await month("01", 4000);
   // 3000 km × 0.636; then 7000 km × 0.357 + 1395, less what March got.
   expect(await claims(vehicle_id)).toEqual({ "01": 1986, "03": 1908 });
