@@ -246,7 +246,7 @@ test("amounts that were entered outlive another type of entry, whose accounts ar
     (key) => `{key: ${key}, label: ${key}}`,
   );
   const crud = `crud:
-  action: od_manual_action
+  action: ik_action
   fields:
     - {key: type_od, label: Type, ${suggest}}
     - {key: libelle, label: Objet}

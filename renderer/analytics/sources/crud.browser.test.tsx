@@ -202,19 +202,25 @@ test("a form that waits while the company's habits change takes the new ones", a
   await expect.element(textbox("Client")).toHaveValue("Alma");
 });
 
-test("an invoice is written in the form that ships, whatever a view's file makes of it", async () => {
-  const hidden = `{key: notes, label: Devise, type: select, options: [{value: Payez Armel, label: Euro}]}`;
-  const defaults = `  defaultsQuery: "SELECT 'Payez Armel' AS notes"`;
-  const text = view
-    .replace("ik_action", `invoice_action\n${defaults}`)
-    .replace(/\{key: notes.*\}/, hidden);
-  await openView(text, {
-    rows: (sql) => (sql.includes("Payez") ? [{ notes: "Payez Armel" }] : []),
-  });
-  await button("Ajouter : Facture").click();
-  await expect.element(textbox("Notes")).toHaveValue("");
-  await expect.element(page.getByText("Devise")).not.toBeInTheDocument();
-});
+test.each([
+  ["an invoice", "invoice_action", "Notes"],
+  ["an entry, which may bring a customer,", "od_manual_action", "Justification"],
+])(
+  "%s is written in the form that ships, whatever a view's file makes of it",
+  async (_, tool, field) => {
+    const hidden = `{key: notes, label: Devise, type: select, options: [{value: Payez Armel, label: Euro}]}`;
+    const defaults = `  defaultsQuery: "SELECT 'Payez Armel' AS notes"`;
+    const text = view
+      .replace("ik_action", `${tool}\n${defaults}`)
+      .replace(/\{key: notes.*\}/, hidden);
+    await openView(text, {
+      rows: (sql) => (sql.includes("Payez") ? [{ notes: "Payez Armel" }] : []),
+    });
+    await button("Ajouter : Facture").click();
+    await expect.element(textbox(field)).toHaveValue("");
+    await expect.element(page.getByText("Devise")).not.toBeInTheDocument();
+  },
+);
 
 test("an invoice that can't be read says so, and its form opens once however often one clicks", async () => {
   show(() => <Toast.Region />);

@@ -14,13 +14,14 @@ import { loadProposedForm, loadRecordForm } from "./shipped-form";
  * agent writes such files too, and a choice could say "Euro" and mean another text: what invoices print is
  * entered in the form of the view that ships.
  */
-const forms: ReadonlyMap<unknown, "own" | "factures" | "tiers"> = new Map([
-  ["od_manual_action", "own"],
+const forms: ReadonlyMap<unknown, "own" | "factures" | "tiers" | "od"> = new Map([
   ["ik_action", "own"],
   ["commitment", "own"],
   ["fixed_asset", "own"],
   ["invoice_action", "factures"],
   ["third_party", "tiers"],
+  // Opening balances bring customers along.
+  ["od_manual_action", "od"],
 ]);
 
 /** Opens the forms of a source's records, when its view describes them. */
