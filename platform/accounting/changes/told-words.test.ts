@@ -2,12 +2,13 @@ import { expect, test } from "vitest";
 import { isTold } from "./told-words";
 
 const said =
-  "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, bon 4500123456";
+  "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, des voeux, bon 4500123456";
 
 test.each([
   ["Pose d’une enseigne, 3 jours, du 01/12 au 15/12/2026", true],
   ["CONSEIL (12/11/2026 - 15/12/2026), mars et août 2026", true],
   ["Prestation de services\u00a0: 2 heures de travail, Loches SARL", true],
+  ["Vœux", true],
   ["Bon n 45 00 12 34 56", true],
   ["Conseil, chèque à l’ordre de Armel", false],
   ["Conseil 06 12 34 56 78", false],

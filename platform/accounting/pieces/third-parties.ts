@@ -1,7 +1,7 @@
 import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ResolutionSchema } from "../records/blockings";
-import { plainName, sirenIn } from "../records/names";
+import { plainName, sirenIn, withoutAccents } from "../records/names";
 import { countryOf } from "../records/third-parties";
 import { type Raised, raise } from "./blocking";
 import { changeColumns } from "./columns";
@@ -85,7 +85,8 @@ export async function identify(
     return { id: piece.thirdPartyId, name, questions: missing ? [missingParty()] : [] };
   }
   const key = counterpartyKey(counterparty);
-  const former = piece.counterparty ?? key;
+  // Some were kept with "œ".
+  const former = withoutAccents(piece.counterparty ?? key);
   if (piece.thirdPartyId && former === key) {
     await keep(tx, piece, piece.thirdPartyId, key);
     return {

@@ -1,6 +1,13 @@
 const legalForms = /\b(sas|sasu|sarl|eurl|sa|sci|snc|scop|ei|eirl|selarl|gmbh|ltd|inc|llc)\b/g;
 
-export const withoutAccents = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "");
+const ligatures: Readonly<Record<string, string>> = { œ: "oe", Œ: "OE", æ: "ae", Æ: "AE" };
+
+/** As people type who leave accents out, "voeux" for "vœux" too. */
+export const withoutAccents = (text: string) =>
+  text
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .replace(/[œŒæÆ]/g, (one) => ligatures[one] ?? one);
 
 /** A name without what varies from one print to the next: case, accents, dots, legal form. */
 export function plainName(name: string): string {
