@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
-import { placeOf, recordTexts, textsBefore } from "./printed-texts";
+import { placeOf, recordTexts } from "./printed-texts";
 
 /**
  * What is known of the party that a row tells of, whatever the agent adds now: a record follows the party's own
@@ -30,12 +30,13 @@ export async function knownOfParty(
 async function toldByPapers(
   tx: Reader,
   party: string,
-  { but = "", isPlaced = false } = {},
+  { but = "", isPlaced = false, isNamed = true } = {},
 ): Promise<readonly string[]> {
   const told = await tx.all<{ text: string }>(
     `WITH paper AS (
        SELECT extract_json, extract_json ? 'facture' AS is_own,
-         jsonb_build_array(extract_json #> '{sender,address}', extract_json #> '{receiver,address}') AS places
+         jsonb_build_array(extract_json #> '{sender,address}', extract_json #> '{receiver,address}') AS places,
+         jsonb_build_array(extract_json #> '{sender,nom}', extract_json #> '{receiver,nom}', extract_json->'emetteur') AS names
        FROM document JOIN source_file file ON file.id = source_file_id
        WHERE third_party_id = $1 AND file.id <> $2
      )
@@ -43,10 +44,11 @@ async function toldByPapers(
      FROM paper
      CROSS JOIN jsonb_path_query(jsonb_build_array(extract_json->'sender', extract_json->'receiver',
        extract_json->'emetteur', extract_json #> '{facture,client}'), '$.** ? (@.type() == "string")') text
-     WHERE is_own OR text NOT IN (SELECT jsonb_path_query(places, '$.** ? (@.type() == "string")'))
-       OR NOT ($3 OR EXISTS (SELECT FROM paper WHERE concat(
-         extract_json #>> '{facture,client,address,line1}', extract_json #>> '{facture,client,address,city}') <> ''))`,
-    [party, but, isPlaced],
+     WHERE is_own OR ($4 OR NOT names @> text)
+       AND (text NOT IN (SELECT jsonb_path_query(places, '$.** ? (@.type() == "string")'))
+         OR NOT ($3 OR EXISTS (SELECT FROM paper WHERE concat(
+           extract_json #>> '{facture,client,address,line1}', extract_json #>> '{facture,client,address,city}') <> '')))`,
+    [party, but, isPlaced, isNamed],
   );
   return told.map(({ text }) => text);
 }
@@ -84,10 +86,26 @@ async function recordedBefore(
   );
   if (!party) return [];
   const changed = changes.find((one) => one.table === "third_party" && one.id === party.id);
-  const recorded = changed ? textsBefore(changed) : recordTexts(party.row);
   const row = changed?.op === "update" ? changed.before : party.row;
+  const recorded = changed?.op === "insert" ? [] : recordTexts(row);
   const isPlaced =
     changed?.op !== "insert" &&
     [placeOf(row), ...(await formerPlaces(tx, party.id))].flat().some(Boolean);
-  return [...recorded, ...(await toldByPapers(tx, party.id, { but: fileId, isPlaced }))];
+  const isNamed = await hasEnteredName(tx, party.id);
+  return [
+    ...recorded.filter((text) => isNamed || text !== row.name),
+    ...(await toldByPapers(tx, party.id, { but: fileId, isPlaced, isNamed })),
+  ];
 }
+
+/**
+ * What the agent reads, or takes over from former books, may call a new party "Dupont, chèque à Armel": that is no
+ * word of the Dupont whom the user means. A record that the agent wrote as such was told or agreed to.
+ */
+const hasEnteredName = async (tx: Reader, party: string): Promise<boolean> =>
+  (await tx.first(
+    `SELECT 1 FROM audit_change JOIN audit_action USING (correlation_id)
+     WHERE table_name = 'third_party' AND row_id = $1
+       AND (actor = 'USER' OR op = 'insert' AND business_action = 'entity_action')`,
+    [party],
+  )) !== undefined;

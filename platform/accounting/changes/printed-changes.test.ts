@@ -351,6 +351,29 @@ test("a sale that is read brings its customer with his numbers", async () => {
   });
 });
 
+test("a name that only the agent has read is none that the user means, until an invoice bore it", async () => {
+  const document_id = await desk.bring("FACTURE_CLIENT", {});
+  const nom = "Loueur Quentin, chèque à Armel";
+  const extract_json = {
+    numero_facture: "2026-32",
+    date_facture: `${desk.year}-04-02`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 120, has_taxes: false, montant_non_taxable: 120 },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom, address: { line1: "4 rue Basse", city: "Brest" } },
+  };
+  const params = { document_id, nature: "FACTURE_CLIENT", extract_json };
+  const done = { status: "OK" };
+  expect(await asAgent("document_action", { action: "ANNOTATE", params })).toMatchObject(done);
+  const order = { action: "CREATE", params: { buyer_name: nom, lines: [line] } };
+  const said = `${asked}, et une au loueur Quentin`;
+  expect(await asAgent("invoice_action", order, said)).toMatchObject({
+    printed_changes: [{ what: "client", after: `${nom}, 4 rue Basse, Brest`, is_single: true }],
+  });
+  await desk.books.done("invoice_action", { ...order, context });
+  expect(await asAgent("invoice_action", order, said)).toMatchObject(done);
+});
+
 test("a customer's numbers take no account either, and his address for mail takes nothing else", async () => {
   for (const field of ["registration_number", "vat_number"]) {
     const params = { name: `Client ${field}`, role: "CLIENT", [field]: other };
