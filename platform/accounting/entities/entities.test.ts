@@ -256,6 +256,21 @@ test("land loses nothing over the years, unless it was taken for something else"
   expect(await written()).not.toEqual([]);
 });
 
+test.each([
+  ["2131", 360],
+  ["2135", 60],
+  ["2183", 60],
+])(
+  "what nobody says of the life of equipment follows from its account: %s",
+  async (account, life) => {
+    const { useful_life_months: _, ...told } = { ...land, account_code: account };
+    const { id } = await done("fixed_asset", "CREATE", told);
+    expect(
+      await books.rows("SELECT useful_life_months AS life FROM fixed_asset WHERE id = $1", [id]),
+    ).toEqual([{ life }]);
+  },
+);
+
 test("two bank accounts never share an IBAN", async () => {
   const iban = "FR76 3000 4000 0312 3456 7890 143";
   const { id } = await done("bank_account", "CREATE", { label: "Courant", iban });

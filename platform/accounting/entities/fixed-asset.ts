@@ -21,7 +21,7 @@ import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
 import { nameLines } from "../made-records/purchased-equipment";
 import type { Day } from "../records/days";
-import { type FixedAssetDefaults, usualAssetDefaults } from "../records/fixed-assets";
+import { type FixedAssetDefaults, usualAssetDefaults, usualLife } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
@@ -62,7 +62,8 @@ export const fixedAsset = entityKind({
     const id = await tx.insert("fixed_asset", {
       ...fields,
       depreciation_method: fields.depreciation_method ?? usual.depreciation_method,
-      useful_life_months: fields.useful_life_months ?? usual.useful_life_months,
+      useful_life_months:
+        fields.useful_life_months ?? usualLife(fields.account_code, usual.useful_life_months),
     });
     await planDepreciation(tx, await findAsset(tx, id));
     await followAddedEquipment(tx, [fields.source_doc_id]);

@@ -30,6 +30,12 @@ export const usualAssetDefaults: FixedAssetDefaults = {
   capitalization_threshold: 500,
 };
 
+const buildings = /^21(3(?!5)|4)/;
+
+/** What new equipment on an account begins with: a building outlasts all else that a company buys. */
+export const usualLife = (account: string, others: number): number =>
+  buildings.test(account) ? 360 : others;
+
 /** What an asset loses in one stretch of time. */
 export interface DepreciationShare {
   readonly period_start: string;

@@ -76,7 +76,7 @@ interface Year extends Sales {
 }
 
 /** In force since March 2025; beyond the second the franchise ends on that very day, in a short exercise too. */
-const franchise = {
+export const franchise = {
   whole: { all: 85_000, services: 37_500 },
   atOnce: { all: 93_500, services: 41_250 },
 };

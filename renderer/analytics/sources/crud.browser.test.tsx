@@ -202,6 +202,24 @@ test("a form that waits while the company's habits change takes the new ones", a
   await expect.element(textbox("Client")).toHaveValue("Alma");
 });
 
+test("a building is offered a longer life than what a company usually buys", async () => {
+  const asset = `  defaultsQuery: "SELECT 60 AS useful_life_months"
+  fields:
+    - {key: account_code, label: Compte}
+    - {key: useful_life_months, label: Durée}`;
+  await openView(view.replace("  fields:", asset), {
+    rows: (sql) => (sql.includes("useful_life") ? [{ useful_life_months: "60" }] : []),
+  });
+  await button("Ajouter : Facture").click();
+  await textbox("Compte").fill("2183");
+  await expect.element(textbox("Durée")).toHaveValue("60");
+  await textbox("Compte").fill("2131");
+  await expect.element(textbox("Durée")).toHaveValue("360");
+  await textbox("Durée").fill("240");
+  await textbox("Compte").fill("2183");
+  await expect.element(textbox("Durée")).toHaveValue("240");
+});
+
 test.each([
   ["an invoice", "invoice_action", "Notes"],
   ["an entry, which may bring a customer,", "od_manual_action", "Justification"],

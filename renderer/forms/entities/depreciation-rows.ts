@@ -5,6 +5,7 @@ import { type Cents, subtract, toCents, toEuros } from "../../../platform/accoun
 import { counted } from "../../foundation/plural";
 import { type Fields, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
+import type { SelectOption } from "./entity-config";
 
 /** What an asset loses in a year or a month, what it has lost by then, and what is left of it. */
 interface DepreciationRow {
@@ -90,3 +91,12 @@ export function formatDuration(months: number): string {
     .filter(Boolean)
     .join(" ");
 }
+
+/** Up to ten years for equipment, longer ones for what is built. */
+export const lifeChoices: readonly SelectOption[] = [
+  ...[1, 2, 3, 4, 5, 6, 7, 8, 9, 10],
+  ...[15, 20, 25, 30, 40, 50],
+].map((years) => ({
+  value: String(years * 12),
+  label: `${counted(years, "an")} (${years * 12} mois)`,
+}));

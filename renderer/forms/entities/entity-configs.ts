@@ -4,8 +4,7 @@ import {
   frequencyLabels,
   roleLabels,
 } from "../../../platform/accounting/records/labels";
-import { counted } from "../../foundation/plural";
-import { formatDuration } from "./depreciation-rows";
+import { formatDuration, lifeChoices } from "./depreciation-rows";
 import type { RecordConfig, SelectOption } from "./entity-config";
 import {
   COMMITMENT_SOURCES_SQL,
@@ -73,8 +72,6 @@ export const COMMITMENT_CONFIG: RecordConfig = {
   ],
 };
 
-const years = Array.from({ length: 10 }, (_, index) => index + 1);
-
 export const FIXED_ASSET_CONFIG: RecordConfig = {
   entityType: "fixed_asset",
   label: "Immobilisation",
@@ -123,10 +120,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
       label: "Durée",
       type: "select",
       required: true,
-      options: years.map((count) => ({
-        value: String(count * 12),
-        label: `${counted(count, "an")} (${count * 12} mois)`,
-      })),
+      options: lifeChoices,
       otherLabel: (months) => formatDuration(Number(months)),
     },
     // Nothing leaves before it is there.

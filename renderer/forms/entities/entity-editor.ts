@@ -1,4 +1,5 @@
 import { createEffect, createMemo, createSignal } from "solid-js";
+import { usualLife } from "../../../platform/accounting/records/fixed-assets";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
@@ -160,9 +161,13 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   };
   // They change while the form waits: its link to the settings leads to the first vehicle.
   const habits = database.rows(() => (isNew ? config.defaultsQuery : undefined));
+  // The life of a building follows from its account, which may be chosen in this very form.
+  const account = createMemo(() => textOf(values().account_code));
   createEffect(() => {
-    const [row] = habits.value() ?? [];
-    setHeld((now) => ({ ...now, usual: recordOf(row) }));
+    const usual = recordOf(habits.value()?.[0]);
+    const life = Number(usual.useful_life_months);
+    const useful_life_months = life && String(usualLife(account(), life));
+    setHeld((now) => ({ ...now, usual: life ? { ...usual, useful_life_months } : usual }));
   });
 
   const candidates = database.rows(() => (isNew ? config.searchExisting?.source : undefined));

@@ -89,9 +89,9 @@ test.each<[Partial<EntityFieldConfig>, unknown, string]>([
   expect(formatEntityFieldValue({ ...lines, ...field }, value)).toBe(text);
 });
 
-test("the life of a building reads in years, though none so long is offered", () => {
+test("a life that is none of the choices reads in years", () => {
   const life = FIXED_ASSET_CONFIG.fields.find(({ key }) => key === "useful_life_months");
-  expect(life && formatEntityFieldValue(life, 300)).toBe("25 ans");
+  expect(life && formatEntityFieldValue(life, 216)).toBe("18 ans");
 });
 
 test("addresses of the register are cut at their postal code", () => {

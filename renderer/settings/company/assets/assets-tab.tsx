@@ -3,6 +3,8 @@ import {
   type FixedAssetDefaults,
   usualAssetDefaults as usual,
 } from "../../../../platform/accounting/records/fixed-assets";
+import { depreciationMethodLabels } from "../../../../platform/accounting/records/labels";
+import { lifeChoices } from "../../../forms/entities/depreciation-rows";
 import { createKeptRecord } from "../../../forms/kept-record";
 import { NumberField } from "../../../forms/number-field";
 import { SaveMark } from "../../../forms/save-mark";
@@ -12,8 +14,10 @@ import { formatRoundAmount, parseTypedAmount } from "../../../tables/amount";
 import { SettingsHeader, SettingsPage, SettingsSection } from "../../blocks/blocks";
 import { sirenOf, useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
-import { DEPRECIATION_METHODS, DURATIONS } from "../../tables/assets";
+import { choices } from "../fiscal-tables";
 import { WhenRead } from "../record/read-state";
+
+const methods = choices(depreciationMethodLabels);
 
 /** An emptied field, and nothing, stand for the usual threshold. */
 function readThreshold(text: string): number | undefined {
@@ -68,14 +72,14 @@ export function SettingsFixedAssets() {
                 <SettingsSelectRow
                   title="Méthode d'amortissement"
                   description="Linéaire ou dégressif"
-                  options={DEPRECIATION_METHODS}
+                  options={methods}
                   current={defaults().depreciation_method}
                   onSelect={(depreciation_method) => record.choose({ depreciation_method })}
                 />
                 <SettingsSelectRow
                   title="Durée d'amortissement"
                   description="Durée de vie utile"
-                  options={DURATIONS}
+                  options={lifeChoices}
                   current={String(defaults().useful_life_months)}
                   onSelect={(months) => record.choose({ useful_life_months: Number(months) })}
                 />
