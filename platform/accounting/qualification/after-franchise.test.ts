@@ -4,6 +4,8 @@ import { monthlyRegime } from "../testing/books";
 
 let desk: Bookkeeping;
 let restore: () => Promise<void>;
+/** While the company still counted as one in franchise. */
+let plan: object;
 const us = { nom: "Atelier Lumen" };
 const day = (of: string) => `${desk.year}-${of}`;
 
@@ -38,6 +40,7 @@ beforeAll(async () => {
   const lignes = [{ type: "TXN", txn_id, amount: 6000 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: pieces.passes, lignes });
   await desk.approveAll();
+  plan = await desk.books.done("workflow_status", { scope: "global" });
   await desk.books.done("init_fiscal_config", { ...monthlyRegime, tva_depuis: day("09-18") });
   restore = await desk.books.keep();
 });
@@ -60,6 +63,10 @@ async function boxes(month: string, ...refs: readonly string[]) {
   );
   return Object.fromEntries(found.map(({ cell_ref, amount }) => [cell_ref, amount]));
 }
+
+test("the plan names the day since when VAT is due", () => {
+  expect(JSON.stringify(plan)).toContain(`La TVA est due depuis le 18/09/${desk.year}, jour où`);
+});
 
 test("what was booked without VAT since it is due is asked about, from that very day on", async () => {
   const asked = async (id: string) =>

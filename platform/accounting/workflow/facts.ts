@@ -115,6 +115,8 @@ export interface ExerciseSales {
   readonly exercise_id: string;
   readonly all: number;
   readonly services: number;
+  /** Its first day beyond the limit at which a franchise ends at once. */
+  readonly franchise_ended: Day | null;
 }
 
 /** A loan that bears interest. */

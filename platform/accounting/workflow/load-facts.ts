@@ -18,6 +18,7 @@ import type {
   Matter,
   WorkFacts,
 } from "./facts";
+import { franchise } from "./reminders";
 
 /** Reads everything that the plan follows from: few statements, none for each piece. */
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
@@ -258,13 +259,21 @@ const balances = `
 
 /** Of the years that limits look at; the entry that closes a year takes its sales away. */
 const sales = `
-  SELECT exercise_id, sum(credit - debit) AS all,
-    coalesce(sum(credit - debit) FILTER (WHERE account_code ~ '^70[4568]'), 0) AS services
-  FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
-  JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
-  LEFT JOIN document ON document.id = source_doc_id
-  WHERE end_date > current_date - 1100
-    AND document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat'
+  SELECT exercise_id, sum(sold) AS all, sum(services) AS services, min(entry_date) FILTER (
+    WHERE all_until > ${franchise.atOnce.all} OR services_until > ${franchise.atOnce.services}) AS franchise_ended
+  FROM (
+    SELECT exercise_id, entry_date, sum(sold) AS sold, sum(services) AS services,
+      sum(sum(sold)) OVER until AS all_until, sum(sum(services)) OVER until AS services_until
+    FROM (
+      SELECT exercise_id, entry_date, credit - debit AS sold,
+        CASE WHEN account_code ~ '^70[4568]' THEN credit - debit ELSE 0 END AS services
+      FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
+      JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
+      LEFT JOIN document ON document.id = source_doc_id
+      WHERE end_date > current_date - 1100
+        AND document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat') line
+    GROUP BY exercise_id, entry_date
+    WINDOW until AS (PARTITION BY exercise_id ORDER BY entry_date)) day
   GROUP BY exercise_id`;
 
 const settledVat = `

@@ -67,9 +67,9 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
 }
 
 /** Euros without VAT in a year: all sales, and services among them. */
-type Sales = Omit<ExerciseSales, "exercise_id">;
+type Sales = Pick<ExerciseSales, "all" | "services">;
 
-interface Year extends Sales {
+interface Year extends Omit<ExerciseSales, "exercise_id"> {
   readonly label: string;
   /** The limits of a short exercise are shorter too. */
   readonly share: number;
@@ -116,12 +116,16 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
 
 /** This exercise and those before it, the last one first. */
 function yearsBack({ id, label, start_date, end_date }: PeriodRecord, facts: WorkFacts): Year[] {
-  const { all = 0, services = 0 } = facts.sales.find((sold) => sold.exercise_id === id) ?? {};
+  const sold = facts.sales.find((one) => one.exercise_id === id);
+  const { all = 0, services = 0, franchise_ended = null } = sold ?? {};
   const share = Math.min((daysBetween(start_date, end_date) + 1) / 365, 1);
   const before = facts.periods.find(
     (one) => one.type === "EXERCICE" && one.end_date === addDays(start_date, -1),
   );
-  return [{ label, all, services, share }, ...(before ? yearsBack(before, facts) : [])];
+  return [
+    { label, all, services, franchise_ended, share },
+    ...(before ? yearsBack(before, facts) : []),
+  ];
 }
 
 function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | undefined): Reminder[] {
@@ -131,19 +135,18 @@ function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | unde
   const over = former ?? year;
   if (!passedBy(over, whole)) return [];
   const limit = passedBy({ ...over, share: 1 }, atOnce);
+  const since = limit ? over.franchise_ended : former && exercise.start_date;
   return [
     {
       ...outgrown(
         over,
         "la franchise de TVA",
-        limit
-          ? `La TVA est due depuis le jour où ${formatAmount(toCents(limit))} ont été dépassés\u00a0: ${choose}`
-          : former
-            ? `La TVA est due depuis le ${formatDay(exercise.start_date)}\u00a0: ${choose}`
-            : "La TVA est due à partir du 1er janvier qui suit.",
+        since
+          ? `La TVA est due depuis le ${formatDay(since)}${limit ? `, jour où ${formatAmount(toCents(limit))} ont été dépassés` : ""}\u00a0: ${choose}`
+          : "La TVA est due à partir du 1er janvier qui suit.",
       ),
       // Each day more of it is owed.
-      watched: !limit && !former,
+      watched: !since,
     },
   ];
 }

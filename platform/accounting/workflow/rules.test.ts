@@ -176,7 +176,12 @@ test.each<
 >([
   ["a year", "FRANCHISE", { 2026: 30_000 }, []],
   ["a first quarter", "FRANCHISE", { 2026: 10_000 }, [/watch: .*1er janvier/], "10"],
-  ["a year far beyond", "FRANCHISE", { 2026: 46_000 }, [/quick.*depuis le jour où 41\s250,00\s€/]],
+  [
+    "a year far beyond",
+    "FRANCHISE",
+    { 2026: 46_000 },
+    [/quick.*depuis le 14\/10\/2026, jour où 41\s250,00\s€/],
+  ],
   [
     "the year before, closed since",
     "FRANCHISE",
@@ -217,6 +222,7 @@ test.each<
           exercise_id: String(year),
           all: sold[year] ?? 0,
           services: sold[year] ?? 0,
+          franchise_ended: (sold[year] ?? 0) > 41_250 ? "2026-10-14" : null,
         })),
       }),
       undefined,
