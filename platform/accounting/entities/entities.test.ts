@@ -324,6 +324,18 @@ test("a PDF cut into pieces, and a deleted piece brought back with its file", as
   ).toEqual([{ nature: "FRAIS" }]);
 });
 
+test("who corrects data by the id of their piece is told that of its file", async () => {
+  const { id } = await importPdf("recu", 5);
+  const [piece] = await books.rows<{ source_file_id: string }>(
+    "SELECT source_file_id FROM document WHERE id = $1",
+    [id],
+  );
+  expect(await act("source_file", "PATCH", { id, patch: { extract_json: {} } })).toMatchObject({
+    code: "not_found",
+    message: expect.stringContaining(`source_file_id «\u00a0${piece?.source_file_id}`),
+  });
+});
+
 test("another nature keeps the data that fit it", async () => {
   const { id } = await importPdf("seul", 1);
   const montants = { ttc: 10, has_taxes: false };

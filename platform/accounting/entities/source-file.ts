@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
 import { parse, record } from "../core/fields";
+import { notFound } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { typeOverAnswers } from "../pieces/answers";
 import { loadCompany } from "../pieces/company-facts";
@@ -38,7 +39,16 @@ async function patch(id: string, given: Data, call: ChangeCall): Promise<void> {
     "SELECT extract_json FROM source_file WHERE id = $1",
     [id],
   );
-  if (!file) throw unknownRecord();
+  if (!file) {
+    const piece = await tx.first<{ file: string | null }>(
+      "SELECT source_file_id AS file FROM document WHERE id = $1",
+      [id],
+    );
+    if (!piece?.file) throw unknownRecord();
+    throw notFound(
+      `Ceci est l’identifiant de la pièce\u00a0: ses données se corrigent par celui de son fichier, source_file_id «\u00a0${piece.file}\u00a0».`,
+    );
+  }
   const pieces = await tx.all<{ id: string; nature: Nature }>(
     "SELECT id, nature FROM document WHERE source_file_id = $1",
     [id],
