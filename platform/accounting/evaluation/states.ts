@@ -3,6 +3,7 @@ import { isReversed } from "../core/reversed";
 import type { Stage } from "../pieces/facts";
 import type { EntryCounts } from "../pieces/progress";
 import type { Blocking, BlockingSection } from "../records/blockings";
+import { unreadyStages } from "../records/stages";
 
 /** What is stored of a piece, and what hangs on it. */
 export interface PieceState {
@@ -25,7 +26,7 @@ export async function loadStates(
     `SELECT document.id, stage, blocking_reasons, sections, to_jsonb(entries) AS entries,
        EXISTS (SELECT 1 FROM document_link JOIN document parent ON parent.id = parent_id
                WHERE child_id = document.id AND kind IN ('CLEARING', 'ADJUSTMENT')
-                 AND parent.stage IN ('draft', 'pending', 'extracted', 'validated'))
+                 AND parent.stage IN ${unreadyStages})
          AS parent_unposted,
        array_remove(ARRAY[
          CASE WHEN file.extract_json IS NOT NULL THEN 'annotation' END,

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
+import { unreadyStages } from "../records/stages";
 import type { MissingWork } from "./missing-work";
 import { unbookedAssets } from "./unbooked-assets";
 import { unexplainedCash } from "./unexplained-cash";
@@ -17,13 +18,13 @@ export const missingWork = `
     SELECT min(value_date) AS first_day, max(value_date) AS last_day
     FROM bank_transaction txn
     WHERE nature = 'RELEVE_BANCAIRE' AND txn.document_id = document.id) span ON true
-  WHERE stage IN ('draft', 'pending', 'extracted', 'validated')
+  WHERE stage IN ${unreadyStages}
     AND nature NOT IN ('ENGAGEMENT', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
   UNION ALL
   SELECT 'piece', id, id, doc_date, doc_date, true
   FROM document
   WHERE blocking_reasons IS NOT NULL AND nature <> 'RELEVE_BANCAIRE'
-    AND stage NOT IN ('draft', 'pending', 'extracted', 'validated')
+    AND stage NOT IN ${unreadyStages}
     AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
       || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
   UNION ALL
@@ -129,7 +130,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        FROM reconciliation_item JOIN document ON document.id = doc_id
        LEFT JOIN source_file file ON file.id = source_file_id
        LEFT JOIN third_party party ON party.id = third_party_id
-       WHERE group_id = recon.id AND stage IN ('draft', 'pending', 'extracted', 'validated')
+       WHERE group_id = recon.id AND stage IN ${unreadyStages}
        ORDER BY item_no LIMIT 1) unread ON true
      LEFT JOIN LATERAL (
        SELECT id, metadata FROM period

@@ -20,3 +20,6 @@ export const isEnded = (stage: unknown): boolean => ended.some((one) => one === 
 
 /** In SQL, for the history, which holds single values of a piece: stages in which it doesn't count. */
 export const uncountedStages = `('${["draft", ...ended].join("', '")}')`;
+
+/** In SQL: stages of a piece of which it isn't known yet what it is. `is_ready(document)` tells the next ones. */
+export const unreadyStages = `('${stages.slice(0, stages.indexOf("qualified")).join("', '")}')`;
