@@ -239,6 +239,21 @@ test.each([
   expect(page.getByText("Alma").elements()).toHaveLength(1);
 });
 
+test("a name makes room for a sentence beside it, which is read whole", async () => {
+  const question =
+    "Aucune transaction bancaire ne correspond à cette pièce, qui attend son paiement.";
+  const { setRows } = showTable(
+    { columns: "compte:Compte, tiers:Tiers, fichier:Question", about: "tiers" },
+    {},
+    { width: "600px", isEditable: false },
+  );
+  setRows([["1", "401", "Alma", 10, question]]);
+  await expect.element(page.getByRole("columnheader", { name: "Tiers" })).not.toBeInTheDocument();
+  const text = document.querySelector(".mdx-table-words");
+  expect(text?.scrollHeight).toBe(text?.clientHeight);
+  expect(text?.scrollWidth).toBe(text?.clientWidth);
+});
+
 test("a shadow tells where a table goes on sideways, beside what stays in sight", async () => {
   const columns = "compte:Compte,tiers:Tiers,montant:Solde:euro,fichier:Fichier,id:Pièce";
   showTable({ columns }, {}, { width: "200px", isEditable: false });

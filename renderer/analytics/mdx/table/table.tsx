@@ -47,10 +47,17 @@ export function MdxTable(props: MdxTableProps) {
   const hasPencils = createMemo(() => !desk.isGrouped && desk.rows().some(isEditable));
   const pencils = () => (crud && hasPencils() ? [pencilColumn(crud)] : []);
   const { width, ref } = createMeasuredWidth();
+  const hasSentences = createMemo(() => {
+    if (!props.about) return false;
+    const texts = desk.columns().filter(({ key, grow }) => grow && key !== props.about);
+    const isSentence = (cell: unknown) => String(cell ?? "").length > LONGEST_NAME;
+    return desk.rows().some((row) => texts.some(({ key }) => isSentence(cellOf(row, key))));
+  });
   /** Whose a row is stands below its first column where his own may be out of sight. */
-  const owner = createMemo(() =>
-    width() > 0 && width() < ROOM_FOR_OWNER ? props.about : undefined,
-  );
+  const owner = createMemo(() => {
+    const needed = ROOM_FOR_OWNER + (hasSentences() ? ROOM_FOR_SENTENCES : 0);
+    return width() > 0 && width() < needed ? props.about : undefined;
+  });
   const columns = createMemo(() => [
     ...desk
       .columns()
@@ -167,6 +174,10 @@ const LONG = 200;
 
 /** What number, dates, name, amount and a row's pencil take side by side. */
 const ROOM_FOR_OWNER = 520;
+
+/** For three lines of them beside a name: "Aucune transaction bancaire ne correspond à cette pièce." */
+const ROOM_FOR_SENTENCES = 400;
+const LONGEST_NAME = 60;
 
 interface ToolButtonProps {
   readonly icon: OutlineIconName;
