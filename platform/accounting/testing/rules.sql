@@ -188,7 +188,8 @@ GROUP BY account_code
 HAVING sum(held) NOT BETWEEN sum(registered) + sum(least(loose, 0)) AND sum(registered) + sum(greatest(loose, 0));
 
 -- depreciation_is_plan: An entry of depreciation holds what the parts of the plans say that name it, less what balances
--- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill and entries by hand.
+-- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill and entries by hand, or
+-- while a credit note lacks the bill that it belongs to.
 SELECT h.id, h.label, total_debit AS held, sum(amount) AS planned
 FROM depreciation_schedule JOIN journal_entry_header h ON h.id = posted_header_id
 GROUP BY h.id HAVING total_debit > sum(amount) OR total_debit < sum(amount) AND NOT EXISTS (
@@ -200,18 +201,20 @@ SELECT kind, 'more than it cost', sum(lost), sum(cost)
 FROM (
   SELECT substr(account_code, CASE WHEN account_code LIKE '28%' THEN 3 ELSE 2 END, 2) AS kind,
     CASE WHEN account_code LIKE '28%' THEN credit - debit ELSE 0 END AS lost,
-    CASE WHEN account_code LIKE '28%' THEN 0 ELSE debit - credit END AS cost
+    CASE WHEN account_code LIKE '28%' THEN 0 ELSE debit - credit END AS cost,
+    coalesce(nature = 'AVOIR_FOURNISSEUR', false) AS is_credited
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
   LEFT JOIN document piece ON piece.id = source_doc_id
   WHERE account_code ~ '^2(0|1|8)' AND decision <> 'REJECTED' AND h.id NOT IN (SELECT repeated_balances())
     AND (nature = 'OD' AND NOT piece.metadata ?| '{removes,reverses}'
       AND h.id NOT IN (SELECT posted_header_id FROM depreciation_schedule WHERE posted_header_id IS NOT NULL)) IS NOT TRUE
   UNION ALL
-  SELECT substr(account_code, 2, 2), 0, acquisition_amount FROM fixed_asset asset WHERE NOT EXISTS (
+  SELECT substr(account_code, 2, 2), 0, acquisition_amount, false FROM fixed_asset asset WHERE NOT EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line l ON header_id = h.id
     WHERE h.source_doc_id = asset.source_doc_id AND l.account_code = asset.account_code AND NOT EXISTS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
-) AS moved GROUP BY kind HAVING sum(lost) > greatest(sum(cost), 0);
+) AS moved GROUP BY kind
+HAVING sum(lost) > greatest(sum(cost), 0) AND NOT (sum(cost) < 0 AND bool_or(is_credited));
 
 -- sale_takes_one_out: Each piece that sells equipment took at least one out of the register, unless its owner said that
 -- it was none of those there, or none is there that it could have sold.
