@@ -31,7 +31,9 @@ test.each([
   ["1.234,5", undefined],
   ["-", undefined],
   ["", undefined],
-  ["12 €", undefined],
+  ["1\u202f234,56\u00a0€", 1234.56],
+  ["12€50", undefined],
+  ["€", undefined],
 ])("typing %j gives %j", (text, amount) => {
   expect(parseTypedAmount(text)).toBe(amount);
 });

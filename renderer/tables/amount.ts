@@ -44,9 +44,10 @@ export function formatFigure(value: unknown): string {
   return Number.isNaN(figure) ? "" : exact(figure);
 }
 
-/** An amount as people type or paste it: "1 234,56", "-12.3", ",5". */
+/** An amount as people type or paste it: "1 234,56 €", "-12.3", ",5". */
 export function parseTypedAmount(text: string): number | undefined {
-  const plain = text.replace(/\s/g, "").replace("\u2212", "-").replace(",", ".");
+  // Only at the end: "12€50" isn't 1250.
+  const plain = text.replace(/\s/g, "").replace(/€$/, "").replace("\u2212", "-").replace(",", ".");
   const amount = readDecimal(plain);
   return Number.isFinite(amount) ? amount : undefined;
 }
