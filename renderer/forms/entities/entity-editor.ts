@@ -31,6 +31,7 @@ import {
   knownValues,
   typeIn,
 } from "./held-values";
+import { holdToPayment } from "./typed-invoice";
 
 export type SaveResult =
   | {
@@ -215,7 +216,8 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
   function setValue(key: string, value: unknown) {
     const before = values();
     if (key === "libelle") renameLines(before.libelle, value);
-    type({ [key]: value });
+    const isBilled = config.preview === "invoice" && key === "lines";
+    type({ [key]: isBilled ? holdToPayment(before, value) : value });
     const field = config.fields.find((one) => one.key === key);
     if (!field?.suggest) return;
     former ??= before;

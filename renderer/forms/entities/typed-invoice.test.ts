@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
 import {
+  holdToPayment,
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
@@ -21,6 +22,22 @@ test.each([
   [{ lines: [] }, [0, 0, 0]],
 ])("an invoice of %j comes to %j while it is typed", (values, told) => {
   expect(amounts(values)).toEqual(told);
+});
+
+test("an invoice for a payment comes to it at another rate, until its price is typed", () => {
+  const begun = { quantity: 1, unit_price: 2000, vat_rate: 20, received: 2400 };
+  let lines = [begun];
+  const typed = [
+    { vat_rate: "" },
+    { vat_rate: "1" },
+    { vat_rate: "10" },
+    { unit_price: "1500" },
+    { vat_rate: "20" },
+  ].map((change) => {
+    lines = holdToPayment({ lines }, [{ ...lines[0], ...change }]) as typeof lines;
+    return invoiceTotals({ lines })?.gross;
+  });
+  expect(typed).toEqual([240000, 240000, 240000, 165000, 180000]);
 });
 
 const abroad = { lines: [{ unit_price: 75, vat_rate: 0 }] };

@@ -17,6 +17,26 @@ const read = (value: unknown, usual: number) =>
 const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
   read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
 
+/** What one unit costs without VAT for an invoice to come to what was received: 2000 of 2400 at 20 %. */
+export const netOfPayment = (received: number, vat_rate: number) =>
+  Number((received / (1 + vat_rate / 100)).toFixed(4));
+
+/** A line that bills a payment comes to it at each rate, until its price or quantity is typed. */
+export function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: unknown) {
+  const before = listOf<Fields>(lines);
+  return listOf<Fields>(typed).map((line, place): Fields => {
+    const { received, quantity, unit_price, vat_rate } = line;
+    const former = before[place];
+    if (typeof received !== "number" || former?.received !== received) return line;
+    if (quantity !== former.quantity || unit_price !== former.unit_price) {
+      return { ...line, received: null };
+    }
+    const rate = rateOf(vat_rate, charges_vat, usual_vat_rate);
+    if (vat_rate === former.vat_rate || rate === undefined) return line;
+    return { ...line, unit_price: netOfPayment(received, rate) };
+  });
+}
+
 /** What an invoice comes to by its lines as they are typed; nothing while one of them can't be read. */
 export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   const rows = listOf<Fields>(lines).map((row) => ({

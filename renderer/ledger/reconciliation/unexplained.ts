@@ -1,5 +1,6 @@
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
+import { netOfPayment } from "../../forms/entities/typed-invoice";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { type Movement, pieceName } from "./counterparts";
@@ -68,14 +69,15 @@ export function invoiceFor(
   { amount, label, operation_date }: Pick<Movement, "amount" | "label" | "operation_date">,
   vat_rate: number,
 ): Fields {
-  const unit_price = Number((amount / (1 + vat_rate / 100)).toFixed(4));
+  const unit_price = netOfPayment(amount, vat_rate);
   const is_deposit = saysAdvance(label);
+  const description = is_deposit ? "Acompte" : "";
   return {
     // Its VAT is due in the month of the payment, however late it is billed.
     issue_date: operation_date ?? undefined,
     is_deposit,
     is_paid: true,
-    lines: [{ description: is_deposit ? "Acompte" : "", quantity: 1, unit_price, vat_rate }],
+    lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
   };
 }
 
