@@ -94,7 +94,7 @@ test("two companies are kept by keyboard alone, and the next day all is where it
   await page.keyboard.press("Control+Shift+Backspace");
   await page.getByText("Session archivée").waitFor();
 
-  await press(button("Ferrolin menu"));
+  await press(button("Tolvo menu"));
   await reach(item(/^File/), "ArrowDown");
   await page.keyboard.press("ArrowRight");
   await press(item(/^Open Project/), "ArrowDown");

@@ -74,7 +74,7 @@ export function DesktopMenu() {
         as={TolvoIconButton}
         icon="menu"
         lang="en"
-        aria-label="Ferrolin menu"
+        aria-label="Tolvo menu"
         onPointerDown={remember}
         onKeyDown={remember}
       />
@@ -87,7 +87,7 @@ export function DesktopMenu() {
           }}
         >
           <DropdownMenu.Group>
-            <DropdownMenu.GroupLabel>Ferrolin</DropdownMenu.GroupLabel>
+            <DropdownMenu.GroupLabel>Tolvo</DropdownMenu.GroupLabel>
             <For each={visible(DESKTOP_MENU)}>
               {(menu) => (
                 <DropdownMenu.Sub>

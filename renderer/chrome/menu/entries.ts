@@ -113,7 +113,7 @@ export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
     id: "help",
     label: "Help",
     items: [
-      ...link("Ferrolin Documentation", supportUrls.documentation),
+      ...link("Tolvo Documentation", supportUrls.documentation),
       ...link("Support Forum", supportUrls.community),
       command("Export Logs...", "logs.export"),
       ...apart([
