@@ -318,7 +318,7 @@ function corporateTax(year: Year): Operation[] {
 
 /** A year that was opened again after its owners decided leaves the difference alone; a loss counts up. */
 export const leftToAllocate = (result: Cents) =>
-  `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, ou n’était pas affecté en entier.`;
+  `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, n’était pas affecté en entier, ou l’était deux fois.`;
 
 /** The result of the year before stays apart until its owners have decided on it. */
 function allocation(year: Year): Operation[] {
