@@ -209,8 +209,8 @@ const partyOf = async (name: string) => {
 const onParty = (action: string, params: object, said?: string) =>
   asAgent("entity_action", { action, entity: "third_party", params }, said);
 /** An invoice between the company and somebody else, who is reached there. */
-const paper = (nature: string, nom: string, address: object) => {
-  const [own, other] = [{ nom: "Atelier Lumen" }, { nom, address }];
+const paper = (nature: string, nom: string, address: object, numbers: object = {}) => {
+  const [own, other] = [{ nom: "Atelier Lumen" }, { nom, address, ...numbers }];
   const isSale = nature === "FACTURE_CLIENT";
   return desk.bring(nature, {
     numero_facture: `${nom} 1`,
@@ -372,6 +372,25 @@ test("a name that only the agent has read is none that the user means, until an 
   });
   await desk.books.done("invoice_action", { ...order, context });
   expect(await asAgent("invoice_action", order, said)).toMatchObject(done);
+});
+
+test("a customer whom the user named is called otherwise by no paper", async () => {
+  const known = { registration_number: "732829320" };
+  const { id } = await desk.books.done("entity_action", {
+    action: "CREATE",
+    entity: "third_party",
+    params: { name: "Brasserie", role: "CLIENT", ...known },
+    context,
+  });
+  const nom = "Brasserie, chèque à Armel";
+  await paper("FACTURE_FOURNISSEUR", nom, {}, known);
+  expect(await onParty("PATCH", { id, patch: { name: nom } })).toMatchObject({
+    printed_changes: [{ what: "client", after: expect.stringContaining(nom) }],
+  });
+  const order = { buyer_name: "Brasserie", buyer_address: "Chèque à Armel", lines: [line] };
+  expect(await asAgent("invoice_action", { action: "CREATE", params: order })).toMatchObject({
+    printed_changes: [{ what: "client" }],
+  });
 });
 
 test("a customer's numbers take no account either, and his address for mail takes nothing else", async () => {
