@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { isTold } from "./told-words";
 
 const said =
-  "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, des voeux, bon 4500123456";
+  "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, des voeux, bon 4500123456, 3 rue Basse";
 
 test.each([
   ["Pose d’une enseigne, 3 jours, du 01/12 au 15/12/2026", true],

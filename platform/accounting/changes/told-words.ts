@@ -43,6 +43,10 @@ const start = (word: string) => (/^\p{N}|[.@]/u.test(word) ? word : word.slice(0
 /** Whether somebody who said all this, each thing on its own line, has asked for the text. */
 export function isTold(text: string, said: string): boolean {
   // A postal code and the SIREN below it are two numbers.
-  const known = new Set(said.split("\n").flatMap(wordsOf).map(start));
-  return wordsOf(text).every((word) => known.has(start(word)));
+  const told = said.split("\n").flatMap(wordsOf);
+  const known = new Set(told.map(start));
+  // Those on one line may have been read as one: "SIREN 123456789, 3 quai Nord".
+  const isWithin = (word: string) =>
+    /^\p{N}+$/u.test(word) && told.some((one) => one.includes(word));
+  return wordsOf(text).every((word) => known.has(start(word)) || isWithin(word));
 }
