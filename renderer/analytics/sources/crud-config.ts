@@ -1,4 +1,5 @@
 import { isReading } from "../../../platform/accounting/records/source-request";
+import { lifeLabel } from "../../forms/entities/depreciation-rows";
 import type {
   EntityConfig,
   EntityFieldConfig,
@@ -44,6 +45,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     multiline: Boolean(multiline),
     ...(placeholder !== undefined && { placeholder: String(placeholder) }),
     ...(Array.isArray(options) && { options: options.map(optionOf) }),
+    ...(key === "useful_life_months" && { otherLabel: lifeLabel }),
     ...(source !== undefined && { source: String(source) }),
     ...(none !== undefined && { none: String(none) }),
     ...(settings !== undefined && { settings: String(settings) }),

@@ -100,3 +100,6 @@ export const lifeChoices: readonly SelectOption[] = [
   value: String(years * 12),
   label: `${counted(years, "an")} (${years * 12} mois)`,
 }));
+
+/** Of a life that is none of them. */
+export const lifeLabel = (months: unknown): string => formatDuration(Number(months));

@@ -4,7 +4,7 @@ import {
   frequencyLabels,
   roleLabels,
 } from "../../../platform/accounting/records/labels";
-import { formatDuration, lifeChoices } from "./depreciation-rows";
+import { lifeChoices, lifeLabel } from "./depreciation-rows";
 import type { RecordConfig, SelectOption } from "./entity-config";
 import {
   COMMITMENT_SOURCES_SQL,
@@ -121,7 +121,7 @@ export const FIXED_ASSET_CONFIG: RecordConfig = {
       type: "select",
       required: true,
       options: lifeChoices,
-      otherLabel: (months) => formatDuration(Number(months)),
+      otherLabel: lifeLabel,
     },
     // Nothing leaves before it is there.
     {
