@@ -51,7 +51,7 @@ test("a step is named by what narrows the view", () => {
   expect(viewStepLabel(balance(params, { filters: {} }))).toBe("period_id : P1");
   expect(viewStepLabel(balance(params, { scope_label: "Mars 2025" }))).toBe("Mars 2025");
   expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe("a : 1 · b : 2");
-  const posted = { nature: "AVOIR_CLIENT", stage: "posted" };
+  const posted = { nature: "AVOIR_CLIENT", effective_stage: "posted" };
   expect(viewStepLabel(balance(posted))).toBe("Avoir client · Comptabilisé");
   expect(viewStepLabel(balance({ form_code: "CA3" }))).toBe("TVA (CA3)");
   expect(viewStepLabel(balance({}))).toBe("Vue complète");

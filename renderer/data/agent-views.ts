@@ -64,7 +64,7 @@ export const viewIdentity = (presentation: ViewPresentation) =>
 
 const words: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   nature: natureLabels,
-  stage: stageLabels,
+  effective_stage: stageLabels,
 };
 const wordOf = (key: string, value: string) =>
   key === "form_code" ? (FISCAL_FORM_DISPLAY[value]?.short ?? value) : words[key]?.[value];

@@ -24,13 +24,14 @@ export const pieces = savedView({
   file: "views/documents.mdx",
   scoped: true,
   place: asList,
-  params: z.object({ nature: optional(text), stage: optional(text) }),
-  statement: ({ nature, stage }, { from, to }) => ({
+  // Named and meant as in the table that the user sees meanwhile.
+  params: z.object({ nature: optional(text), effective_stage: optional(text) }),
+  statement: ({ nature, effective_stage }, { from, to }) => ({
     // A piece that nobody has read yet has no date, and may belong to any period.
     sql: `SELECT * FROM v_document_list
           WHERE ($1::date IS NULL OR doc_date IS NULL OR doc_date BETWEEN $1 AND $2)
-            AND ($3::text IS NULL OR nature = $3) AND ($4::text IS NULL OR stage = $4)`,
+            AND ($3::text IS NULL OR nature = $3) AND ($4::text IS NULL OR effective_stage = $4)`,
     order: "doc_date DESC NULLS FIRST, created_at DESC, id",
-    values: [from, to, nature ?? null, stage ?? null],
+    values: [from, to, nature ?? null, effective_stage ?? null],
   }),
 });

@@ -106,7 +106,9 @@ test("pieces and third parties of an exercise; an undated piece may belong to an
   const ids = async (name: string, params?: object) =>
     (await read(name, exercise(2025), params)).map(({ id }) => id);
   expect(await ids("documents")).toEqual(["doc_new", "doc_a"]);
-  expect(await ids("documents", { nature: "FACTURE_CLIENT", stage: "done" })).toEqual(["doc_a"]);
+  expect(await ids("documents", { nature: "FACTURE_CLIENT", effective_stage: "done" })).toEqual([
+    "doc_a",
+  ]);
   expect(await ids("tiers")).toEqual(["tp_a"]);
 });
 
