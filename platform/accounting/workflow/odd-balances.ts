@@ -134,7 +134,7 @@ function whatIsOdd(
   }
   // Its final invoice takes a deposit off: until then it is no turnover.
   if (account.startsWith("4191") && amount < 0) {
-    return `${size} d’acomptes de clients, qu’aucune facture finale ne déduit`;
+    return `${formatAmount(total([-amount]))} d’acomptes de clients, qu’aucune facture finale de l’exercice ne déduit`;
   }
   const meant = givenBack.find(
     ([accounts, side]) => accounts.test(account) && amount * side > 0,
