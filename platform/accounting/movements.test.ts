@@ -9,7 +9,7 @@ import {
   payablePiecesSql,
 } from "../../renderer/ledger/reconciliation/reconciliation-sql";
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
-import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions";
+import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions/suggestions";
 import { piece } from "../../renderer/ledger/reconciliation/testing/rent";
 import { accountingCategories } from "./records/accounting-categories";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";

@@ -13,7 +13,7 @@ import {
   restOf,
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
-import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions";
+import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions/suggestions";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { takeOver } from "../testing/former-books";

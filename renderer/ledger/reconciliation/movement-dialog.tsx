@@ -23,7 +23,7 @@ import {
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
-import { suggestionsFor } from "./suggestions";
+import { suggestionsFor } from "./suggestions/suggestions";
 
 const FROM_HERE = "depuis le relevé bancaire";
 

@@ -27,7 +27,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import { type Suggestion, toldWords } from "./suggestions";
+import { type Suggestion, toldWords } from "./suggestions/suggestion";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 

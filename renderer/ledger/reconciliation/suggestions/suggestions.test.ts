@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { counterpartKinds } from "./counterparts";
-import type { OpenMovement } from "./reconciliation-sql";
-import { restOf } from "./settlement-lines";
+import { counterpartKinds } from "../counterparts";
+import type { OpenMovement } from "../reconciliation-sql";
+import { restOf } from "../settlement-lines";
+import { movement, piece } from "../testing/rent";
 import { suggestionsFor } from "./suggestions";
-import { movement, piece } from "./testing/rent";
 
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {

@@ -1,0 +1,59 @@
+import { addDays } from "../../../../platform/accounting/records/days";
+import { toCents } from "../../../../platform/accounting/records/money";
+import { isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
+import { groupBy } from "../../../foundation/values";
+import { distance, type Known, type Movement } from "../counterparts";
+import type { PayablePiece } from "../reconciliation-sql";
+
+/** The pieces that there are, by what the label and the amount of a movement say of them. */
+export function likelyPieces({ pieces = [], company }: Known, movement: Movement) {
+  const moved = Math.abs(movement.amount);
+  const toldOf = namedIn(movement.label, company);
+  const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
+  // Whoever tells a number means no other piece of the same party.
+  const numbered = new Set(told.get("number"));
+  const named = numbered.size > 0 ? numbered : new Set(told.get("name"));
+  const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
+  const isExact = ({ open }: PayablePiece) => open === moved;
+  const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
+  const daysTo = ({ date }: PayablePiece) => distance(date, movement.operation_date);
+  // Some bill their subscription a day or two after they took its price.
+  const isWritten = ({ date }: PayablePiece) =>
+    (date ?? "") <= addDays(movement.operation_date ?? "9999-01-01", 3);
+  const open = pieces
+    .filter(({ open }) => open > 0)
+    .toSorted(
+      (one, other) =>
+        Number(isWritten(other)) - Number(isWritten(one)) || daysTo(one) - daysTo(other),
+    );
+  const payable = open.filter(isAlong);
+  const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
+  /** "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. */
+  const isInstalment = (piece: PayablePiece) =>
+    !isExpected &&
+    named.has(piece) &&
+    piece.open > moved &&
+    isRepeated(toCents(moved), toCents(piece.paid));
+  return {
+    movement,
+    /** In euros, whichever way. */
+    moved,
+    pieces,
+    /** The likeliest day first. */
+    open,
+    /** Of these, what is paid in the direction of the movement. */
+    payable,
+    instalments: payable.filter(isInstalment),
+    named,
+    /** Told by their number, and not only by a name. */
+    isNumbered: (piece: PayablePiece) => numbered.has(piece),
+    /** One that is named has exactly this amount. */
+    isExpected,
+    isAlong,
+    isExact,
+    isBefore,
+    isPaidAgain: (piece: PayablePiece) => piece.open === 0 && isAlong(piece) && !piece.is_given_up,
+  };
+}
+
+export type LikelyPieces = ReturnType<typeof likelyPieces>;

@@ -1,0 +1,26 @@
+import type { PayablePiece } from "../reconciliation-sql";
+import { saysTakenBack } from "../unexplained";
+import type { LikelyPieces } from "./likely-pieces";
+
+/** Pieces that are paid already, and that a movement may pay once more or give back. */
+export function paidPieces(likely: LikelyPieces) {
+  const { movement, moved, pieces, payable, named, isExpected, isAlong, isPaidAgain } = likely;
+  /** A bill of each month: what is paid once more has one of its own. */
+  const isSeries = ({ party }: PayablePiece) =>
+    pieces.filter((one) => one.party === party && one.open === 0 && isAlong(one)).length > 1;
+  const settled = pieces
+    .filter((piece) => piece.open === 0 && named.has(piece))
+    .filter((piece) => !isAlong(piece) || !isSeries(piece))
+    // While an invoice of 100 is open, 100 are hardly for one of 250 that is paid already.
+    .filter(({ paid }) => !isExpected || paid === moved);
+  /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */
+  const isOnceMore = (piece: PayablePiece) =>
+    isPaidAgain(piece) && piece.paid === moved && !payable.some((one) => named.has(one));
+  return {
+    onceMore: settled.filter(isOnceMore),
+    others: settled.filter((piece) => !isOnceMore(piece)),
+    takenBack: pieces
+      .filter((piece) => saysTakenBack(movement.label) && !named.has(piece) && !isAlong(piece))
+      .filter(({ open, paid }) => open === 0 && paid === moved),
+  };
+}

@@ -1,0 +1,60 @@
+import { groupBy, joined } from "../../../foundation/values";
+import { plainText } from "../../../kit/plain-text";
+import { formatAmount } from "../../../tables/amount";
+import { amountCents } from "../../records/amounts";
+import type { PayablePiece } from "../reconciliation-sql";
+import type { LikelyPieces } from "./likely-pieces";
+import { type Suggestion, wholePieceLine } from "./suggestion";
+
+/** Of more pieces too many sums are possible to mean anything. */
+const MOST_TOGETHER = 12;
+
+const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainText(text));
+const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
+
+/** Some of these pieces that come to exactly so many cents, less their credit notes. */
+function summingUpTo(
+  pieces: readonly PayablePiece[],
+  cents: number,
+  sign: number,
+): readonly PayablePiece[] | undefined {
+  const [first, ...others] = pieces;
+  if (cents === 0) return [];
+  if (!first) return undefined;
+  const rest = summingUpTo(others, cents - first.sign * sign * amountCents(first.open), sign);
+  return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
+}
+
+/** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
+export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
+  const { movement, moved, open, payable, named, isAlong, isExact } = likely;
+  const ofOneParty = groupBy(
+    open.filter((piece) => named.has(piece)),
+    ({ party }) => party ?? "",
+  );
+  // The bank tells a deposit of cheques in one sum, and nobody who wrote them: one invoice of 500 is likelier
+  // than 200 and 300 of others.
+  const cheques =
+    movement.amount > 0 && saysCheques(movement.label) && !payable.some(isExact)
+      ? [["", payable] as const]
+      : [];
+  // The wages of a month often leave in one transfer, which names nobody.
+  const wages = [["Salaires", payable.filter(isPayslip)] as const];
+  return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Suggestion[] => {
+    const some = own.slice(0, MOST_TOGETHER);
+    const found = summingUpTo(some, amountCents(moved), Math.sign(movement.amount)) ?? [];
+    if (found.length < 2) return [];
+    return [
+      {
+        label: joined(party, `${found.length} pièces`),
+        description: joined(
+          ...found.map((piece) => formatAmount(isAlong(piece) ? piece.open : -piece.open)),
+          "Somme exacte",
+        ),
+        // All of each: what a credit note takes off an invoice is more than what moved.
+        lines: found.map(wholePieceLine),
+        isSure: party !== "",
+      },
+    ];
+  });
+}

@@ -1,0 +1,105 @@
+import { formatDate } from "../../../forms/document-values";
+import { joined } from "../../../foundation/values";
+import { amountToReconciliationInput } from "../../records/amounts";
+import { categoriesTold } from "../category-words";
+import {
+  fitsSide,
+  type Known,
+  type Movement,
+  type TransferChoice,
+  transferChoices,
+} from "../counterparts";
+import type { PayablePiece } from "../reconciliation-sql";
+import { type LikelyPieces, likelyPieces } from "./likely-pieces";
+import { suggestPiece } from "./one-piece";
+import { paidPieces } from "./paid-pieces";
+import { suggestSums } from "./several-pieces";
+import type { Suggestion } from "./suggestion";
+import { suggestPayouts, tillsFor } from "./takings";
+
+/** In days. */
+const USUAL_TRANSFER = 3;
+
+const wholeLine = (kind: string, choice: string, { amount }: Movement) => [
+  { kind, choice, amount: amountToReconciliationInput(Math.abs(amount)) },
+];
+
+function suggestTransfer(transfer: TransferChoice, movement: Movement): Suggestion {
+  const { value, label, detail = "", isUndone } = transfer;
+  return {
+    label: joined(isUndone ? "Annulation" : "Virement entre comptes", label),
+    description: detail,
+    lines: wholeLine("TXN_TO_TXN", value, movement),
+  };
+}
+
+/** What such a movement was for before, and what the bank's words say. */
+function suggestCategories(
+  known: Known,
+  movement: Movement,
+  { payable, instalments, isExact }: LikelyPieces,
+) {
+  const { categories = [], usual = [] } = known;
+  /** Told without its paper, which is there, a cost would stand in the books twice. */
+  const hasPaper = (category: string) =>
+    instalments.length > 0 ||
+    payable.some((piece) => isExact(piece) && piece.category === category);
+  const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Suggestion[] => {
+    if (hasPaper(category)) return [];
+    const found = categories.find((one) => one.category === category);
+    const label = found && fitsSide(found, movement) ? found.label : undefined;
+    const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${formatDate(date)}`;
+    const lines = wholeLine("DIRECT", category, movement);
+    return label ? [{ label, description, lines, isSure: true }] : [];
+  });
+  const told = categoriesTold(known, movement)
+    .filter(({ category }) => category !== usual[0]?.category)
+    .filter(({ category }) => !hasPaper(category))
+    .map(({ category, label, meaning }) => ({
+      label,
+      description: joined("Sans pièce", meaning, "Nom reconnu"),
+      lines: wholeLine("DIRECT", category, movement),
+    }));
+  return [...asBefore, ...told];
+}
+
+/** What a movement was most likely for. */
+export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
+  const likely = likelyPieces(known, movement);
+  const { moved, payable, instalments, named, isExact, isBefore } = likely;
+  const suggest = (piece: PayablePiece) => suggestPiece(piece, likely);
+  const together = suggestSums(likely);
+  const tills = tillsFor(likely);
+  const lessFee = suggestPayouts(likely, tills.ofDay);
+  const isTold = ({ id }: PayablePiece) =>
+    [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
+  const till = [...tills.ofDay, ...tills.all].slice(0, 1).filter((piece) => !isTold(piece));
+  const paid = paidPieces(likely);
+  const { movements = [] } = known;
+  const transfers = transferChoices(movements, movement, { days: USUAL_TRANSFER });
+  const slowTransfers = transfers.length > 0 ? [] : transferChoices(movements, movement);
+  const rank = (piece: PayablePiece) =>
+    (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+  return [
+    ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(suggest),
+    ...instalments.map((piece) => ({ ...suggest(piece), isSure: true })),
+    ...together,
+    ...transfers.map((one) => ({
+      ...suggestTransfer(one, movement),
+      isSure: transfers.length === 1,
+    })),
+    ...suggestCategories(known, movement, likely),
+    ...paid.onceMore.map(suggest),
+    ...payable
+      .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
+      .filter((piece) => !instalments.includes(piece))
+      // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
+      .toSorted((a, b) => rank(a) - rank(b))
+      .map(suggest),
+    ...till.map(suggest),
+    ...slowTransfers.map((one) => suggestTransfer(one, movement)),
+    ...lessFee,
+    ...paid.others.map(suggest),
+    ...paid.takenBack.map(suggest),
+  ].slice(0, 3);
+}
