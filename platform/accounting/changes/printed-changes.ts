@@ -11,7 +11,7 @@ import { plainName } from "../records/names";
 import { OTHER_ACCOUNT, type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
 import { knownOfParty } from "./known-parties";
 import { isOwnInvoice, passagesAfter, textsBefore } from "./printed-texts";
-import { isTold, wordsOf } from "./told-words";
+import { isPaidAsTold, isTold, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
 type Seller = Readonly<Record<string, string | null>>;
@@ -174,9 +174,11 @@ async function otherWords(
       return passages.filter(({ what, texts }) => {
         const isKnown = {
           client: (text: string) => isTold(text, `${said}\n${known}`),
-          texte: (text: string) =>
-            isTold(text.normalize("NFC").replace(ofDeposit, " "), onInvoices) ||
-            isBorne.has(inWords(text)),
+          texte: (text: string) => {
+            const own = text.normalize("NFC").replace(ofDeposit, " ");
+            const isOwn = isTold(own, onInvoices) && isPaidAsTold(own, onInvoices);
+            return isOwn || isBorne.has(inWords(text));
+          },
           // However short it is, every number repeats it.
           "début du numéro": (text: string) => isTyped(text, said) || borne.includes(text),
         }[what];

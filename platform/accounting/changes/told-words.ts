@@ -50,3 +50,18 @@ export function isTold(text: string, said: string): boolean {
     /^\p{N}+$/u.test(word) && told.some((one) => one.includes(word));
   return wordsOf(text).every((word) => known.has(start(word)) || isWithin(word));
 }
+
+const paying = /^(pay(?!s)|paie|regl(?!is)|vire|cheq|verse|acquit)/;
+const inOrder = (text: string) => ` ${wordsOf(text).map(start).join(" ")} `;
+
+/**
+ * Who asked for a "facture", "payable par virement", has all words for "payable par virement à Factoris". So what
+ * speaks of paying has to follow his words as they stand.
+ */
+export function isPaidAsTold(text: string, said: string): boolean {
+  const told = said.split("\n").map(inOrder);
+  return text
+    .split(/[.;!?](?=\s|$)/)
+    .filter((sentence) => wordsOf(sentence).some((word) => paying.test(word)))
+    .every((sentence) => told.some((line) => line.includes(inOrder(sentence))));
+}
