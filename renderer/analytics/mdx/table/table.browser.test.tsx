@@ -271,3 +271,23 @@ test("a shadow tells where a table goes on sideways, beside what stays in sight"
   await expect.poll(end).toBeUndefined();
   expect(start()).toBeDefined();
 });
+
+test("an amount that stays in sight goes by under what its row is about", async () => {
+  const wide = "Nom du fichier d’où elle vient,id:Numéro de la pièce,compte:Compte";
+  const columns = `tiers:Tiers,montant:Solde:euro,fichier:${wide}`;
+  const { setRows } = showTable({ columns }, {}, { width: "500px", isEditable: false });
+  setRows([["Numéro ".repeat(9), "4".repeat(30), "Alma", 10, "Facture ".repeat(9)]]);
+  const name = page.getByRole("cell", { name: "Alma" });
+  await expect.element(name).toBeVisible();
+  const view = name.element().closest(".mdx-table")?.parentElement;
+  view?.setAttribute("data-first-block", "table");
+  view?.style.setProperty("container-type", "inline-size");
+  const scroller = document.querySelector(".tolvo-table-scroll");
+  for (let left = 0; left < 200; left += 20) {
+    scroller?.scrollTo({ left });
+    const { x, y, width, height } = name.element().getBoundingClientRect();
+    const onTop = document.elementFromPoint(x + width / 2, y + height / 2);
+    expect(name.element().contains(onTop), `at ${scroller?.scrollLeft}`).toBe(true);
+  }
+  expect(scroller?.scrollLeft).toBeGreaterThan(100);
+});
