@@ -52,7 +52,7 @@ let page: Page;
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-conversation-"));
   const folders = userFolders(home);
-  await copyCompany(home, 6);
+  await copyCompany(home);
   provider = await startChatServer(answer);
   const config = join(folders.XDG_CONFIG_HOME, "ferrolin");
   const atelier = {

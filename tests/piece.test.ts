@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { Client } from "pg";
 import type { Page } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { addDays, startOfMonth, todayIso } from "../platform/accounting/records/days";
 import { companies } from "../scripts/company/companies";
 import { type RunningApplication, startApplication } from "./support/application";
 import { copyCompany } from "./support/company";
@@ -19,8 +18,7 @@ let address: string;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-piece-"));
-  // A whole month, whatever day it is: what is proposed for a payment depends on all pieces.
-  await copyCompany(home, 16, addDays(startOfMonth(todayIso()), -1));
+  await copyCompany(home);
   application = await startApplication({ home, env: { LANG: "fr_FR.UTF-8", LANGUAGE: "fr" } });
   page = application.page;
   await page.getByRole("textbox", { name: /Demandez à Tolvo/ }).waitFor();

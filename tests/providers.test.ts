@@ -16,7 +16,7 @@ let answer: ModelAnswer = "Bonjour de l’atelier.";
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-providers-"));
-  await copyCompany(home, 6);
+  await copyCompany(home);
   provider = await startChatServer(() => answer);
 });
 afterAll(async () => {

@@ -15,7 +15,7 @@ const calls = () => join(home, "calls.jsonl");
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "tolvo-session-"));
-  await copyCompany(home, 6);
+  await copyCompany(home);
   await writeFile(script(), JSON.stringify({ answers: [] }));
   application = await startApplication({
     home,

@@ -2,13 +2,14 @@ import { execFile } from "node:child_process";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import { addDays, startOfMonth, todayIso } from "../../platform/accounting/records/days";
 import { fingerprint, root } from "../../scripts/lib/project.mjs";
 import { userFolders } from "../../scripts/lib/running.mjs";
 import { copyCluster, copyMade } from "./postgres";
 
 const sources = ["main/companies", "platform", "resources/database", "scripts/company"];
 
-const today = () => new Date().toISOString().slice(0, 10);
+const pieces = 16;
 
 const data = (home: string) => join(home, "data/tolvo-agent-dev");
 const list = (home: string) => join(data(home), "companies.json");
@@ -21,10 +22,11 @@ export const copyDatabase = (home: string, siren: string) =>
 const nowhere = "/nowhere/at/home";
 
 /**
- * Gives a home the company that `npm run company` makes, which takes as long as many a test. Its books
- * end today: early in a month that leaves little of it.
+ * Gives a home the company that `npm run company` makes, which takes as long as many a test: all share one. Its
+ * books end with a whole month, whatever day it is, since what is proposed for a payment depends on all pieces.
  */
-export async function copyCompany(home: string, pieces: number, until = today()): Promise<void> {
+export async function copyCompany(home: string): Promise<void> {
+  const until = addDays(startOfMonth(todayIso()), -1);
   const state = fingerprint(sources, `${pieces} ${until}`);
   await copyMade(home, state, async (draft) => {
     const env = { ...process.env, ...userFolders(draft) };
