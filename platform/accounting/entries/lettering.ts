@@ -133,6 +133,8 @@ async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]):
          SELECT FROM final own JOIN reconciliation_item ON doc_id = own.source_doc_id
          JOIN reconciliation_group recon ON recon.id = group_id
          JOIN journal_entry_header payment ON source_txn_id = txn_id OR payment.id = recon.metadata->>'entry_id'
+         -- Balances taken over are those of many.
+         JOIN journal_entry_line paid ON paid.header_id = payment.id AND paid.third_party_id = own.third_party_id
          WHERE own.third_party_id = final.third_party_id AND payment.decision = 'PENDING'))
      SELECT final.id, account_code, third_party_id, amount, entry_date FROM cleared JOIN final USING (account_code, third_party_id)
      WHERE NOT EXISTS (
