@@ -158,9 +158,14 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
 -- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
+-- Of a credit note for more than any single equipment the year's end tells.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
-    nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0 AS is_back,
+    nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0
+      OR nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
+        SELECT FROM fixed_asset asset JOIN document bill ON bill.id = asset.source_doc_id
+        WHERE bill.third_party_id = piece.third_party_id AND asset.account_code = journal_entry_line.account_code
+          AND acquisition_amount >= credit - debit) AS is_back,
     source_doc_id IS NULL OR nature = 'OPENING_BALANCES' OR nature = 'OD' AND NOT piece.metadata ? 'removes'
       OR coalesce(piece.metadata->'answers' ?| '{equipment_added,asset_outdated}', false) AS is_brought
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
