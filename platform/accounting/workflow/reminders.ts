@@ -134,15 +134,15 @@ function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | unde
   const former = last && passedBy(last, whole) ? last : undefined;
   const over = former ?? year;
   if (!passedBy(over, whole)) return [];
-  const limit = passedBy({ ...over, share: 1 }, atOnce);
-  const since = limit ? over.franchise_ended : former && exercise.start_date;
+  const isAtOnce = passedBy({ ...over, share: 1 }, atOnce) !== undefined;
+  const since = isAtOnce ? over.franchise_ended : former && exercise.start_date;
   return [
     {
       ...outgrown(
         over,
         "la franchise de TVA",
         since
-          ? `La TVA est due depuis le ${formatDay(since)}${limit ? `, jour où ${formatAmount(toCents(limit))} ont été dépassés` : ""}\u00a0: ${choose}`
+          ? `La TVA est due depuis le ${formatDay(since)}${isAtOnce ? ", jour où le seuil majoré a été dépassé" : ""}\u00a0: ${choose}`
           : "La TVA est due à partir du 1er janvier qui suit.",
       ),
       // Each day more of it is owed.

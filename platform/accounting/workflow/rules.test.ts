@@ -180,7 +180,7 @@ test.each<
     "a year far beyond",
     "FRANCHISE",
     { 2026: 46_000 },
-    [/quick.*depuis le 14\/10\/2026, jour où 41\s250,00\s€/],
+    [/quick.*depuis le 14\/10\/2026, jour où le seuil majoré/],
   ],
   [
     "the year before, closed since",
