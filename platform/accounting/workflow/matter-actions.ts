@@ -120,7 +120,8 @@ const actions = {
     title: "Suivre les pièces non réglées",
     one: "pièce n’est pas entièrement réglée",
     several: "pièces ne sont pas entièrement réglées",
-    impact: "Le règlement sera rapproché à son arrivée\u00a0: d’ici là, la somme reste due.",
+    impact:
+      "Le règlement sera rapproché à son arrivée\u00a0: d’ici là, la somme reste due. Après un remboursement, c’est un avoir qui la solde.",
     watched: true,
   },
   "pieces.overpaid": {
