@@ -31,8 +31,12 @@ export class FolderWatcher {
     const identity = identityOf(directory);
     const known = this.watched.get(directory);
     if (!identity || identity === known?.identity) return;
-    void known?.end.then((end) => end());
-    this.watched.set(directory, { identity, end: this.subscribe(directory) });
+    // The library follows each name once: a watch beside the old one would be that of the deleted folder.
+    const left = known?.end.then((end) => end());
+    this.watched.set(directory, {
+      identity,
+      end: Promise.resolve(left).then(() => this.subscribe(directory)),
+    });
   }
 
   /** To be called before a folder is deleted: afterwards no other is watched under its name. */
