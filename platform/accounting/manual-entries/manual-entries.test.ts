@@ -316,6 +316,34 @@ test("a result to decide on is suggested with what the law puts in reserve", asy
   });
 });
 
+test("a result is allocated once, in one entry or in several", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const write = (type_od: string, ...lignes: readonly object[]) =>
+    own.call("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: `${own.year}-06-30`,
+      libelle: "Résultat",
+      justification: "Assemblée",
+      lignes,
+    });
+  const allocate = (amount: number) =>
+    write(
+      "affectation_resultat",
+      { compte: "120", debit: amount },
+      { compte: "1061", credit: amount },
+    );
+  await write("autre", { compte: "512", debit: 10_000 }, { compte: "120", credit: 10_000 });
+  expect(await allocate(6000)).toMatchObject({ status: "OK" });
+  // The same one, told in another window.
+  const second = await allocate(6000);
+  expect(second).toMatchObject({ status: "ERROR" });
+  expect(JSON.stringify(second)).toContain("attend déjà votre validation");
+  expect(await allocate(4000)).toMatchObject({ status: "OK" });
+  await own.approveAll();
+  expect(JSON.stringify(await allocate(4000))).toContain("est déjà affecté");
+});
+
 test("closing the year names what takes an accrual back, as long as nobody has approved it", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());

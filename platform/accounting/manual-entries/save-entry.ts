@@ -8,6 +8,7 @@ import { findPiece, refuseLocked } from "../pieces/data";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
 import { print } from "../printing/print";
 import { addDays, type Day, formatDay } from "../records/days";
+import { add, subtract, toCents } from "../records/money";
 import { checkLines, mirrorOf, openingKind, voucherOf, type WrittenEntry } from "./written-entry";
 
 interface Kept {
@@ -30,6 +31,7 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     "SELECT label FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1",
     [entry.type_od],
   );
+  if (entry.type_od === "affectation_resultat") await refuseSecondAllocation(call, entry, id);
   const head = await letterhead(tx, entry.date_piece);
   if (!head.period) {
     throw new Refusal(
@@ -64,6 +66,39 @@ async function refuseSecondOpening({ tx }: ChangeCall, day: Day, id: string | un
   if (!exercise || !(await hasOpening(tx, exercise.start, id))) return;
   throw new Refusal(
     `${exercise.label} a déjà ses soldes de départ\u00a0: ils seraient en double. Corrigez ceux qui y sont, ou contrepassez-les d’abord.`,
+  );
+}
+
+/** A result may be allocated part by part, but no more of it than there is. */
+async function refuseSecondAllocation(
+  { tx }: ChangeCall,
+  { date_piece, lignes }: WrittenEntry,
+  id: string | undefined,
+): Promise<void> {
+  const taken = add(
+    ...lignes.flatMap(({ compte, debit, credit }) =>
+      compte.startsWith("12") ? subtract(toCents(debit ?? 0), toCents(credit ?? 0)) : [],
+    ),
+  );
+  const others = await tx.first<{ left: number; waits: boolean }>(
+    `SELECT sum(debit - credit) AS left,
+       bool_or(decision = 'PENDING' AND type_od = 'affectation_resultat') AS waits
+     FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
+     JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '12%'
+     LEFT JOIN LATERAL (
+       SELECT metadata->>'type_od' AS type_od FROM document
+       WHERE id = source_doc_id AND counts(document)) AS piece ON true
+     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
+       AND source_doc_id IS DISTINCT FROM $2
+     HAVING bool_or(type_od = 'affectation_resultat')`,
+    [date_piece, id ?? null],
+  );
+  // A profit of 10 000 stands there as -10 000: whoever takes 10 000 twice leaves 10 000.
+  if (!others || taken * add(toCents(others.left), taken) <= 0) return;
+  throw new Refusal(
+    others.waits
+      ? "Une affectation de ce résultat attend déjà votre validation\u00a0: il serait affecté deux fois. Validez-la, ou modifiez-la."
+      : "Ce résultat est déjà affecté\u00a0: il le serait deux fois. Pour changer l’affectation, contrepassez d’abord la première.",
   );
 }
 
