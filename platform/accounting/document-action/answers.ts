@@ -12,7 +12,7 @@ import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
-import { remember } from "../pieces/answers";
+import { forget, remember } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, findPiece, refuseLocked } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
@@ -218,6 +218,14 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await remember(action, isSale ? { data: await taxedAs(call.tx, id, action) } : {});
     if (action === "keep") return;
     await reverseDocument(call, id, undefined, action !== "replaced");
+  },
+  taxed_in_franchise: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["untax", "keep"]) === "keep") return remember("keep");
+    // Its price holds no VAT any more.
+    for (const code of ["untaxed_sale", "booked_in_franchise"] as const) {
+      await forget(call.tx, id, code);
+    }
+    await reverseDocument(call, id, undefined, true);
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
     const answer = chosen(resolution, ["tips", "sale"]);

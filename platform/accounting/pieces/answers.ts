@@ -85,6 +85,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   untaxed_takings: listed,
   untaxed_sale: listed,
   booked_in_franchise: listed,
+  taxed_in_franchise: listed,
   immobilisation_pending: listed,
   asset_outdated: (facts) => ({ ...dated(facts), ...listed(facts) }),
   asset_sold_pending: listed,

@@ -133,6 +133,26 @@ test("a price that holds VAT is parted, and that of services is due with their p
   expect(await desk.questionsOf(pieces.passes)).toEqual([]);
 });
 
+test("a sale that was said to hold VAT is named once the franchise lasted longer", async () => {
+  await answer(pieces.passes, "included_20");
+  await desk.approveAll();
+  expect(await desk.questionsOf(pieces.passes)).toEqual([]);
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, tva_depuis: day("10-01") });
+  expect(await desk.stageOf(pieces.passes)).toBe("done");
+  const plan = JSON.stringify(await desk.books.done("workflow_status")).replace(/\s/g, " ");
+  expect(plan).toContain(
+    "1 vente d’avant la fin de la franchise est comptabilisée avec TVA : 6 000,00 €, dont 1 000,00 € de TVA",
+  );
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: pieces.passes,
+    code: "taxed_in_franchise",
+    resolution: { action: "untax" },
+  });
+  await desk.approveAll();
+  expect((await desk.entriesOf(pieces.passes)).at(-1)?.lines).toEqual(["706 -6000", "411 6000"]);
+  expect(await desk.questionsOf(pieces.passes)).toEqual([]);
+});
+
 test("VAT of purchases since that day is deducted, what is exempt is declared as such", async () => {
   await answer(pieces.rent, "deduct");
   await answer(pieces.passes, "exempt");

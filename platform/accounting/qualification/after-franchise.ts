@@ -3,7 +3,7 @@ import { isReversed } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
-import type { Piece } from "../pieces/facts";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { countedOf, recoverableVat } from "../pieces/qualification";
 import { formatDay } from "../records/days";
 import { add, formatAmount, negate, noCents, share, toEuros } from "../records/money";
@@ -21,7 +21,9 @@ export async function afterFranchise(
   const { facts, qualification } = piece;
   const company = companyOn(today, facts.date);
   const since = today && vatSince(today, facts.date);
-  if (!company || !since || facts.kind !== "invoice") return [];
+  if (!company || facts.kind !== "invoice") return [];
+  if (!company.chargesVat) return taxedInFranchise(piece, facts);
+  if (!since) return [];
   if (isUntaxedSale(facts)) {
     const { total = noCents } = facts;
     const vat = vatWithin(total, company.standardVat);
@@ -58,6 +60,26 @@ export async function afterFranchise(
   ];
 }
 
+/** Its price was said to hold VAT while the franchise seemed to end sooner. */
+function taxedInFranchise({ answers }: Piece, { lines }: InvoiceFacts): Raised[] {
+  const told = [answers.untaxed_sale, answers.booked_in_franchise];
+  const vat = add(...lines.map((line) => line.vat));
+  if (vat <= 0 || !told.some((one) => one?.answer.startsWith("included"))) return [];
+  return [
+    raise(
+      "taxed_in_franchise",
+      `Cette vente est comptabilisée avec ${formatAmount(vat)} de TVA, alors que vous étiez encore en franchise ce jour-là. La comptabiliser sans TVA\u00a0?`,
+      {
+        details: { context: { vat: toEuros(vat) } },
+        ...choices(
+          { value: "untax", label: "La comptabiliser sans TVA" },
+          { value: "keep", label: "Garder cette TVA, facturée au client" },
+        ),
+      },
+    ),
+  ];
+}
+
 const bearsVat = (tx: Reader, piece: string) =>
   tx.first(
     `SELECT 1 FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
@@ -75,6 +97,7 @@ export const afterFranchiseTies: TiesOf = (changed) => [
   [
     changed.telling("fiscal_settings", "assujetti_tva", "tva_depuis").ids,
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND (id IN (${sinceFranchise})
-       OR blocking_reasons @> '[{"code": "booked_in_franchise"}]')`,
+       OR blocking_reasons @> '[{"code": "booked_in_franchise"}]'
+       OR metadata->'answers' ?| '{untaxed_sale,booked_in_franchise}')`,
   ],
 ];

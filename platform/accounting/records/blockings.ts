@@ -175,6 +175,11 @@ export const pieceQuestions = {
     section: "accounting",
     kind: "hard",
   },
+  taxed_in_franchise: {
+    title: "Comptabilisée avec TVA malgré la franchise",
+    section: "accounting",
+    kind: "soft",
+  },
   posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
   accounting_blocked: {
     title: "Pièce d’origine non comptabilisée",

@@ -106,6 +106,14 @@ const actions = {
     impact:
       "Elle est due, que le prix la comprenne ou qu’une autre facture remplace la première, sauf si la vente est exonérée.",
   },
+  "sales.taxed": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Reprendre les ventes comptées avec TVA malgré la franchise",
+    one: "vente d’avant la fin de la franchise est comptabilisée avec TVA",
+    several: "ventes d’avant la fin de la franchise sont comptabilisées avec TVA",
+    impact: "Cette TVA n’est due que si elle a été facturée au client.",
+  },
   "purchases.untaxed": {
     family: "workflow.resolve_documents",
     stage: "entries",
@@ -157,6 +165,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (code === "booked_in_franchise") {
     return Number(vat) < 0 ? "purchases.untaxed" : "sales.untaxed";
   }
+  if (code === "taxed_in_franchise") return "sales.taxed";
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
   if (kind === "till") return "cash.explain";
