@@ -452,6 +452,16 @@ test("the parts of a statement count together, though the bank printed them on d
     "07-31 1100 Solde final",
   );
   expect(await heldOn(desk, "07-31")).toEqual([6110]);
+  await bringStatement(
+    desk,
+    "08-01 5010 Solde EPARGNE",
+    "08-30 10 INTERETS EPARGNE",
+    "08-30 5020 Solde EPARGNE",
+  );
+  expect(await heldOn(desk, "08-31")).toEqual([6120]);
+  // Without its name it may be either of them: none is counted twice.
+  await bringStatement(desk, "09-01 5020 Solde", "09-29 10 INTERETS", "09-30 5030 Solde");
+  expect(await heldOn(desk, "09-30")).toEqual([5030]);
 });
 
 test("a quarter whose books begin in its middle is declared with the VAT of its first months", async () => {

@@ -2,7 +2,8 @@
 -- books tell since. Without a printed balance what they hold.
 CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
   WITH printed AS (
-    SELECT account.id AS account, told.day, told.amount + coalesce(later.amount, 0) + coalesce(evening.amount, 0) AS amount
+    SELECT account.id AS account, told.day, told.amount + coalesce(elsewhere.amount, 0) + coalesce(later.amount, 0)
+      + coalesce(evening.amount, 0) AS amount
     FROM public.bank_account account
     CROSS JOIN LATERAL (
       SELECT statement.id, created_at FROM public.document statement
@@ -16,11 +17,30 @@ CREATE FUNCTION bank_balance(day date) RETURNS numeric LANGUAGE sql STABLE AS $$
     CROSS JOIN LATERAL (
       -- The postes of one statement share its account, and may end on days of their own: 1 100 on the 31st, and
       -- 5 010 of savings on the 30th, are 6 110.
-      SELECT max(balance.day) AS day, sum(amount) AS amount FROM (
-        SELECT DISTINCT ON (poste) printed.day, amount
+      SELECT max(balance.day) AS day, sum(balance.amount) AS amount, array_agg(poste) AS postes FROM (
+        SELECT DISTINCT ON (poste) poste, printed.day, printed.amount
         FROM public.v_printed_balance printed
         WHERE document_id = last.id AND printed.day <= $1 AND currency = 'EUR'
         ORDER BY poste, printed.day DESC, place DESC) balance) told
+    -- It may hold the savings alone: the other postes stand as they were last told. One statement has to name
+    -- them beside each other, else the same money may bear two names.
+    LEFT JOIN LATERAL (
+      WITH former AS (
+        SELECT poste, printed.day, place, printed.amount, array_agg(poste) OVER (PARTITION BY document_id) AS postes
+        FROM public.document statement JOIN public.v_printed_balance printed ON document_id = statement.id
+        WHERE nature = 'RELEVE_BANCAIRE' AND public.counts(statement)
+          AND EXISTS (SELECT FROM public.bank_transaction
+            WHERE document_id = statement.id AND bank_account_id = account.id)
+          AND printed.day <= told.day AND currency = 'EUR'
+          -- A statement that names no poste may be of any.
+          AND 'PRINCIPAL' <> ALL (told.postes)
+      )
+      SELECT sum(amount) AS amount FROM (
+        SELECT DISTINCT ON (poste) amount FROM former
+        WHERE poste = ANY ((SELECT postes FROM former WHERE postes @> told.postes AND NOT postes <@ told.postes
+            ORDER BY former.day DESC LIMIT 1)::text[])
+          AND poste <> ALL (told.postes) AND NOT postes <@ ARRAY['PRINCIPAL']
+        ORDER BY poste, former.day DESC, place DESC) balance) elsewhere ON true
     -- A statement's opening balance is that of the morning: what moved on its day comes on top.
     LEFT JOIN LATERAL (
       SELECT sum(txn.amount) AS amount
