@@ -150,6 +150,13 @@ test("a sale that was said to hold VAT is named once the franchise lasted longer
   });
   await desk.approveAll();
   expect((await desk.entriesOf(pieces.passes)).at(-1)?.lines).toEqual(["706 -6000", "411 6000"]);
+  // What its payment had made due is gone, too.
+  expect(
+    await desk.books.rows(
+      `SELECT account_code FROM journal_entry_line WHERE account_code LIKE '445%'
+       GROUP BY account_code HAVING sum(debit) <> sum(credit)`,
+    ),
+  ).toEqual([]);
   expect(await desk.questionsOf(pieces.passes)).toEqual([]);
 });
 
