@@ -310,6 +310,8 @@ test("a part of what was paid may come back", async () => {
   expect(await choose(txn_id, 52, [id])).toMatchObject({ answer: { status: "OK" }, rest: 0 });
   await desk.approveAll();
   expect(await openOf(id)).toBe(52);
+  const [owed] = await desk.books.rows("SELECT payment_status FROM v_owed WHERE id = $1", [id]);
+  expect(owed).toEqual({ payment_status: "returned" });
 });
 
 test.each([

@@ -106,6 +106,7 @@ const payments = (unpaid: string) =>
     paid: ["Payée", "green"],
     unpaid: [unpaid, "red"],
     partial: ["Partielle", "amber"],
+    returned: ["Argent rendu", "amber"],
     // Paid twice, or taken back after its payment.
     refund: ["À rembourser", "amber"],
     credit: ["À déduire", "blue"],

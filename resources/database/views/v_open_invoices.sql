@@ -40,6 +40,9 @@ due AS (
     CASE
       -- A credit is open too, below zero.
       WHEN open_balance * coalesce(nullif(sign(amount), 0), 1) <= 0.01 THEN 'paid'
+      -- A credit note follows, unless the bank had refused the payment: who reads "unpaid" pays once more.
+      WHEN direction = 'FOURNISSEUR' AND EXISTS (
+        SELECT FROM v_doc_payment WHERE doc_id = position.id AND gives_back) THEN 'returned'
       WHEN amount <> open_balance THEN 'partial'
       ELSE 'unpaid'
     END AS payment_status,
