@@ -388,6 +388,7 @@ const billed = told(`
   CB FLEURISTE CADEAUX CLIENTS | - | cadeau | publicite
   VIR CLUB RUGBY SPONSORING | - | sponsoring | publicite
   VIR PLOMBERIE ROUX TRAVAUX | - | travaux | entretien_reparation
+  VIR HOTEL BELLEVUE RISTOURNE | - | ristourne, remise | ristourne_marchandises
   VIR PLATEFORME AZUR | + | ventes | vente_services_annexes
   VIR MAIRIE DE SETE | + | - | prestation_services
   VIR RESIDENCE DU PARC | + | - | travaux
@@ -468,6 +469,7 @@ const withPapers: readonly Paid[] = [
   ["PRLV BUREAU DES DOUANES", "-", "droits_douane", "608", "401"],
   ["PRLV LOCAM PREMIER LOYER MAJORE", "-", "location_materiel", "6135", "401"],
   ["REMB CB MADAME ARNAUD", "-", "vente_marchandises", "707", "411"],
+  ["VIR HOTEL BELLEVUE RISTOURNE", "-", "ristourne_marchandises", "7097", "411"],
   ["VIR FOURNITURES GIRARD AVOIR", "+", "achat_marchandises", "607", "401"],
   ["VIR MAIRIE DE SETE", "+", "prestation_services", "706", "411"],
   ["VIR EPICERIE GARNIER", "+", "vente_marchandises", "707", "411"],

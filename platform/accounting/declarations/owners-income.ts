@@ -132,12 +132,12 @@ async function untilPaid(tx: Reader, periodId: string) {
      SELECT
        (SELECT -sum(amount) FROM owed WHERE of_sale) AS sales,
        (SELECT -sum(amount) FROM owed WHERE NOT of_sale) AS costs,
-       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70[1237]') AS goods_waiting,
-       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70[^1237]') AS services_waiting,
+       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70([1237]|9[127])') AS goods_waiting,
+       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70([^12379]|9([^127]|$))') AS services_waiting,
        -- What a customer never paid was no income.
        -sum(movement) FILTER (WHERE account_code ~ '^(70|654)') AS sold,
-       -sum(movement) FILTER (WHERE account_code ~ '^70[1237]') AS goods,
-       -sum(movement) FILTER (WHERE account_code ~ '^70[^1237]') AS services,
+       -sum(movement) FILTER (WHERE account_code ~ '^70([1237]|9[127])') AS goods,
+       -sum(movement) FILTER (WHERE account_code ~ '^70([^12379]|9([^127]|$))') AS services,
        sum(movement) FILTER (WHERE account_code ~ '^68[17]1') AS depreciation
      FROM line`,
     [periodId],

@@ -266,7 +266,7 @@ const sales = `
       sum(sum(sold)) OVER until AS all_until, sum(sum(services)) OVER until AS services_until
     FROM (
       SELECT exercise_id, entry_date, credit - debit AS sold,
-        CASE WHEN account_code ~ '^70[4568]' THEN credit - debit ELSE 0 END AS services
+        CASE WHEN account_code ~ '^70([4568]|9([^127]|$))' THEN credit - debit ELSE 0 END AS services
       FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
       JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
       LEFT JOIN document ON document.id = source_doc_id
