@@ -168,7 +168,7 @@ test("a sale that was billed anew after the year is missing from it until somebo
     [former],
   );
   const next = Number(desk.year) + 1;
-  await bill(`${next}-01-05`, `Annule et remplace la facture ${number}`);
+  await bill(`${next}-01-01`, `Annule et remplace la facture ${number}`);
   const year = await periodOf("EXERCICE", "12");
   expect(await remarks("LIASSE_RSI", year)).toMatch(/refacturées après sa fin, pour 4.800.€/);
   await desk.done("od_manual_action", "CREATE", {
