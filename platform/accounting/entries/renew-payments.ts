@@ -79,10 +79,13 @@ export async function renewMovement(
 const paysReversed = (movement: Settlement, work: Work) =>
   work.itemsOf(movement).some(({ doc_id }) => work.pieces.get(doc_id ?? "")?.stage === "reversed");
 
-/** A movement whose entry was taken back is as open as one that nobody has explained yet. */
+/**
+ * A movement whose entry was taken back is as open as one that nobody has explained yet, and so is the other half of a
+ * transfer.
+ */
 async function reopenMovement(tx: Transaction, { txn_id, group_id }: Settlement): Promise<void> {
   await tx.run("UPDATE bank_transaction SET header_id = NULL WHERE id = $1", [txn_id]);
-  await removeGroups(tx, "id = $1", [group_id]);
+  await removeGroups(tx, "id = $1 OR metadata->>'paired_txn_id' = $2", [group_id, txn_id]);
 }
 
 /** The reconciliation of a movement, with what it takes from the entries of the pieces. */

@@ -56,3 +56,21 @@ test("a transfer whose one statement is taken back waits on the other one for wh
   expect(await desk.entriesOf(to.statement)).toEqual([]);
   expect((await desk.questionsOf(to.statement))[0]?.code).toBe("unreconciled_inflow");
 });
+
+test("a transfer of which one entry is taken back is open on both sides", async () => {
+  const from = await desk.movement("04", -300);
+  const to = await desk.movement("04", 300, "FR7610107001011234567890129");
+  const pair = { txn_id_1: from.txn_id, txn_id_2: to.txn_id, justification: "Épargne" };
+  await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+  await desk.approve(from.statement);
+  const [entry] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE source_txn_id = $1",
+    [from.txn_id],
+  );
+  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: entry?.id });
+  expect(await desk.entriesOf(to.statement)).toEqual([]);
+  const open = [from, to].map(
+    async ({ statement }) => (await desk.questionsOf(statement))[0]?.code,
+  );
+  expect(await Promise.all(open)).toEqual(["unreconciled_outflow", "unreconciled_inflow"]);
+});

@@ -158,14 +158,14 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
 -- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
--- Of a credit note for more than any single equipment the year's end tells.
+-- Of a credit note for more than any single equipment there was then, the year's end tells.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
     nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0
       OR nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
         SELECT FROM fixed_asset asset JOIN document bill ON bill.id = asset.source_doc_id
         WHERE bill.third_party_id = piece.third_party_id AND asset.account_code = journal_entry_line.account_code
-          AND acquisition_amount >= credit - debit) AS is_back,
+          AND acquisition_amount >= credit - debit AND acquisition_date <= piece.doc_date) AS is_back,
     source_doc_id IS NULL OR nature = 'OPENING_BALANCES' OR nature = 'OD' AND NOT piece.metadata ? 'removes'
       OR coalesce(piece.metadata->'answers' ?| '{equipment_added,asset_outdated}', false) AS is_brought
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
@@ -193,8 +193,8 @@ GROUP BY account_code
 HAVING sum(held) NOT BETWEEN sum(registered) + sum(least(loose, 0)) AND sum(registered) + sum(greatest(loose, 0));
 
 -- depreciation_is_plan: An entry of depreciation holds what the parts of the plans say that name it, less what balances
--- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill and entries by hand, or
--- while a credit note lacks the bill that it belongs to.
+-- brought along of it; and 28 never holds more than 2 cost, but for equipment without its bill and entries by hand.
+-- Credit notes don't count there, as one may lack the bill that it belongs to.
 SELECT h.id, h.label, total_debit AS held, sum(amount) AS planned
 FROM depreciation_schedule JOIN journal_entry_header h ON h.id = posted_header_id
 GROUP BY h.id HAVING total_debit > sum(amount) OR total_debit < sum(amount) AND NOT EXISTS (
@@ -206,20 +206,18 @@ SELECT kind, 'more than it cost', sum(lost), sum(cost)
 FROM (
   SELECT substr(account_code, CASE WHEN account_code LIKE '28%' THEN 3 ELSE 2 END, 2) AS kind,
     CASE WHEN account_code LIKE '28%' THEN credit - debit ELSE 0 END AS lost,
-    CASE WHEN account_code LIKE '28%' THEN 0 ELSE debit - credit END AS cost,
-    coalesce(nature = 'AVOIR_FOURNISSEUR', false) AS is_credited
+    CASE WHEN account_code LIKE '28%' OR nature = 'AVOIR_FOURNISSEUR' THEN 0 ELSE debit - credit END AS cost
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
   LEFT JOIN document piece ON piece.id = source_doc_id
   WHERE account_code ~ '^2(0|1|8)' AND decision <> 'REJECTED' AND h.id NOT IN (SELECT repeated_balances())
     AND (nature = 'OD' AND NOT piece.metadata ?| '{removes,reverses}'
       AND h.id NOT IN (SELECT posted_header_id FROM depreciation_schedule WHERE posted_header_id IS NOT NULL)) IS NOT TRUE
   UNION ALL
-  SELECT substr(account_code, 2, 2), 0, acquisition_amount, false FROM fixed_asset asset WHERE NOT EXISTS (
+  SELECT substr(account_code, 2, 2), 0, acquisition_amount FROM fixed_asset asset WHERE NOT EXISTS (
     SELECT FROM journal_entry_header h JOIN journal_entry_line l ON header_id = h.id
     WHERE h.source_doc_id = asset.source_doc_id AND l.account_code = asset.account_code AND NOT EXISTS (
       SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
-) AS moved GROUP BY kind
-HAVING sum(lost) > greatest(sum(cost), 0) AND NOT (sum(cost) < 0 AND bool_or(is_credited));
+) AS moved GROUP BY kind HAVING sum(lost) > greatest(sum(cost), 0);
 
 -- sale_takes_one_out: Each piece that sells equipment took at least one out of the register, unless its owner said that
 -- it was none of those there, or none is there that it could have sold.
