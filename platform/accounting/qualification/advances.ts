@@ -182,7 +182,7 @@ export const advanceTies: TiesOf = (changed) => [
   // One that an invoice no longer takes off has to come off another one, and the other way round.
   [
     changed.where(frees).values("third_party_id"),
-    `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+    `SELECT id FROM document WHERE ${inWork} AND nature ~ '^(FACTURE|ACOMPTE)_'
        AND third_party_id = ANY ($) AND EXISTS (SELECT 1 FROM document deposit
          WHERE nature LIKE 'ACOMPTE_%' AND deposit.third_party_id = document.third_party_id)`,
   ],

@@ -113,3 +113,20 @@ test("an earlier deposit that stays open isn't asked about again with a late one
   // What is left of deposits is the one that the invoice doesn't take off.
   expect(await balances()).toMatchObject({ 4191: -500, 706: -2750 });
 });
+
+test("a deposit that one invoice takes off isn't asked about again once another one is approved", async () => {
+  const deposit = await bring("ACOMPTE", "CLIENT", "05-10", 825);
+  const other = await bring("FACTURE", "CLIENT", "06-10", 2750);
+  const own = await bring("FACTURE", "CLIENT", "07-10", 3000, 2);
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: own,
+    code: "advance_to_deduct",
+    resolution: { action: "deduct" },
+  });
+  await desk.skipPayment(other);
+  await desk.approve(other);
+  const cash = { doc_id: deposit, amount_settled: 990 };
+  await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", cash);
+  const asked = (await desk.questionsOf(deposit)).map(({ code }) => code);
+  expect(asked).not.toContain("advance_to_deduct");
+});

@@ -15,11 +15,19 @@ export function invoiceOf(told: Pick<Answer, "answer"> | undefined) {
   return invoice ? { invoice, how: how as Deduction } : undefined;
 }
 
+/** Whether an invoice that waits takes the deposit off already. */
+const isTakenOff = (tx: Reader, { id, thirdPartyId }: Piece) =>
+  tx.first(
+    `SELECT 1 FROM document CROSS JOIN LATERAL (
+       SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
+     WHERE third_party_id = $1 AND nature LIKE 'FACTURE_%' AND counts(document) AND told->>'answer' <> 'keep'
+       AND told->'about' ? $2 AND (told->>'answer' = $2 OR NOT told->'about' ? (told->>'answer'))`,
+    [thirdPartyId, id],
+  );
+
 /** An invoice that was approved asks nothing more: a deposit that comes after it does. */
-export async function lateDepositQuestions(
-  tx: Reader,
-  { id, read, thirdPartyId }: Piece,
-): Promise<Raised[]> {
+export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const { id, read, thirdPartyId } = piece;
   if (read.kind !== "invoice" || read.variant !== "advance" || !read.total || !read.date) return [];
   const amount = read.total;
   const invoices = await tx.all<{ id: string; name: string; amount: number }>(
@@ -35,7 +43,7 @@ export async function lateDepositQuestions(
       id,
     ],
   );
-  if (invoices.length === 0) return [];
+  if (invoices.length === 0 || (await isTakenOff(tx, piece))) return [];
   const [first] = invoices;
   const which = invoices.length === 1 ? `de ${first?.name}` : "d’une facture";
   return [
