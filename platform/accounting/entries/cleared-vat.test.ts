@@ -114,3 +114,16 @@ test("a deposit that is paid once more after its invoice was paid whole is owed 
   await desk.approve(statement);
   expect(await owed()).toEqual([{ left: -960 }]);
 });
+
+test("an invoice that turns out to owe a part of its deposit back leaves no VAT waiting", async () => {
+  await restart();
+  const invoice = await bill("FACTURE_CLIENT", "05", work(2200));
+  const { txn_id } = await desk.movement("06", 2640);
+  const lignes = [{ type: "TXN", txn_id, amount: 2640 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: invoice, lignes });
+  await bill("ACOMPTE_CLIENT", "03", work(4000));
+  const answer = { code: "advance_to_deduct", resolution: { action: "deduct" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: invoice, ...answer });
+  await desk.approveAll();
+  expect(await vat()).toEqual([{ line: "44571 -440" }]);
+});

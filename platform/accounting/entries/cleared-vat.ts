@@ -63,7 +63,9 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
     `WITH open AS MATERIALIZED (
        SELECT id FROM document piece
        WHERE third_party_id = ANY ($1) AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
-         AND (amount <> coalesce((SELECT sum(amount) FROM reconciliation_item WHERE doc_id = piece.id), 0)
+         AND (amount > coalesce((SELECT sum(amount) FROM reconciliation_item WHERE doc_id = piece.id), 0)
+           -- An invoice whose deposit was more gives back money and VAT.
+           OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
      SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_settled,
        settled.day, before,
