@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
+import { depositsIn } from "./open-deposits";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */
 const mostInvoices = 4;
@@ -15,15 +16,16 @@ export function invoiceOf(told: Pick<Answer, "answer"> | undefined) {
   return invoice ? { invoice, how: how as Deduction } : undefined;
 }
 
-/** Whether an invoice that waits takes the deposit off already. */
-const isTakenOff = (tx: Reader, { id, thirdPartyId }: Piece) =>
-  tx.first(
-    `SELECT 1 FROM document CROSS JOIN LATERAL (
-       SELECT metadata #> '{answers,advance_to_deduct}' AS told) AS answer
-     WHERE third_party_id = $1 AND nature LIKE 'FACTURE_%' AND counts(document) AND told->>'answer' <> 'keep'
-       AND told->'about' ? $2 AND (told->>'answer' = $2 OR NOT told->'about' ? (told->>'answer'))`,
-    [thirdPartyId, id],
+/** Whether an invoice takes the deposit off already. */
+async function isTakenOff(tx: Reader, { id, thirdPartyId }: Piece): Promise<boolean> {
+  const invoices = await tx.all<{ told: Answer | string }>(
+    `SELECT metadata #> '{answers,advance_to_deduct}' AS told FROM document
+     WHERE third_party_id = $1 AND nature LIKE 'FACTURE_%' AND counts(document)
+       AND metadata->'answers' ? 'advance_to_deduct'`,
+    [thirdPartyId],
   );
+  return invoices.some(({ told }) => depositsIn(told).includes(id));
+}
 
 /** An invoice that was approved asks nothing more: a deposit that comes after it does. */
 export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
