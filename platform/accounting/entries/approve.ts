@@ -3,7 +3,8 @@ import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
 import { bookAnew } from "../pieces/data";
-import { removeGroups } from "../pieces/settlements";
+import { movementsOf } from "../pieces/movements";
+import { removeExplanations } from "../pieces/settlements";
 import { bringClearedVatDue } from "./cleared-vat";
 import { takeBackSales } from "./depreciation-plan";
 import { letterPieces, letterReversal } from "./lettering";
@@ -129,13 +130,7 @@ async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: stri
   if (ended) {
     await takeBackSales(tx);
     // What a statement told counts no more: whom it paid is still to be paid.
-    // So does the other half of a transfer, which means nothing alone.
-    await removeGroups(
-      tx,
-      `EXISTS (SELECT FROM bank_transaction txn WHERE document_id = $1
-         AND txn.id IN (txn_id, reconciliation_group.metadata->>'paired_txn_id'))`,
-      [original.source_doc_id],
-    );
+    await removeExplanations(tx, await movementsOf(tx, ended.id));
   }
   if (ended?.again) await bookAnew(tx, [ended.id]);
   // What the next year would take back is gone already.

@@ -4,7 +4,7 @@ import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isVatDeclared } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
-import { removeGroups } from "../pieces/settlements";
+import { removeExplanations, removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
 import { saysItReplaces } from "../records/invoice-mentions";
@@ -66,7 +66,7 @@ export async function renewMovement(
   if (!late || isRefused) {
     if (pending) await removePending(tx, [pending]);
     // What someone reversed comes back by itself in another form only.
-    if (refused) await reopenMovement(tx, movement);
+    if (refused && txn_id) await reopenMovement(tx, txn_id);
     return;
   }
   const source = { source_doc_id: statement_id, source_txn_id: txn_id };
@@ -79,13 +79,10 @@ export async function renewMovement(
 const paysReversed = (movement: Settlement, work: Work) =>
   work.itemsOf(movement).some(({ doc_id }) => work.pieces.get(doc_id ?? "")?.stage === "reversed");
 
-/**
- * A movement whose entry was taken back is as open as one that nobody has explained yet, and so is the other half of a
- * transfer.
- */
-async function reopenMovement(tx: Transaction, { txn_id, group_id }: Settlement): Promise<void> {
-  await tx.run("UPDATE bank_transaction SET header_id = NULL WHERE id = $1", [txn_id]);
-  await removeGroups(tx, "id = $1 OR metadata->>'paired_txn_id' = $2", [group_id, txn_id]);
+/** A movement whose entry was taken back is as open as one that nobody has explained yet. */
+async function reopenMovement(tx: Transaction, id: string): Promise<void> {
+  await tx.run("UPDATE bank_transaction SET header_id = NULL WHERE id = $1", [id]);
+  await removeExplanations(tx, [id]);
 }
 
 /** The reconciliation of a movement, with what it takes from the entries of the pieces. */

@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { changedColumns, type RowChange } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { TiesOf } from "../core/ties";
-import { removeGroups } from "./settlements";
+import { removeExplanations } from "./settlements";
 
 const approvedMovement =
   "Cette opération a une écriture validée\u00a0: elle ne peut plus être modifiée. Contrepassez-la d’abord.";
@@ -29,8 +29,7 @@ async function releaseMovements(tx: Transaction, ids: readonly string[]): Promis
     "DELETE FROM journal_entry_header WHERE source_txn_id = ANY ($1) AND decision <> 'APPROVED'",
     [ids],
   );
-  // A transfer between own accounts has a group on each side.
-  await removeGroups(tx, "txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)", [ids]);
+  await removeExplanations(tx, ids);
 }
 
 /** Takes movements off their statement. One whose entries were taken back stays with these, and counts no more. */
@@ -48,7 +47,7 @@ export async function removeMovements(tx: Transaction, ids: readonly string[]): 
   );
 }
 
-async function movementsOf(tx: Transaction, documentId: string): Promise<string[]> {
+export async function movementsOf(tx: Transaction, documentId: string): Promise<string[]> {
   const movements = await tx.all<{ id: string }>(
     "SELECT id FROM bank_transaction WHERE document_id = $1",
     [documentId],

@@ -11,6 +11,10 @@ export async function removeGroups(tx: Transaction, which: string, values: reado
   await tx.run("DELETE FROM reconciliation_group WHERE id = ANY ($1)", [ids]);
 }
 
+/** What explains these movements goes, on both sides of a transfer: half of one means nothing alone. */
+export const removeExplanations = (tx: Transaction, movements: readonly string[]) =>
+  removeGroups(tx, "txn_id = ANY ($1) OR metadata->>'paired_txn_id' = ANY ($1)", [movements]);
+
 /** The rate of a payment goes with it. */
 export async function forgetRates(
   tx: Transaction,
