@@ -6,7 +6,7 @@ import { outdatedAssetQuestions } from "../made-records/outdated-equipment";
 import { settleOutsideBank } from "../made-records/outside-bank";
 import { nameNotedSales } from "../made-records/sold-equipment";
 import { type FiledStatement, fileStatement } from "../made-records/statement-movements";
-import { covers, isSkipped, subjectOf } from "../pieces/answers";
+import { covers } from "../pieces/answers";
 import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
@@ -26,24 +26,16 @@ import type { RuleBook } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
-import { findCategoryPayments, paymentsBesidePieces } from "../reconciliation/category-payments";
+import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
 import { loadSettlementState, settlementQuestions } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
-import { feesBesideBill, findWithheldFees } from "../reconciliation/withheld-fees";
-import type { PieceBlockingCode } from "../records/blockings";
+import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
-import {
-  besideBillQuestion,
-  bookedListQuestion,
-  categoryPaymentQuestion,
-  duplicateQuestion,
-  feesQuestion,
-  listQuestion,
-  otherTotalQuestion,
-} from "./double-questions";
+import { besideBillQuestion } from "./double-questions";
+import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
@@ -54,7 +46,7 @@ import {
   periodAt,
   twinStatement,
 } from "./surroundings";
-import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
+import { unanswered } from "./unanswered";
 
 export interface Context extends CompanyRules {
   readonly today: Day;
@@ -189,32 +181,6 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
   return settlementQuestions(piece, await loadSettlementState(tx, piece));
 }
 
-type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
-
-/** Why a piece may tell what the books hold already, by the question that asks so, the likeliest first. */
-const doubts = new Map<PieceBlockingCode, Doubt>([
-  [
-    "duplicate_suspect",
-    async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
-  ],
-  ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
-  ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
-  ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
-  ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
-  [
-    "payment_counted",
-    async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
-  ],
-]);
-
-async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
-  for (const doubt of doubts.values()) {
-    const open = unanswered(await doubt(tx, piece), piece);
-    if (open.length > 0) return open;
-  }
-  return [];
-}
-
 /**
  * A piece was put aside for another one, which was misread, or is gone; or as that of another company. For any
  * other question it stays aside while what was asked is so.
@@ -290,20 +256,6 @@ const draftQuestion = raise(
     },
   },
 );
-
-/** Questions that nobody has answered yet, or only for what is no longer so. */
-function unanswered(asked: readonly Raised[], { read, skipped, answers }: Piece): Raised[] {
-  return asked
-    .map((one) => ({
-      ...one,
-      about: [...new Set([...subjectOf(one.code, read), ...(one.about ?? [])])],
-    }))
-    .filter(({ code, kind, about }) => {
-      const answer = answers[code];
-      const isAnswered = answer !== undefined && covers(answer, about);
-      return !isAnswered && !(kind === "soft" && isSkipped(skipped, code, about));
-    });
-}
 
 export function entryKindOf({ facts }: Piece): string | undefined {
   return facts.kind === "entry" ? facts.entryKind : undefined;

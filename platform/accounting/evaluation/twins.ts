@@ -36,7 +36,7 @@ export async function findTwin(
     WHERE other.id <> mine.id AND other.nature = ANY ($2)
       AND ${thirdPartyId ? "other.third_party_id = $3" : "other.third_party_id IS NULL AND $3::text IS NULL"}
       AND counts(other)
-      AND (other.created_at, other.id) < (mine.created_at, mine.id)`;
+      AND stands_before(other, mine)`;
   const find = async (condition: string, ...values: readonly unknown[]) => {
     const natures = alike.includes(nature) ? alike : [nature];
     const sql = `${older} AND ${condition} ORDER BY other.created_at LIMIT 1`;
@@ -89,7 +89,7 @@ export async function findOtherTotal(
        AND ${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
        AND counts(other)
-       AND (other.created_at, other.id) < (mine.created_at, mine.id)
+       AND stands_before(other, mine)
      ORDER BY other.created_at LIMIT 1`,
     [id, thirdPartyId, nature, facts.number ?? ""],
   );

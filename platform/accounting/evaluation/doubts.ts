@@ -1,0 +1,44 @@
+import type { Transaction } from "../core/database";
+import type { Raised } from "../pieces/blocking";
+import type { Piece } from "../pieces/facts";
+import { findCategoryPayments } from "../reconciliation/category-payments";
+import { findWithheldFees } from "../reconciliation/withheld-fees";
+import type { PieceBlockingCode } from "../records/blockings";
+import {
+  bookedListQuestion,
+  categoryPaymentQuestion,
+  duplicateQuestion,
+  feesQuestion,
+  listQuestion,
+  otherTotalQuestion,
+} from "./double-questions";
+import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
+import { unanswered } from "./unanswered";
+
+/** What a piece may tell that the books hold already. */
+type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
+
+/** By the question that asks so, the likeliest first. */
+export const doubts = new Map<PieceBlockingCode, Doubt>([
+  [
+    "duplicate_suspect",
+    async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
+  ],
+  ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
+  ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
+  ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
+  ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
+  [
+    "payment_counted",
+    async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
+  ],
+]);
+
+/** Given a piece that is new, or was put right: what in the books tells of the same? */
+export async function doubleQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
+  for (const doubt of doubts.values()) {
+    const open = unanswered(await doubt(tx, piece), piece);
+    if (open.length > 0) return open;
+  }
+  return [];
+}
