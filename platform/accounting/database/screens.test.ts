@@ -30,6 +30,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   openQuestionsSql: [["doc_1", "doc_2"]],
   undoObstaclesSql: [["act_1", "act_2"]],
   payablePiecesSql: [{ id: "btx_1", amount: 120.5 }],
+  vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
   usualCategorySql: ["btx_1"],
   paymentSignSql: ["doc_1"],

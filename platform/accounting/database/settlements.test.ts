@@ -179,7 +179,9 @@ test("who owed money when the books began is offered with his debt, until it is 
     lignes: [
       { compte: "411", tiers_name: "Auberge", debit: 300 },
       { compte: "411", tiers_name: "Brasserie", debit: 300 },
-      { compte: "101", credit: 600 },
+      // Not billed yet: nobody pays that.
+      { compte: "418", tiers_name: "Crêperie", debit: 300 },
+      { compte: "101", credit: 900 },
     ],
   });
   const debts = async (movement: { id: string; amount: number }) =>
@@ -416,7 +418,13 @@ test("a payment that is taken back after its invoice waits for another piece", a
 test("who was owed on two accounts by another program's books is still owed on the one that wasn't paid", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
-  const balances = ["0101 AN", "512 800", "401 Durand -300", "404 Durand -500"] as const;
+  const balances = [
+    "0101 AN",
+    "512 1100",
+    "401 Durand -300",
+    "404 Durand -500",
+    "408 Durand -300",
+  ] as const;
   await takeOver(own, [balances]);
   const { txn_id } = await own.movement("05", -300);
   const movement = { id: txn_id, amount: -300, label: "", operation_date: null };

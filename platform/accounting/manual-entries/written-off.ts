@@ -159,17 +159,10 @@ export async function forgottenVatRemark(
   if (!lines.some(({ compte }) => /^[67]/.test(compte))) return undefined;
   for (const debt of debts) {
     const parts = await tx.all<{ account: string; amount: number }>(
-      `SELECT account_code AS account, round(abs(sum(debit - credit)) * $2 / document.amount, 2) AS amount
-       FROM document JOIN journal_entry_header header ON source_doc_id = document.id
-       JOIN journal_entry_line ON header_id = header.id
-       WHERE document.id = $1 AND account_code LIKE '445%' AND document.amount <> 0
-         AND header.decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
-       GROUP BY account_code, document.amount HAVING sum(debit - credit) <> 0`,
+      "SELECT account, amount FROM vat_within($1, $2)",
       [debt.id, toEuros(endedOf(lines, debt))],
     );
-    // Who owes the VAT of a purchase himself still does.
-    const isOwn = parts.some(({ account }) => /^445(2|78)/.test(account));
-    if (parts.length === 0 || isOwn) continue;
+    if (parts.length === 0) continue;
     const told = parts.map(
       ({ account, amount }) => `${formatAmount(toCents(amount))} au compte ${account}`,
     );

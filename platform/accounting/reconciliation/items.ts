@@ -195,8 +195,9 @@ function includes<Value extends string>(values: readonly Value[], value: string)
 export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[]): Promise<void> {
   const ids = new Set(wanted);
   const known = await tx.all<{ payable: boolean; dropped: boolean }>(
-    // Of the entries written by hand only those are paid that leave a debt with someone.
-    `SELECT nature <> 'OD' OR coalesce(extract_json @? '$.lignes[*].compte ? (@ starts with "4")', false)
+    // Of the entries written by hand only those are paid that leave a debt with someone, who has billed it (408, 418).
+    `SELECT nature <> 'OD' OR coalesce(extract_json
+         @? '$.lignes[*].compte ? (@ starts with "4" && !(@ like_regex "^4([01]8|458)"))', false)
        AS payable, stage IN ('rejected', 'cancelled') AS dropped
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'`,

@@ -9,7 +9,12 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import type { Movement } from "./counterparts";
-import { booksSql, type PayablePiece, unfinishedPiecesSql } from "./reconciliation-sql";
+import {
+  booksSql,
+  type PayablePiece,
+  unfinishedPiecesSql,
+  vatWithinSql,
+} from "./reconciliation-sql";
 import {
   kindOf,
   refundsIn,
@@ -80,9 +85,13 @@ export function MovementRemarks(props: {
     dialog.close();
     announce("tolvo-write-invoice", invoiceFor(movement, books.value()?.[0]?.vat_rate ?? 0));
   }
+  const vat = database.rows(() => {
+    const part = short();
+    return part && vatWithinSql(part);
+  });
   const writeDiscount = ({ piece, left }: NonNullable<ReturnType<typeof short>>) => {
     dialog.close();
-    announce("tolvo-write-entry", discountOn(piece, left, movement));
+    announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], movement));
   };
   const openMileage = () => {
     dialog.close();
@@ -126,7 +135,7 @@ export function MovementRemarks(props: {
               {movement.amount > 0 && "Gardés par une plateforme ? Ajoutez « Frais ». "}
               Un escompte ? Passez d'abord son écriture.
             </small>
-            <TolvoButton size="small" onClick={() => writeDiscount(part())}>
+            <TolvoButton size="small" disabled={!vat.value()} onClick={() => writeDiscount(part())}>
               Passer l'escompte
             </TolvoButton>
           </div>

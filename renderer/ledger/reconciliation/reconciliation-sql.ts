@@ -81,7 +81,8 @@ interface Movement {
 
 /**
  * Pieces that a movement may pay: the open ones, those that it may give money back for, those that it pays
- * twice, and those that it pays already. What was owed when the books began has no pieces of its own.
+ * twice, and those that it pays already. What was owed when the books began has no pieces of its own; what was only
+ * awaited then (408, 418) is owed by the bill that comes.
  */
 export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`WITH own AS (
     SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
@@ -123,7 +124,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
   CROSS JOIN LATERAL (
-    SELECT third_party_id, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account,
+    SELECT third_party_id, account_code, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account,
       sum(debit - credit) AS owed,
       sum(debit - credit) + coalesce((SELECT sum(paid.debit - paid.credit)
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
@@ -148,7 +149,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
   JOIN third_party party ON party.id = debt.third_party_id
   WHERE document.nature = 'OPENING_BALANCES'
     AND counts(document)
-    AND (debt.open * debt.owed > 0
+    AND (debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
   SELECT concat_ws(' ', document_id, party.id, account), nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL,
@@ -158,6 +159,17 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
   WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)
   ORDER BY date DESC NULLS LAST, party`;
+
+export interface VatPart {
+  readonly account: string;
+  readonly amount: number;
+}
+
+/** The VAT in what nobody pays of an invoice. */
+export const vatWithinSql = (part: {
+  readonly piece: Pick<PayablePiece, "id">;
+  readonly left: number;
+}) => sql<VatPart>`SELECT account, amount FROM vat_within('${part.piece.id}', ${part.left})`;
 
 export interface UnfinishedPiece {
   readonly name: string;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { PayablePiece } from "./reconciliation-sql";
+import type { PayablePiece, VatPart } from "./reconciliation-sql";
 import { discountOn, invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {
@@ -39,14 +39,23 @@ test.each([
   expect(wayOn({ label, amount })?.includes(word ?? "")).toBe(word && true);
 });
 
-test.each([
-  [1, "escompte_accorde", ["665", 5, null, undefined], ["411", null, 5, "F-1"]],
-  [-1, "escompte_obtenu", ["401", 5, null, "F-1"], ["765", null, 5, undefined]],
-])("a discount ends what is left of its invoice", (sign, type_od, ...lines) => {
-  const piece = { id: "F-1", party: "Les Oliviers", number: "12", sign } as PayablePiece;
-  const entry = discountOn(piece, 5, { operation_date: "2026-11-20" });
-  expect(entry).toMatchObject({ type_od, date_piece: "2026-11-20" });
-  expect(entry.lignes?.map((one) => [one.compte, one.debit, one.credit, one.document_id])).toEqual(
-    lines,
-  );
-});
+const taxed = (account: string) => [{ account, amount: 4 }];
+
+test.each<[number, string, readonly VatPart[], ...(readonly [string, number])[]]>([
+  [1, "escompte_accorde", taxed("44571"), ["665", 20], ["44571", 4], ["411 F-1", -24]],
+  [-1, "escompte_obtenu", taxed("44566"), ["401 F-1", 24], ["765", -20], ["44566", -4]],
+  [-1, "escompte_obtenu", [], ["401 F-1", 24], ["765", -24]],
+])(
+  "a discount ends what is left of its invoice, with the VAT in it",
+  (sign, type_od, vat, ...lines) => {
+    const piece = { id: "F-1", party: "Les Oliviers", number: "12", sign } as PayablePiece;
+    const entry = discountOn(piece, 24, vat, { operation_date: "2026-11-20" });
+    expect(entry).toMatchObject({ type_od, date_piece: "2026-11-20" });
+    expect(
+      entry.lignes?.map(({ compte, document_id, debit, credit }) => [
+        [compte, document_id].filter(Boolean).join(" "),
+        (debit ?? 0) - (credit ?? 0),
+      ]),
+    ).toEqual(lines);
+  },
+);

@@ -1,10 +1,11 @@
 import { todayIso } from "../../../platform/accounting/records/days";
+import { subtract, toCents, toEuros, total } from "../../../platform/accounting/records/money";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import { netOfPayment } from "../../forms/entities/typed-invoice";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { type Movement, pieceName } from "./counterparts";
-import type { PayablePiece } from "./reconciliation-sql";
+import type { PayablePiece, VatPart } from "./reconciliation-sql";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
@@ -81,27 +82,30 @@ export function invoiceFor(
   };
 }
 
-/** The entry of a discount: what nobody pays of an invoice any more. */
+/** The entry of a discount: what nobody pays of an invoice any more, and the VAT in it. */
 export function discountOn(
   piece: PayablePiece,
   left: number,
+  vat: readonly VatPart[],
   { operation_date }: Pick<Movement, "operation_date">,
 ): ProposedEntry {
-  const document_id = piece.id;
   const isSale = piece.sign > 0;
+  const on = (compte: string, amount: number, isDebit: boolean) => ({
+    compte,
+    debit: isDebit ? amount : null,
+    credit: isDebit ? null : amount,
+  });
+  const net = toEuros(subtract(toCents(left), total(vat.map(({ amount }) => amount))));
+  const owed = { ...on(isSale ? "411" : "401", left, !isSale), document_id: piece.id };
+  const given = [
+    on(isSale ? "665" : "765", net, isSale),
+    ...vat.map(({ account, amount }) => on(account, amount, isSale)),
+  ];
   return {
     type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
     date_piece: operation_date ?? todayIso(),
     libelle: `Escompte ${pieceName(piece)}`,
     justification: "Retenu à son règlement",
-    lignes: isSale
-      ? [
-          { compte: "665", debit: left, credit: null },
-          { compte: "411", debit: null, credit: left, document_id },
-        ]
-      : [
-          { compte: "401", debit: left, credit: null, document_id },
-          { compte: "765", debit: null, credit: left },
-        ],
+    lignes: isSale ? [...given, owed] : [owed, ...given],
   };
 }

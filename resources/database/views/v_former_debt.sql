@@ -1,5 +1,6 @@
 -- What clients and suppliers owed where another program's entries end. These have no pieces here: their
--- file stands for them. Debits count up; "open" is what was neither paid nor cleared since.
+-- file stands for them. Debits count up; "open" is what was neither paid nor cleared since. What they awaited
+-- (408, 418) is owed once its bill is there: no payment settles it, but those that were told so before.
 CREATE VIEW v_former_debt AS
 WITH payment AS (
   -- Where nobody said which debt it was, the payment's entry does.
@@ -43,4 +44,6 @@ CROSS JOIN LATERAL (
 ) AS debt
 CROSS JOIN LATERAL (
   SELECT owed - coalesce(sum(moved), 0) AS unpaid FROM payment WHERE party = third_party_id
-    AND (account = account_code OR account IS NULL AND sign(moved) = sign(owed))) AS told;
+    AND (account = account_code OR account IS NULL AND sign(moved) = sign(owed))) AS told
+WHERE account_code !~ '^4[01]8' OR EXISTS (
+  SELECT FROM payment WHERE party = third_party_id AND account = account_code);

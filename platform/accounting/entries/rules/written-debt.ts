@@ -22,7 +22,10 @@ export function debtPaid(
   { moved, amount, text, party, account }: PaidPart,
   { nameOf }: Pick<Books, "nameOf">,
 ): Line | undefined {
+  // Nobody pays what was only awaited (408, 418): its bill comes, and asks for the money.
+  const isAwaited = (line: Line) => /^4[01]8/.test(line.account) && line.account !== account;
   const likelihood = (line: Line) =>
+    (isAwaited(line) ? -16 : 0) +
     (party && line.thirdPartyId === party ? 8 : 0) +
     (account && line.account === account ? 4 : 0) +
     (namedBy(text, { thirdParty: nameOf(line.thirdPartyId ?? null) }) ? 2 : 0) +
