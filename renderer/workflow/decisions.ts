@@ -7,6 +7,8 @@ export type Decision = NamedAction & {
   /** What its notice says. */
   readonly done?: string;
   readonly params?: (action: WorkflowAction) => object;
+  /** Until when it is so, where that has to be told. */
+  readonly months?: (month: string) => object;
   /** The other answer to a question. */
   readonly otherwise?: Pick<Decision, "label" | "params">;
 };
@@ -18,6 +20,7 @@ const decisions: Readonly<Record<string, Decision>> = {
     action: "period_action",
     method: "SET_KEPT_ELSEWHERE",
     params: () => ({ value: true }),
+    months: (until) => ({ until }),
     otherwise: { label: "Non, à faire ici", params: () => ({ value: false }) },
   },
   "closing_operations.post_amort": {

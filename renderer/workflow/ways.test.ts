@@ -14,3 +14,13 @@ test.each([
   expect(wayOf(action, database, vi.fn())?.label).toBe(way);
   expect(otherWayOf(action, database)?.label).toBe(other);
 });
+
+test("who kept it elsewhere says until which month", () => {
+  const subject_key = "period.close_previous:P1";
+  const family = "period.close_previous";
+  const action = ofPeriod("P1", { family, subject_key, months: ["2026-10", "2026-09"] });
+  const { database } = openDatabase({});
+  const labels = wayOf(action, database, vi.fn())?.choices?.map(({ label }) => label);
+  expect(labels).toEqual(["Jusqu’à octobre 2026", "Jusqu’à septembre 2026"]);
+  expect(otherWayOf(action, database)?.choices).toBeUndefined();
+});

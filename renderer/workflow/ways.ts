@@ -1,4 +1,5 @@
 import type { ChangeAnswer } from "../../platform/accounting/records/changes";
+import { monthLabel } from "../../platform/accounting/records/months";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import type { OpenBooks } from "../data/open-books";
 import {
@@ -8,6 +9,7 @@ import {
 } from "../data/workflow/actions";
 import { tellChange } from "../forms/tell-change";
 import { tellDone } from "../forms/tell-done";
+import { capitalise } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
 import type { ApproveEntries } from "./approve-entries";
@@ -18,6 +20,8 @@ export interface Way {
   readonly label: string;
   /** Settled when it is done. */
   readonly go: () => unknown;
+  /** What has to be said with it: one of these takes its place. */
+  readonly choices?: readonly Way[];
 }
 
 /** Where the answer is written down, by the family of the action. */
@@ -123,7 +127,8 @@ export function wayOf(
 /** The second answer, where an action is a question; else what may have to be written before it. */
 export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | undefined {
   const decision = decisionOn(action);
-  if (decision?.otherwise) return decide(action, { ...decision, ...decision.otherwise }, books);
+  if (decision?.otherwise)
+    return decide(action, { ...decision, months: undefined, ...decision.otherwise }, books);
   const { entry } = action;
   if (!decision || !entry) return undefined;
   return { label: "Saisir une écriture", go: () => announce("tolvo-write-entry", entry) };
@@ -131,18 +136,24 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
 
 function decide(
   action: WorkflowAction,
-  { label, action: tool, method, params, done = action.title, otherwise }: Decision,
+  { label, action: tool, method, params, months, done = action.title, otherwise }: Decision,
   books: OpenBooks,
 ): Way | undefined {
   const period_id = getWorkflowActionPeriodId(action);
   if (!period_id || !isWorkflowActionExecutable(action)) return undefined;
-  const asked = { period_id, ...params?.(action) };
-  const step: Parameters<typeof tellChange>[1] = ({ callAction }) =>
-    callAction(tool, method as Named, asked as Named);
-  return {
-    label,
-    go: () => (otherwise ? reply(done, label, books, step) : take(done, books, step)),
+  const go = (told: string, more: object = {}) => {
+    const asked = { period_id, ...params?.(action), ...more };
+    const step: Parameters<typeof tellChange>[1] = ({ callAction }) =>
+      callAction(tool, method as Named, asked as Named);
+    return otherwise ? reply(done, told, books, step) : take(done, books, step);
   };
+  const choices =
+    months &&
+    action.months?.map((month) => {
+      const name = `jusqu’à ${monthLabel(month)}`;
+      return { label: capitalise(name), go: () => go(`${label} ${name}`, months(month)) };
+    });
+  return { label, go: () => go(label), ...(choices && { choices }) };
 }
 
 /** One click for several alike. */

@@ -1,9 +1,9 @@
 import type { Reader } from "../core/database";
 import { entryAmount } from "../core/entry-amount";
 import type { Row } from "../core/recorded";
-import { monthLabel } from "../periods/calendar";
 import type { ActivityDomain } from "../records/changes";
 import { natureLabel } from "../records/labels";
+import { monthLabel } from "../records/months";
 import { isStatement } from "../records/pieces";
 import { type Entity, withRows } from "./entities";
 

@@ -1,6 +1,6 @@
 import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
-import { monthNames, shortMonthNames } from "../records/months";
+import { monthLabel, shortMonthNames } from "../records/months";
 import type { PeriodType } from "../records/periods";
 
 export type VatRegime = "MENSUEL" | "TRIMESTRIEL" | "SIMPLIFIE" | "FRANCHISE";
@@ -162,11 +162,6 @@ export function periodNames(periods: readonly PlannedPeriod[]): readonly string[
     const months = [start, end].map((day) => shortMonthNames[Number(day.slice(5, 7)) - 1]);
     return `${label} (${[...new Set(months)].join(" à ")})`;
   });
-}
-
-/** "mars 2025" */
-export function monthLabel(day: Day): string {
-  return `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;
 }
 
 /** "Exercice 2025", "TVA mars 2025", "Acompte IS T1 2025" */

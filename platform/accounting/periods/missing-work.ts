@@ -2,9 +2,9 @@ import { addDays, type Day, formatDay } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { groupBy } from "../records/group";
 import { formatAmount, toCents } from "../records/money";
+import { monthLabel } from "../records/months";
 import type { PeriodType } from "../records/periods";
 import type { IssueCode } from "../records/workflow-actions";
-import { monthLabel } from "./calendar";
 
 /** Something that happened, and that the books lack or hold as a proposal only. */
 export interface MissingWork {

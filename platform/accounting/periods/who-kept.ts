@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import type { Day } from "../records/days";
 import type { PeriodType } from "../records/periods";
 
-/** Of one period, and of those before it too when they went the same way; tells how many these are. */
+/** Of one period, and of those before it too when they go the same way; tells how many these are. */
 export async function sayWhoDeclared(
   tx: Transaction,
   id: string,
@@ -17,8 +17,10 @@ export async function sayWhoDeclared(
     [id, isElsewhere, withEarlier ? "onwards" : "alone"],
   );
   if (period?.type === "EXERCICE") await noteKeptHere(tx, period.end_date, !isElsewhere);
-  if (!isElsewhere) return takeEarlierBack(tx, id);
-  return withEarlier ? giveEarlier(tx, id) : 0;
+  if (isElsewhere) return withEarlier ? giveEarlier(tx, id) : 0;
+  if (withEarlier) return takeEarlierBack(tx, id);
+  await leaveEarlier(tx, id);
+  return 0;
 }
 
 /** Who declared a month elsewhere did so with those before it, unless they were filed here; with a year too. */
@@ -44,6 +46,15 @@ const takeEarlierBack = (tx: Transaction, id: string) =>
     [id],
   );
 
+/** From now on they go with the last of them. */
+const leaveEarlier = (tx: Transaction, id: string) =>
+  tx.run(
+    `UPDATE period SET metadata = metadata || jsonb_build_object('given_with', (
+       SELECT id FROM period WHERE metadata->>'given_with' = $1 ORDER BY end_date DESC LIMIT 1))
+     WHERE metadata->>'given_with' = $1`,
+    [id],
+  );
+
 /** Of the exercise that holds a day. */
 const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
   tx.run(
@@ -57,12 +68,13 @@ const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
 
 /**
  * One answer for an exercise, or for those of its periods that were due before the company came: what was told
- * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too.
+ * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too. `until` is the last
+ * day that somebody else kept, where that isn't all of them: what ends later is left to the work here.
  */
-export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean) {
+export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean, until?: Day) {
   // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
   if (isElsewhere) await noteKeptHere(tx, day, false);
-  const told = await tx.all<{ label: string }>(
+  const told = await tx.all<{ label: string; is_elsewhere: boolean }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
@@ -73,23 +85,26 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
        WHERE NOT is_asked AND period.type <> 'EXERCICE'
      ), asked AS (
-       SELECT id, first_value(id) OVER (PARTITION BY type ORDER BY end_date DESC) AS latest
-       FROM part WHERE was_due
+       SELECT id, first_value(id) OVER (PARTITION BY type, is_given ORDER BY end_date DESC) AS latest, is_given
+       FROM part CROSS JOIN LATERAL (SELECT $2 AND coalesce(end_date <= $3, true) AS is_given) AS said WHERE was_due
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      ), told AS (
-       SELECT * FROM asked UNION ALL SELECT id, id FROM exercise
+       SELECT * FROM asked UNION ALL SELECT id, id, $2 FROM exercise
        WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
        -- Who kept the beginning of a year kept those before it.
-       UNION ALL SELECT former.id, former.id FROM period former JOIN exercise
+       UNION ALL SELECT former.id, former.id, true FROM period former JOIN exercise
          ON former.end_date < exercise.start_date
        WHERE $2 AND former.type = 'EXERCICE' AND is_unclaimed(former)
      )
-     UPDATE period SET managed_externally = $2, metadata = metadata - '{given_with,told}'::text[]
-       || CASE WHEN $2 THEN jsonb_build_object('given_with', latest) ELSE '{}' END
+     UPDATE period SET managed_externally = is_given, metadata = metadata - '{given_with,told}'::text[]
+       || CASE WHEN is_given THEN jsonb_build_object('given_with', latest)
+         WHEN $2 THEN '{"told": "alone"}' ELSE '{}' END
      FROM told WHERE period.id = told.id
-     RETURNING metadata->>'label' AS label`,
-    [day, isElsewhere],
+     RETURNING metadata->>'label' AS label, is_given AS is_elsewhere`,
+    [day, isElsewhere, until ?? null],
   );
   if (!isElsewhere) await noteKeptHere(tx, day, true);
-  return told;
+  const labelsOf = (elsewhere: boolean) =>
+    told.flatMap(({ label, is_elsewhere }) => (is_elsewhere === elsewhere ? label : []));
+  return { elsewhere: labelsOf(true), here: labelsOf(false) };
 }

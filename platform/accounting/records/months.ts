@@ -22,3 +22,7 @@ export const shortMonthNames: readonly string[] = [
   ...["janv.", "févr.", "mars", "avr.", "mai", "juin"],
   ...["juil.", "août", "sept.", "oct.", "nov.", "déc."],
 ];
+
+/** "mars 2025", of a day or of "2025-03". */
+export const monthLabel = (day: string) =>
+  `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;

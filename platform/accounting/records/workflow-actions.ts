@@ -92,6 +92,8 @@ export interface WorkflowAction {
   readonly entry?: ProposedEntry;
   /** Equipment to record, as far as the accounts tell of it. */
   readonly asset?: ProposedAsset;
+  /** "2026-10": up to which one it may be so, the last one first. */
+  readonly months?: readonly string[];
 }
 
 export interface ProposedAsset {

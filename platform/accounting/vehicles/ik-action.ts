@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { boolean, choice, month, number, optional, text, whole } from "../core/fields";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
-import { monthLabel } from "../periods/calendar";
+import { monthLabel } from "../records/months";
 import type { Vehicle } from "../records/vehicles";
 import { type Claim, distance, findClaim, renewClaimsOf, saveClaim } from "./claim";
 import {

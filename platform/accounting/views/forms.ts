@@ -67,10 +67,10 @@ export const form = savedView({
     const next = named
       ? undefined
       : await tx.first<{ period_id: string }>(
-          `SELECT period_id FROM fiscal_obligation obligation
+          `SELECT period_id FROM v_declaration_dashboard
            JOIN ref_fiscal_form form ON form.code = form_code JOIN period ON period.id = period_id
            WHERE (form.code = $1 OR form.metadata->'members' ? $1)
-             AND status IN ('PENDING', 'LATE') AND NOT managed_externally
+             AND obligation_status IN ('PENDING', 'LATE') AND NOT is_unclaimed(period)
            ORDER BY due_date LIMIT 1`,
           [form_code],
         );

@@ -30,6 +30,7 @@ export interface Draft {
   readonly matters?: readonly Matter[];
   readonly entry?: ProposedEntry;
   readonly asset?: ProposedAsset;
+  readonly months?: readonly string[];
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
   /** What comes first in other periods. */

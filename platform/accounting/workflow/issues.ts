@@ -1,8 +1,8 @@
-import { monthLabel } from "../periods/calendar";
 import { questionOf } from "../records/blockings";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, toCents } from "../records/money";
+import { monthLabel } from "../records/months";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";
 

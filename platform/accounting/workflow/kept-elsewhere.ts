@@ -1,5 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { formatDay } from "../records/days";
+import { addMonths, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
@@ -43,8 +43,10 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
       (some) => some.at(-1)?.label ?? [],
     );
     const lastOnes = new Intl.ListFormat("fr").format(last);
+    const months = monthsBefore(alike, exercise, facts);
     return {
       ...common,
+      ...(months.length > 1 && { months }),
       stage: "documents",
       // Whoever answers it may have nothing late: it stands before the returns that it is about.
       dueDate: alike.flatMap(({ due_date }) => due_date ?? []).sort()[0],
@@ -57,6 +59,25 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
         "Ce qui a été déclaré ailleurs n’est plus attendu ici\u00a0; le reste est à préparer.",
     } as const;
   });
+}
+
+/**
+ * Up to which month somebody else may have kept it. Balances from amid the exercise tell that already: the question
+ * is about all that lies before them, then.
+ */
+function monthsBefore(
+  asked: readonly PeriodRecord[],
+  { start_date }: PeriodRecord,
+  { booksBegin, today }: WorkFacts,
+): readonly string[] {
+  if (booksBegin > start_date) return [];
+  const days = asked.map(({ end_date }) => (end_date < today ? end_date : today)).sort();
+  const last = days.at(-1)?.slice(0, 7) ?? "";
+  const months: string[] = [];
+  for (let day = start_date; day.slice(0, 7) <= last; day = addMonths(startOfMonth(day), 1)) {
+    months.unshift(day.slice(0, 7));
+  }
+  return months;
 }
 
 /** Who declares some of them was told: the question names the others. */
@@ -82,8 +103,14 @@ function nextReturn(exercise: PeriodRecord, { periods, today }: WorkFacts) {
   return next;
 }
 
-function partTitle({ start_date, end_date }: PeriodRecord, year: string, { today }: WorkFacts) {
-  if (end_date < today) return `Déclarations ${year}\u00a0: faites ailleurs\u00a0?`;
+function partTitle(
+  { start_date, end_date }: PeriodRecord,
+  year: string,
+  { today, booksBegin, opening }: WorkFacts,
+) {
+  // After balances of its first day all of it is kept here: the returns alone may have gone another way.
+  const isKeptHere = opening.there && booksBegin === start_date;
+  if (end_date < today || isKeptHere) return `Déclarations ${year}\u00a0: faites ailleurs\u00a0?`;
   // "Début 2026" would ask a company founded in November about months before it.
   const isYear = start_date.endsWith("-01-01");
   return `Début ${isYear ? "" : "de l’exercice "}${year}\u00a0: tenu ailleurs\u00a0?`;

@@ -63,7 +63,7 @@ export const periodAction = {
         period_id: text,
         value: boolean,
         with_earlier: optional(boolean).describe(
-          "False when earlier ones of its kind weren't: else they go with it, back to the beginning of the exercise",
+          "With value true: earlier ones of its kind go with it, back to the beginning of the exercise, unless this is false. With value false: only if true, those that went with it come back too",
         ),
       }),
       run: async ({ period_id, value, with_earlier }, { tx, caller, detail }) => {
@@ -74,7 +74,7 @@ export const periodAction = {
             tx,
             known.id,
             value,
-            with_earlier ?? caller.actor === "LLM",
+            with_earlier ?? value === (caller.actor === "LLM"),
           ),
         };
       },
@@ -86,12 +86,19 @@ export const periodAction = {
         value: boolean.describe(
           "Answers « tenu ailleurs ? » and « faites ailleurs ? »: whether somebody else did, all of its year or the part before the work here",
         ),
+        until: optional(month).describe(
+          "Last month that somebody else did (« 2026-10 » for an accountant until October); what ends later is to be declared here. Say it for a year that goes on here",
+        ),
       }),
-      run: async ({ period_id, value }, { tx, detail }) => {
+      run: async ({ period_id, value, until }, { tx, detail }) => {
         const known = await findPeriod(tx, period_id);
-        const told = await sayWhoKept(tx, known.end_date, value);
+        const last = until && endOfMonth(`${until}-01`);
+        const { elsewhere, here } = await sayWhoKept(tx, known.end_date, value, last);
         detail(value ? "Gérée en dehors de l’application" : "Gérée dans l’application");
-        return { [value ? "kept_elsewhere" : "kept_here"]: told.map(({ label }) => label) };
+        return {
+          ...(elsewhere.length > 0 && { kept_elsewhere: elsewhere }),
+          ...(here.length > 0 && { kept_here: here }),
+        };
       },
     }),
     INITIALIZE_PERIOD: changes({

@@ -74,6 +74,7 @@ export function planActions(
       },
       ...(draft.entry && { entry: draft.entry }),
       ...(draft.asset && { asset: draft.asset }),
+      ...(draft.months && { months: draft.months }),
       priority: priorityOf(draft, before.length === 0, today),
     };
     return { draft, action };

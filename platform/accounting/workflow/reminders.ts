@@ -1,5 +1,5 @@
 import { givenBackOn } from "../declarations/franchise";
-import { monthLabel, type VatRegime } from "../periods/calendar";
+import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import {
   addDays,
@@ -11,6 +11,7 @@ import {
   startOfMonth,
 } from "../records/days";
 import { formatAmount, negate, toCents, total } from "../records/money";
+import { monthLabel } from "../records/months";
 import type { Draft } from "./draft";
 import {
   type CompanyRecord,

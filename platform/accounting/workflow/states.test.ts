@@ -7,6 +7,7 @@ import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { takeOver } from "../testing/former-books";
+import { bringBalances } from "../testing/newcomer";
 import { correlationOf, undo } from "../testing/recorder";
 
 let desk: Bookkeeping;
@@ -388,6 +389,47 @@ test("returns that were due before the company came stay due, also in the next y
     "earlier",
     10,
   );
+});
+
+test("somebody else did it until a month: the next return is that of the month after", async () => {
+  await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
+  const question = async () => {
+    const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+    const { quick_actions, soon } = (presentation as WorkflowPresentation).action_plan;
+    return [...quick_actions, ...soon].find(({ title }) => title.includes("ailleurs"));
+  };
+  const next = async () => {
+    const { presentation } = await desk.books.done("view", {
+      name: "formulaire",
+      params: { form_code: "CA3" },
+    });
+    return JSON.stringify(presentation).match(/TVA [^"\\]*/)?.[0];
+  };
+  expect((await question())?.months?.slice(0, 2)).toEqual([`${desk.year}-12`, `${desk.year}-11`]);
+  const year = { period_id: await periodOf(`Exercice ${desk.year}`), value: true };
+  const told = await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
+    ...year,
+    until: `${desk.year}-10`,
+  });
+  expect(told.kept_here).toEqual(
+    expect.arrayContaining([`TVA novembre ${desk.year}`, `Acompte IS T4 ${desk.year}`]),
+  );
+  expect(told.kept_elsewhere).toContain(`TVA octobre ${desk.year}`);
+  expect(await question()).toBeUndefined();
+  expect(await next()).toBe(`TVA novembre ${desk.year}`);
+  await undo(desk.books, correlationOf(told));
+
+  // Balances of that day say so themselves.
+  await bringBalances(desk, "11-01", { 512: 100, 101: -100 });
+  expect(await question()).not.toHaveProperty("months");
+  const { kept_here, kept_elsewhere } = await desk.done(
+    "period_action",
+    "SET_KEPT_ELSEWHERE",
+    year,
+  );
+  expect(kept_here).toBeUndefined();
+  expect(kept_elsewhere).not.toContain(`TVA novembre ${desk.year}`);
+  expect(await next()).toBe(`TVA novembre ${desk.year}`);
 });
 
 test("whoever said which returns are left to the work here isn't asked for them, nor loses them by another answer", async () => {
