@@ -64,6 +64,8 @@ export interface Examined {
   readonly isApproved?: true;
 }
 
+const noStatement: FiledStatement = { accountId: undefined, doubled: new Map() };
+
 /** Stages that only someone's decision ends. */
 export function isFixed(stage: Stage): boolean {
   return stage === "draft" || isEnded(stage);
@@ -90,7 +92,7 @@ export async function examine(
   const { facts } = piece;
   if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
   const isStatement = facts.kind === "statement";
-  const filed = isStatement ? await fileStatement(tx, piece, facts) : undefined;
+  const filed = isStatement ? await fileStatement(tx, piece, facts) : noStatement;
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) {
     await nameNotedSales(tx, piece, context.assets);
@@ -109,10 +111,7 @@ export async function examine(
     missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
     period: approved > 0 ? "open" : await periodAt(tx, piece),
     classification: classificationOf(piece.data),
-    statement:
-      filed && approved === 0
-        ? await besideOthers(tx, piece, filed)
-        : { accountId: filed?.accountId, twin: undefined, doubled: [] },
+    statement: await besideOthers(tx, piece, filed, approved > 0),
   });
   const onData = unanswered(asked, piece);
   const readable = isReadable(onData);
@@ -222,23 +221,21 @@ async function takeBack(tx: Transaction, { id, asideFor }: Piece): Promise<void>
   );
 }
 
-/** Whoever keeps both of two statements still says what happened once. */
+/** Whoever keeps both of two statements, or has booked a part of one, still says what happened once. */
 async function besideOthers(
   tx: Transaction,
   { id, facts, answers }: Piece,
   { accountId, doubled }: FiledStatement,
+  isBooked: boolean,
 ): Promise<StatementPlace> {
-  if (!accountId || facts.kind !== "statement") return { accountId, twin: undefined, doubled };
+  const place = { accountId, twin: undefined, doubled };
+  if (!accountId || facts.kind !== "statement" || isBooked) return place;
   const own = facts.operations.flatMap((operation) =>
-    operation.type === "movement" && !doubled.includes(operation) ? (operation.date ?? []) : [],
+    operation.type === "movement" && !doubled.has(operation) ? (operation.date ?? []) : [],
   );
   const twin = await twinStatement(tx, id, accountId, own);
   const kept = answers.bank_statement_duplicate;
-  return {
-    accountId,
-    twin: twin && kept && covers(kept, [twin.id, twin.span]) ? undefined : twin,
-    doubled,
-  };
+  return twin && kept && covers(kept, [twin.id, twin.span]) ? place : { ...place, twin };
 }
 
 const draftQuestion = raise(

@@ -1,4 +1,4 @@
-import { toldTwice } from "../made-records/doubled-movements";
+import { type Doubled, toldTwice } from "../made-records/doubled-movements";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
@@ -18,7 +18,7 @@ export interface StatementPlace {
   /** Another statement of the same days. */
   readonly twin: TwinStatement | undefined;
   /** Movements that another one tells too. */
-  readonly doubled: readonly Operation[];
+  readonly doubled: Doubled;
 }
 
 /** Open questions on what was read from a statement. */
@@ -46,7 +46,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
       }),
     );
   }
-  const { doubled } = place;
+  const doubled = [...place.doubled];
   if (doubled.length > 0 && !place.twin) {
     questions.push(
       raise(
@@ -55,11 +55,11 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
           ? `${doubled.length} mouvements figurent déjà sur un autre relevé de ce compte.`
           : "Un mouvement figure déjà sur un autre relevé de ce compte.",
         {
-          about: doubled.map(toldTwice),
+          about: doubled.map(([operation]) => toldTwice(operation)),
           details: {
-            display: doubled.map(({ date, label, amount }) => ({
+            display: doubled.map(([{ date, label, amount }, known]) => ({
               label: date ? formatDay(date) : "",
-              value: `${label} (${formatAmount(amount)})`,
+              value: `${label} (${formatAmount(amount)})${known === label ? "" : `, déjà «\u00a0${known}\u00a0»`}`,
             })),
           },
           ...choices(

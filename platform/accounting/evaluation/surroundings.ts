@@ -3,6 +3,7 @@ import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
+import { answerSql } from "../pieces/answers";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
@@ -125,7 +126,7 @@ const spans = `(
   FROM bank_transaction GROUP BY document_id, bank_account_id)`;
 
 /**
- * An older statement of the same account whose days overlap; a shared first or last day is usual.
+ * Another statement of the same account whose days overlap; a shared first or last day is usual.
  * `own` are the days of what this one alone tells: when they lie outside of the other's, it goes on
  * where that one ended, and only what both tell is in question.
  */
@@ -140,7 +141,10 @@ export function twinStatement(
      SELECT other.id, span.told AS span FROM document other JOIN span ON span.document_id = other.id
      JOIN span own ON own.document_id = $1 JOIN document mine ON mine.id = $1
      WHERE other.id <> mine.id AND counts(other)
-       AND (other.created_at, other.id) < (mine.created_at, mine.id)
+       AND stands_before(other, mine)
+       -- One that came later and left out what this one tells has its days from in between.
+       AND ((other.created_at, other.id) < (mine.created_at, mine.id)
+            OR ${answerSql("other", "duplicate_movements")} IS DISTINCT FROM 'drop')
        AND ((span.first < own.last AND own.first < span.last)
             OR (span.first = own.first AND span.last = own.last))
        AND ($3::date[] = '{}' OR EXISTS (

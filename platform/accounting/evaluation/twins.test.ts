@@ -205,16 +205,19 @@ test("a bill that was taken back, and is wanted after all, casts doubt on the on
 });
 
 /** "05-12 CB GARAGE" */
+const operations = (told: readonly string[]) =>
+  told.map((line) => ({
+    type: "MOUVEMENT",
+    date_operation: `${desk.year}-${line.slice(0, 5)}`,
+    libelle: line.slice(6),
+    sens: "DEBIT",
+    montant: 50,
+  }));
+
 const statement = (...movements: readonly string[]) =>
   desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
-    operations: movements.map((told) => ({
-      type: "MOUVEMENT",
-      date_operation: `${desk.year}-${told.slice(0, 5)}`,
-      libelle: told.slice(6),
-      sens: "DEBIT",
-      montant: 50,
-    })),
+    operations: operations(movements),
   });
 
 const answer = (document_id: string, code: string, action: string) =>
@@ -238,6 +241,12 @@ test.each<[string, string[], string[], string[]]>([
     ["07-20 CB PRESSE", "07-31 CB TABAC", "08-10 CB A"],
     ["CB A"],
   ],
+  [
+    "begin on one day, in words of their own",
+    ["12-05 GARAGE DUPIN", "12-05 PRESSE", "12-19 HOTEL DU PORT"],
+    ["12-05 CARTE 04/12 GARAGE DUPIN", "12-05 CARTE PRESSE", "12-19 CARTE HOTEL", "12-28 CB A"],
+    ["CB A"],
+  ],
 ])("what two statements tell that %s counts once", async (_, first, second, left) => {
   const bank = async () => {
     const sql = "SELECT bank_balance($1)::int AS amount";
@@ -253,18 +262,69 @@ test.each<[string, string[], string[], string[]]>([
   expect(await movementsOf(newer)).toEqual(left);
 
   // Once the other one is gone, only this one tells it, though all the rest was approved.
-  for (const { id } of await desk.books.rows<{ id: string }>(
-    "SELECT id FROM bank_transaction WHERE document_id = $1",
-    [newer],
-  )) {
-    const params = { txn_id: id, category: "services_bancaires", justification: "Carte" };
-    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
-  }
-  await desk.approve(newer);
+  await explain(newer);
   expect(await desk.stageOf(newer)).toBe("done");
   const removal = { entity: "document", action: "DELETE", params: { id: older } };
   await desk.books.done("entity_action", { ...removal, context: { reason: "Essai" } });
   expect(await movementsOf(newer)).toEqual(second.map((told) => told.slice(6)));
+});
+
+/** What nobody has explained yet, or only one of these movements. */
+const explain = async (statement: string, only?: string) => {
+  const open = `SELECT id FROM bank_transaction
+    WHERE document_id = $1 AND header_id IS NULL AND label = coalesce($2, label)`;
+  for (const { id } of await desk.books.rows<{ id: string }>(open, [statement, only])) {
+    const params = { txn_id: id, category: "services_bancaires", justification: "Carte" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+  }
+  await desk.approve(statement);
+};
+
+test("what an export told is told by the month's statement once the export is taken back", async () => {
+  const told = ["02-05 GARAGE", "02-12 PRESSE"];
+  const first = await statement(...told);
+  await explain(first);
+  const month = await statement("02-05 CB GARAGE", "02-12 CB PRESSE", "02-26 CB TABAC");
+  await answer(month, "duplicate_movements", "drop");
+  await explain(month);
+  expect(await movementsOf(month)).toEqual(["CB TABAC"]);
+  const reversal = { document_id: first, date_piece: `${desk.year}-12-02` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
+  expect(await movementsOf(month)).toEqual(["CB GARAGE", "CB PRESSE", "CB TABAC"]);
+  expect(await codesOf(month)).toEqual(["unreconciled_outflow"]);
+
+  // One is booked before the export is read again after all.
+  await explain(month, "CB PRESSE");
+  await desk.correct(first, {});
+  expect(await movementsOf(month)).toEqual(["CB PRESSE", "CB TABAC"]);
+  expect(await codesOf(first)).toEqual(["duplicate_movements"]);
+  await answer(first, "duplicate_movements", "drop");
+  expect(await movementsOf(first)).toEqual(["GARAGE"]);
+});
+
+test("a statement that is put right after its double was approved asks about it", async () => {
+  const told = ["04-05 GARAGE", "04-12 PRESSE"];
+  const misread = await statement("01-05 GARAGE", "01-12 PRESSE");
+  const double = await statement(...told);
+  await explain(double);
+  await desk.correct(misread, { operations: operations(told) });
+  expect(await codesOf(misread)).toEqual(["bank_statement_duplicate"]);
+  await answer(misread, "bank_statement_duplicate", "reject");
+  expect(await desk.stageOf(misread)).toBe("rejected");
+  expect(await codesOf(double)).toEqual([]);
+});
+
+test("of two statements each asks about what was booked from the other one", async () => {
+  const told = ["06-05 GARAGE", "06-12 PRESSE"];
+  const misread = await statement("01-06 GARAGE", "01-13 PRESSE");
+  const double = await statement(...told);
+  await explain(double, "GARAGE");
+  await desk.correct(misread, { operations: operations(told) });
+  for (const one of [misread, double]) {
+    expect(await codesOf(one)).toEqual(["duplicate_movements"]);
+    await answer(one, "duplicate_movements", "drop");
+  }
+  expect([await movementsOf(misread), await movementsOf(double)]).toEqual([["PRESSE"], ["GARAGE"]]);
 });
 
 test("whoever keeps two statements of the same days is asked what both tell", async () => {

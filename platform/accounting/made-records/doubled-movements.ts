@@ -1,4 +1,5 @@
 import type { Transaction } from "../core/database";
+import type { RowChange } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
@@ -7,6 +8,8 @@ import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainName } from "../records/names";
+import { isStatement } from "../records/pieces";
+import { isEnded } from "../records/stages";
 
 interface FiledMovement {
   readonly statement: string;
@@ -15,49 +18,82 @@ interface FiledMovement {
   readonly amount: number;
 }
 
-const key = (date: string, label: string, amount: number) =>
-  [date, plainName(label), amount].join("|");
+const isAlike = (filed: FiledMovement) => (operation: Operation) =>
+  filed.date === operation.date && toCents(filed.amount) === operation.amount;
 
-/** Two statements often share a day: what both of them tell happened once, however often each tells it. */
-function doubledOperations(
-  operations: readonly Operation[],
-  filed: readonly FiledMovement[],
-): Operation[] {
-  const told = [...groupBy(filed, ({ statement }) => statement).values()].map((movements) =>
-    groupBy(movements, ({ date, label, amount }) => key(date, label, toCents(amount))),
-  );
-  const own = groupBy(operations, ({ date = "", label, amount }) => key(date, label, amount));
-  return [...own].flatMap(([same, alike]) => {
-    const most = Math.max(0, ...told.map((movements) => movements.get(same)?.length ?? 0));
-    return alike.slice(0, most);
-  });
-}
+/** Movements that another statement tells too, each with the name that it bears there. */
+export type Doubled = ReadonlyMap<Operation, string>;
 
 /** What an answer about a movement of two statements holds for. */
 export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${label} ${printed}`;
 
-/** Movements of a statement that an older one of the same account holds already. */
+/**
+ * What two statements tell of one day happened once, however they word it: "GARAGE DUPIN" in an export is "CARTE 05/11
+ * GARAGE DUPIN LYON" in the statement of the month. Of several alike those go together that bear one name.
+ */
+function pairAlike(alike: readonly Operation[], names: readonly string[]): Doubled {
+  const left = [...names];
+  const pairs = new Map<Operation, string>();
+  const pair = (fits: (operation: Operation, name: string) => boolean) => {
+    for (const operation of alike) {
+      const place = pairs.has(operation) ? -1 : left.findIndex((name) => fits(operation, name));
+      for (const name of place < 0 ? [] : left.splice(place, 1)) pairs.set(operation, name);
+    }
+  };
+  pair(({ label }, name) => plainName(label) === plainName(name));
+  pair(() => true);
+  return pairs;
+}
+
+/** Movements of a statement that another one of the same account holds already. */
 export async function findDoubled(
   tx: Transaction,
   { id }: Piece,
   { operations }: StatementFacts,
   accountId: string,
-): Promise<Operation[]> {
+): Promise<Doubled> {
   const movements = operations.filter(({ type, amount }) => type === "movement" && amount !== 0);
   const filed = await tx.all<FiledMovement>(
     `SELECT txn.document_id AS statement, value_date AS date, txn.label, txn.amount
-     FROM bank_transaction txn JOIN document other ON other.id = txn.document_id
-     JOIN document mine ON mine.id = $1
-     WHERE bank_account_id = $2 AND value_date = ANY ($3) AND other.id <> mine.id
-       AND counts(other)
-       AND (other.created_at, other.id) < (mine.created_at, mine.id)`,
+     FROM bank_transaction txn JOIN document mine ON mine.id = $1
+     WHERE bank_account_id = $2 AND value_date = ANY ($3)
+       AND CASE document_id WHEN $1 THEN is_booked(txn) ELSE counts_before(txn, mine) END
+     ORDER BY value_date, extract_index`,
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
   );
-  return doubledOperations(movements, filed);
+  const own = filed.filter(({ statement }) => statement === id);
+  const isBooked = (operation: Operation) =>
+    own.some((one) => isAlike(one)(operation) && one.label === operation.label);
+  // What was booked stays in the books, so that it is the first to be what another statement tells.
+  const inOrder = [...movements.filter(isBooked), ...movements.filter((one) => !isBooked(one))];
+  const others = groupBy(
+    filed.filter(({ statement }) => statement !== id),
+    ({ statement, date, amount }) => `${statement} ${date} ${amount}`,
+  );
+  const pairs = [...others.values()].flatMap((same) => [
+    ...pairAlike(
+      inOrder.filter((operation) => same.some((one) => isAlike(one)(operation))),
+      same.map(({ label }) => label),
+    ),
+  ]);
+  return new Map(pairs.filter(([operation]) => !isBooked(operation)));
 }
+
+/** In SQL: statements of these days that left out what another one told. */
+const leavingOut = (days: string) => `
+  SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+  WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
+    AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| ${days}`;
+
+/** Of a statement that is taken back the movements stay where they were, and count no more. */
+const endsOrReturns = (change: RowChange) =>
+  change.op === "update" &&
+  isStatement(change.after.nature) &&
+  isEnded(change.before.stage) !== isEnded(change.after.stage);
 
 export const doubledTies: TiesOf = (changed) => {
   const movements = changed.where(changesMovement);
+  const ended = changed.in("document").where(endsOrReturns).ids;
   return [
     [
       movements.values("bank_account_id"),
@@ -65,11 +101,18 @@ export const doubledTies: TiesOf = (changed) => {
        WHERE bank_account_id = ANY ($) AND ${inWork}`,
     ],
     // A statement that left out what another one told may have to tell it after all.
+    [movements.values("value_date"), leavingOut("$::text[]")],
     [
-      movements.values("value_date"),
-      `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
-       WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
-         AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| $::text[]`,
+      ended,
+      leavingOut(
+        `ARRAY(SELECT value_date::text FROM bank_transaction WHERE document_id = ANY ($))`,
+      ),
+    ],
+    [
+      ended,
+      `SELECT document.id FROM bank_transaction ended JOIN bank_transaction USING (bank_account_id)
+       JOIN document ON document.id = bank_transaction.document_id
+       WHERE ended.document_id = ANY ($) AND ${inWork}`,
     ],
   ];
 };

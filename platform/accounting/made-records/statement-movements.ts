@@ -1,17 +1,16 @@
 import { json, type Transaction } from "../core/database";
-import { isReversed } from "../core/reversed";
 import { covers } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { approvedOperation, removeMovements } from "../pieces/movements";
 import { toCents, toEuros } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
-import { findDoubled, toldTwice } from "./doubled-movements";
+import { type Doubled, findDoubled, toldTwice } from "./doubled-movements";
 import { accountOf } from "./statement-account";
 
 export interface FiledStatement {
   readonly accountId: string | undefined;
   /** What another statement tells too. */
-  readonly doubled: readonly Operation[];
+  readonly doubled: Doubled;
 }
 
 /** Files the movements of a statement under the account that it is about. */
@@ -22,10 +21,11 @@ export async function fileStatement(
 ): Promise<FiledStatement> {
   const { id, answers } = piece;
   const accountId = await accountOf(tx, id, facts, answers.iban_missing?.answer);
-  const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : [];
+  const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : new Map();
   const told = answers.duplicate_movements;
-  const left = doubled.filter((one) => told?.answer === "drop" && covers(told, [toldTwice(one)]));
-  const operations = facts.operations.filter((operation) => !left.includes(operation));
+  const isLeft = (one: Operation) =>
+    doubled.has(one) && told?.answer === "drop" && covers(told, [toldTwice(one)]);
+  const operations = facts.operations.filter((operation) => !isLeft(operation));
   await bringMovementsInLine(tx, id, { ...facts, operations }, accountId);
   return { accountId, doubled };
 }
@@ -52,9 +52,7 @@ async function bringMovementsInLine(
 ): Promise<void> {
   const stored = await tx.all<StoredMovement>(
     `SELECT txn.id, extract_index, value_date, txn.label, amount,
-       EXISTS (SELECT 1 FROM journal_entry_header header
-               WHERE source_txn_id = txn.id AND decision = 'APPROVED'
-                 AND NOT ${isReversed("header.id")}) AS approved
+       is_booked(txn) AS approved
      FROM bank_transaction txn WHERE document_id = $1 ORDER BY extract_index, txn.id`,
     [documentId],
   );

@@ -23,15 +23,14 @@ LANGUAGE sql STABLE AS $$
     LEFT JOIN public.journal_entry_header h ON h.id = t.header_id
     WHERE (h.decision = 'APPROVED') IS NOT TRUE
       AND t.value_date BETWEEN (SELECT public.movements_begin()) AND $1
-      -- What an older statement tells too happened once, unless somebody says otherwise.
+      -- What another statement tells too happened once, unless somebody says otherwise. Banks word it in many ways.
       AND NOT (
         (statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE
-        AND EXISTS (
-          SELECT FROM public.bank_transaction same
-          JOIN public.document older ON older.id = same.document_id
-            AND public.counts(older)
-            AND (older.created_at, older.id) < (statement.created_at, statement.id)
+        AND (SELECT count(*) FROM public.bank_transaction alike
+          WHERE alike.document_id = t.document_id AND alike.value_date = t.value_date AND alike.amount = t.amount
+            AND alike.id <= t.id)
+        <= (SELECT count(*) FROM public.bank_transaction same
           WHERE same.bank_account_id = t.bank_account_id AND same.value_date = t.value_date
-            AND same.amount = t.amount AND lower(same.label) = lower(t.label)))
+            AND same.amount = t.amount AND public.counts_before(same, statement)))
   ) held
 $$;
