@@ -172,6 +172,18 @@ test("VAT of purchases since that day is deducted, what is exempt is declared as
   expect(await boxes("09", "E2_BASE_HT", "16_TAXE")).toEqual({ E2_BASE_HT: 6000, "16_TAXE": 0 });
 });
 
+test("who is told once to buy what is exempt isn't asked about again, approved or not, and no rent is", async () => {
+  const next = await sale("Librairie", "11-10", 700, { numero_facture: "L-2" });
+  const rent = await sale("Locataire", "11-10", 800, { accounting_category: "revenus_immeubles" });
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: next,
+    code: "untaxed_sale",
+    resolution: { action: "exempt" },
+  });
+  await desk.approveAll();
+  for (const id of [pieces.later, next, rent]) expect(await desk.questionsOf(id)).toEqual([]);
+});
+
 test("a sale that is billed anew leaves the books, and returns miss its VAT until the new invoice is paid", async () => {
   for (const id of [pieces.later, pieces.passes]) {
     await answer(id, "replaced");

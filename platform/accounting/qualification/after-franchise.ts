@@ -7,7 +7,7 @@ import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { countedOf, recoverableVat } from "../pieces/qualification";
 import { formatDay } from "../records/days";
 import { add, formatAmount, negate, noCents, share, toEuros } from "../records/money";
-import { isUntaxedSale, vatWithin, waysToTax } from "./untaxed-sales";
+import { exemptCustomers, lacksVat, vatWithin, waysToTax } from "./untaxed-sales";
 
 /**
  * Whoever outgrows the franchise learns of it by the invoice that passes its limit: that one is booked already, as
@@ -24,7 +24,7 @@ export async function afterFranchise(
   if (!company || facts.kind !== "invoice") return [];
   if (!company.chargesVat) return taxedInFranchise(piece, facts);
   if (!since) return [];
-  if (isUntaxedSale(facts)) {
+  if (await lacksVat(tx, piece, facts)) {
     const { total = noCents } = facts;
     const vat = vatWithin(total, company.standardVat);
     return [
@@ -99,5 +99,9 @@ export const afterFranchiseTies: TiesOf = (changed) => [
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND (id IN (${sinceFranchise})
        OR blocking_reasons @> '[{"code": "booked_in_franchise"}]'
        OR metadata->'answers' ?| '{untaxed_sale,booked_in_franchise}')`,
+  ],
+  [
+    exemptCustomers(changed),
+    `SELECT id FROM document WHERE third_party_id = ANY ($) AND id IN (${sinceFranchise})`,
   ],
 ];

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { inWork, type TiesOf } from "../core/ties";
+import { type Changed, inWork, type TiesOf } from "../core/ties";
 import { lineData } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
@@ -42,6 +42,9 @@ export function waysToTax(company: CompanyFacts, isReplaceable: boolean) {
   );
 }
 
+/** Questions by which a sale is told as exempt, before its approval or after. */
+const exemptBy = ["untaxed_sale", "booked_in_franchise"] as const;
+
 /** Written while the company charged VAT: for a builder, who owes it, or with a reason in the notes, as the form asks. */
 function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | null): boolean {
   const { notes } = Object(Object(data?.facture).metadata);
@@ -51,26 +54,36 @@ function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | nul
   );
 }
 
-/** Misread, wrong, or from before somebody knew that VAT is due: few sales bear none. */
-export async function untaxedSaleQuestions(
+/** Whether a sale may owe VAT that it doesn't bear: rents and what is told as exempt don't. */
+export async function lacksVat(
   tx: Reader,
-  { facts, data, thirdPartyId }: Piece,
-  today: CompanyFacts | undefined,
-): Promise<Raised[]> {
-  const company = companyOn(today, facts.date);
-  if (!today || !company?.chargesVat || facts.kind !== "invoice") return [];
-  if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return [];
-  const isAsked = await tx.first(
+  { data, thirdPartyId }: Piece,
+  facts: InvoiceFacts,
+): Promise<boolean> {
+  if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return false;
+  const found = await tx.first(
     `SELECT 1 FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND code = $2
        AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')
        -- Who sells what is exempt says so once for each customer.
        AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
          WHERE third_party_id = $1 AND extract_json->>'accounting_category' = $2
-           AND ${answerSql("document", "untaxed_sale")} = 'exempt')`,
-    [thirdPartyId, facts.category],
+           AND 'exempt' IN (${exemptBy.map((code) => answerSql("document", code)).join()}))`,
+    [thirdPartyId, facts.category ?? facts.lines.find(({ category }) => category)?.category],
   );
-  if (!isAsked) return [];
+  return found !== undefined;
+}
+
+/** Misread, wrong, or from before somebody knew that VAT is due: few sales bear none. */
+export async function untaxedSaleQuestions(
+  tx: Reader,
+  piece: Piece,
+  today: CompanyFacts | undefined,
+): Promise<Raised[]> {
+  const { facts, data } = piece;
+  const company = companyOn(today, facts.date);
+  if (!today || !company?.chargesVat || facts.kind !== "invoice") return [];
+  if (!(await lacksVat(tx, piece, facts))) return [];
   const since = vatSince(today, facts.date);
   const isOwn = Boolean(data?.facture);
   const text = since
@@ -85,13 +98,15 @@ export async function untaxedSaleQuestions(
   ];
 }
 
+export const exemptCustomers = (changed: Changed): unknown[] =>
+  changed.telling("document", "metadata").rows.flatMap(({ metadata, third_party_id }) => {
+    const { answers } = Object(metadata);
+    return exemptBy.some((code) => answers?.[code]?.answer === "exempt") ? third_party_id : [];
+  });
+
 export const untaxedSaleTies: TiesOf = (changed) => [
   [
-    changed
-      .telling("document", "metadata")
-      .rows.flatMap(({ metadata, third_party_id }) =>
-        Object(metadata).answers?.untaxed_sale?.answer === "exempt" ? third_party_id : [],
-      ),
+    exemptCustomers(changed),
     `SELECT id FROM document
      WHERE third_party_id = ANY ($) AND nature LIKE '%\\_CLIENT' AND ${inWork}`,
   ],
