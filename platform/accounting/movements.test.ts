@@ -515,6 +515,7 @@ test("what has its paper is paid by it, by name and amount", async () => {
         numero_facture: text.replaceAll(" ", "-"),
         date_facture: `${desk.year}-03-12`,
         accounting_category,
+        repair_details: { vehicle_type: "vu" },
         montants: { ttc, has_taxes: true, detail_ht: [{ montant_ht, taux_tva: "20.00" }] },
         ...(isSale ? { sender: us, receiver: party } : { sender: party, receiver: us }),
       });

@@ -80,14 +80,25 @@ function detailsOf(
   return { ...group(fields), visible_when: { field: "accounting_category", values: categories } };
 }
 
+/** The law gives its VAT back for one kind of them only. */
+const vehicleType = oneOf(["vp", "vu"]);
+const kindsOfVehicle =
+  "vp is a car for people, vu a van, or any vehicle of a taxi, a carrier of persons or a driving school.";
+
 const expenseDetails = {
   fuel_details: detailsOf(["carburant_vehicule"], {
     fuel_type: oneOf(["essence", "gazole", "hybride", "electrique", "gpl"]),
     vehicle_type: {
-      ...oneOf(["vp", "vu"]),
-      description: "Fuel needs it, since its VAT depends on it: vp is a car for people, vu a van.",
+      ...vehicleType,
+      description: `Fuel needs it, since its VAT depends on it: ${kindsOfVehicle}`,
     },
     is_company_vehicle: flag,
+  }),
+  repair_details: detailsOf(["entretien_reparation"], {
+    vehicle_type: {
+      ...vehicleType,
+      description: `Only for repairs, parts and tyres of a motor vehicle, where the paper tells its kind: ${kindsOfVehicle}`,
+    },
   }),
   transport_details: detailsOf(["deplacements"], {
     transport_type: oneOf(["train", "avion", "taxi", "vtc", "location"]),

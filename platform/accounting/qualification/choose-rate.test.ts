@@ -88,11 +88,11 @@ test("what was chosen for a misread bill counts neither for what it is, nor for 
   expect(await askedOf(await car("Loueur Sud"))).toContain("qualification_pending");
   expect(await askedOf(await car("Loueur Nord"))).not.toContain("qualification_pending");
 
-  const repair = await car("Garage Ouest");
+  const repair = await car("Loueur Ouest");
   await answer(repair, "credit_bail_tourisme");
   await desk.correct(repair, { accounting_category: "entretien_reparation" });
   expect(await vatOf(repair)).toEqual(["4458 80"]);
-  expect(await askedOf(await car("Garage Ouest"))).toContain("qualification_pending");
+  expect(await askedOf(await car("Loueur Ouest"))).toContain("qualification_pending");
 });
 
 test.each([

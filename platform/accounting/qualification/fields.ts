@@ -9,6 +9,8 @@ function list(field: string, label: string, values: Readonly<Record<string, stri
   return { field, label, type: "list", values: options, ops: listOps } as const;
 }
 
+const kindsOfVehicle = { vp: "Véhicule de tourisme", vu: "Véhicule utilitaire" };
+
 const otherFields: readonly ConditionField[] = [
   {
     field: "addressed_to_manager",
@@ -32,10 +34,7 @@ const otherFields: readonly ConditionField[] = [
     electrique: "Électrique",
     gpl: "GPL",
   }),
-  list("fuel_details.vehicle_type", "Type de véhicule", {
-    vp: "Véhicule de tourisme",
-    vu: "Véhicule utilitaire",
-  }),
+  list("fuel_details.vehicle_type", "Type de véhicule", kindsOfVehicle),
   {
     field: "fuel_details.is_company_vehicle",
     label: "Véhicule de société",
@@ -43,6 +42,7 @@ const otherFields: readonly ConditionField[] = [
     values: [],
     ops: ["eq", "is_null"],
   },
+  list("repaired_vehicle", "Véhicule réparé", { ...kindsOfVehicle, unknown: "À préciser" }),
   list("transport_details.transport_type", "Moyen de transport", {
     train: "Train",
     avion: "Avion",

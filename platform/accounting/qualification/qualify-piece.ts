@@ -2,12 +2,12 @@ import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../pieces
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
 import { noCents } from "../records/money";
-import { plainName } from "../records/names";
 import type { Qualification } from "../records/qualification";
 import { countryOf } from "../records/third-parties";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
+import { namesVan, repairedVehicle } from "./vehicle-words";
 
 /** How much of a piece is deductible; undefined for what is no purchase. */
 export function qualifyPiece(
@@ -68,7 +68,12 @@ export function purchaseOf(
     company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const category = text(data?.expense_category) ?? facts.category ?? null;
   return {
-    expense: { ...data, expense_category: category, addressed_to_manager: toManager },
+    expense: {
+      ...data,
+      expense_category: category,
+      addressed_to_manager: toManager,
+      repaired_vehicle: repairedVehicle(facts, data),
+    },
     amount: facts.total ?? noCents,
     supplier,
     category,
@@ -82,11 +87,6 @@ function hasVatToDeduct(facts: InvoiceFacts, company: CompanyFacts | undefined):
   if (!chargedVatOn(company, facts.date)) return false;
   const isFrench = !facts.sender || countryOf(facts.sender) === "FR";
   return !isFrench || facts.reverseCharge || facts.lines.some(({ vat }) => vat !== 0);
-}
-
-function namesVan({ label, lines }: InvoiceFacts): boolean {
-  const words = plainName([label, ...lines.map(({ description }) => description)].join(" "));
-  return /\b(fourgon(nette)?|camion(nette)?|utilitaire|benne)s?\b/.test(words);
 }
 
 function text(value: unknown): string | undefined {

@@ -15,12 +15,14 @@ export interface Purchase {
   readonly isVan: boolean;
 }
 
-/** Of a vehicle, bought or leased, the kind decides on its VAT alone. */
-const kindsOfVehicle: Readonly<Record<string, "car" | "van">> = {
+/** Of a vehicle, bought, leased or repaired, the kind decides on its VAT alone. */
+export const kindsOfVehicle: Readonly<Record<string, "car" | "van">> = {
   vehicule_tourisme: "car",
   vehicule_utilitaire: "van",
   credit_bail_tourisme: "car",
   credit_bail_utilitaire: "van",
+  entretien_tourisme: "car",
+  entretien_utilitaire: "van",
 };
 
 /**
@@ -64,7 +66,9 @@ export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qual
     };
   }
   const pattern = remembered(rule);
-  const isAsked = rule.requires_validation && (hasVatToDeduct || !kindsOfVehicle[rule.key]);
+  const isKindOpen = applicable.filter(({ key }) => kindsOfVehicle[key]).length > 1;
+  const isAsked =
+    rule.requires_validation && (!kindsOfVehicle[rule.key] || (isKindOpen && hasVatToDeduct));
   const source = pattern
     ? "pattern"
     : isAsked

@@ -121,6 +121,37 @@ test("whoever leases a vehicle tells once which it is", async () => {
   }
 });
 
+const repair = (nom: string, more: object) =>
+  desk.invoice({
+    sender: { nom },
+    accounting_category: "entretien_reparation",
+    montants: { ttc: 318, has_taxes: true, detail_ht: [{ montant_ht: 265, taux_tva: "20.00" }] },
+    ...more,
+  });
+const [kept, deducted] = [
+  ["615 318", "401 -318"],
+  ["615 265", "4458 53", "401 -318"],
+];
+
+test.each([
+  ["a car", { description: "4 pneus", repair_details: { vehicle_type: "vp" } }, kept],
+  ["a van", { description: "4 pneus", repair_details: { vehicle_type: "vu" } }, deducted],
+  ["a boiler", { description: "Vidange de la chaudière" }, deducted],
+])("the repair of %s asks nothing", async (name, more, lines) => {
+  const id = await repair(`Atelier de ${name}`, more);
+  expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
+});
+
+test("of a repair that names no kind of vehicle a garage's first bill is asked about", async () => {
+  const first = await repair("Garage Lenoir", { description: "Révision" });
+  expect(await asked(first)).toMatch(/pour une voiture de tourisme ou un utilitaire/);
+  const resolution = { rule_key: "entretien_tourisme", rate: 100, memo: true };
+  await answer(first, "qualification_pending", resolution);
+  for (const id of [first, await repair("Garage Lenoir", { description: "Freins" })]) {
+    expect(await desk.entriesOf(id)).toMatchObject([{ lines: kept }]);
+  }
+});
+
 test.each([
   ["Fourgon utilitaire d’occasion", true, "vehicule_utilitaire"],
   ["Break familial", true, "vehicule_tourisme"],

@@ -4,9 +4,7 @@ import { inPercent } from "../pieces/qualification";
 import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
 import { chargesFrenchVat, countryOf, isInUnion } from "../records/third-parties";
-
-/** Bought or leased: the law gives the VAT back for one kind of them only. */
-const vehicles: ReadonlySet<string> = new Set(["immo_corporelle_vehicule", "credit_bail_vehicule"]);
+import { kindsOfVehicle } from "./qualify";
 
 /** Asks for the rate of a purchase that no rule settles. */
 export function deductibilityQuestions(qualification: Qualification | undefined): Raised[] {
@@ -17,8 +15,8 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
   return [
     raise(
       "qualification_pending",
-      vehicles.has(qualification.category ?? "")
-        ? "Est-ce une voiture de tourisme ou un utilitaire\u00a0? La TVA récupérée en dépend."
+      kindsOfVehicle[suggested_rule_key ?? ""]
+        ? `Est-ce ${qualification.category === "entretien_reparation" ? "pour " : ""}une voiture de tourisme ou un utilitaire\u00a0? La TVA récupérée en dépend.`
         : suggested_rule_key
           ? "La part professionnelle de cette dépense est à confirmer."
           : "Aucune règle de déductibilité ne convient à cette dépense.",

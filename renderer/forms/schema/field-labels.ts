@@ -44,11 +44,12 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   quantite: "Quantité",
   montant_ttc: "Montant TTC",
   montant_tva: "Montant TVA",
-  // Fuel and gifts
+  // Fuel, repairs and gifts
   fuel_details: "Détails carburant",
   fuel_type: "Type de carburant",
   vehicle_type: "Type de véhicule",
   is_company_vehicle: "Véhicule de société",
+  repair_details: "Véhicule réparé",
   gift_details: "Détails cadeau",
   beneficiary: "Bénéficiaire",
   occasion: "Occasion",

@@ -27,7 +27,7 @@ INSERT INTO qualification_rule
     100, true, 80, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "carburant_vehicule"},
       {"field": "fuel_details.vehicle_type", "op": "eq", "value": "vp"}]', 'factory'),
-  -- Of a vehicle two rules fit, bought or leased: the user tells which it is.
+  -- Of a vehicle two rules fit, bought, leased or repaired: the user tells which it is.
   ('vehicule_tourisme', 85, 'Achat d’une voiture de tourisme',
     'La TVA d’un véhicule de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',
     100, false, 100, true, false,
@@ -53,6 +53,16 @@ INSERT INTO qualification_rule
   ('credit_bail_utilitaire', 64, 'Crédit-bail d’un utilitaire',
     'La TVA des loyers d’un utilitaire est récupérable.', 100, true, 100, true, true,
     '[{"field": "expense_category", "op": "eq", "value": "credit_bail_vehicule"}]', 'factory'),
+  -- Of a repair only one fits where its paper tells the kind; the next ones of the same garage follow the answer.
+  ('entretien_tourisme', 63, 'Entretien d’une voiture de tourisme',
+    'La TVA des réparations et des pièces d’une voiture de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',
+    100, false, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "entretien_reparation"},
+      {"field": "repaired_vehicle", "op": "any", "value": ["vp", "unknown"]}]', 'factory'),
+  ('entretien_utilitaire', 62, 'Entretien d’un utilitaire',
+    'La TVA de l’entretien d’un utilitaire est récupérable.', 100, true, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "entretien_reparation"},
+      {"field": "repaired_vehicle", "op": "any", "value": ["vu", "unknown"]}]', 'factory'),
   ('hebergement', 60, 'Hébergement',
     'La TVA de l’hébergement du dirigeant et des salariés n’est pas récupérable.',
     100, false, 100, false, false,
@@ -78,6 +88,11 @@ INSERT INTO qualification_rule
 UPDATE qualification_rule
 SET deduction_mode = 'bracket', bracket_floor = 5.45, bracket_ceiling = 21.10
 WHERE key = 'repas_seul';
+
+-- Cars that carry customers or pupils for a living give their VAT back.
+UPDATE qualification_rule SET description = description ||
+  ' Pour un taxi, un transport de personnes ou une auto-école, choisissez l’utilitaire.'
+WHERE key IN ('carburant_tourisme', 'vehicule_tourisme', 'credit_bail_tourisme', 'entretien_tourisme');
 
 -- Signs that French sets apart stay on the line of their word.
 UPDATE qualification_rule SET
