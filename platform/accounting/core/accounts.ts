@@ -86,6 +86,9 @@ export const writtenOffAccounts = "^2(0|1[2-8])";
 /** Clients and suppliers, as a pattern, without advances and what isn't billed yet (408, 409, 418, 419). */
 export const billedAccounts = "^4[01]($|[^89])";
 
+/** What a year leaves to the next one to take back: bills that it awaits, what was paid ahead. */
+export const accruedAccounts = ["1688", "408", "418", "428", "438", "448", "468", "486", "487"];
+
 /** Accounts that are kept by third party, and lettered. */
 export function isKeptByThirdParty(account: string): boolean {
   return /^(40|41|42|455|467)/.test(account);

@@ -9,6 +9,7 @@ let desk: Bookkeeping;
 const former: readonly FormerEntry[] = [
   // Some of what both owe was goods, whose VAT is declared.
   ["0101 AN", "411 Ancien 1200", "411 Vieux 1200", "44580 -200", "101 -2200"],
+  ["0102 AN", "401 Durand -1000", "408 Cabinet -2400", "44586 400", "101 3000"],
   ["0201 VE", "411 Célestins 7200", "706 -6000", "44571 -1200"],
   ["0202 VE", "411 Nord 1200", "706 -1000", "445740 -200"],
   ["0203 VE", "411 Décor 1100", "706 -1000", "44580 -100"],
@@ -39,6 +40,7 @@ const payments: readonly (readonly [
   ["what was left of a bill", "Moitié", 600, "44571 -100", "4458 100"],
   ["a bill whose VAT waits elsewhere", "Autre", 120, "44571 -20", "44587 20"],
   ["a supplier's service", "Studio", -240, "44566 40", "4458 -40"],
+  ["a bill beside the VAT of one that is still to come", "Durand", -1000],
   ["one of two who share the usual VAT", "Un", 600, "44571 -100", "4458 100"],
   ["one of two whose VAT nobody can tell apart", "Ancien", 1200],
 ];

@@ -77,8 +77,11 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
          SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit,
            'rate', charged_rate(entry, credit - debit)) ORDER BY line_no)
          FROM journal_entry_line
-         -- Some programs keep it with what isn't billed yet.
+         -- Some programs keep it with that of what isn't billed yet; beside such bills it is theirs.
          WHERE header_id = entry AND account_code ~ '^4458[67]?$'
+           AND (account_code = '${accounts.vatWaiting}' OR NOT EXISTS (
+             SELECT FROM journal_entry_line awaited
+             WHERE awaited.header_id = entry AND awaited.account_code LIKE left(account, 2) || '8%'))
            AND sign(debit - credit) = -sign(amount)), '[]') AS waiting
      FROM shared WHERE NOT settled AND amount <> 0 ORDER BY entry_date, entry`,
   );

@@ -9,7 +9,7 @@ import { negate, noCents, toEuros } from "../records/money";
 import { isOpening, sumOf } from "./group-entries";
 import { addAccounts, type FileExercise } from "./import-targets";
 import type { Imported, ImportedFile } from "./imported-file";
-import { closingBalances, openingBalances } from "./opening-balances";
+import { accruedFrom, closingBalances, openingBalances } from "./opening-balances";
 import type { FileLine } from "./read-entries";
 
 /** The books number the lines of an entry no further. */
@@ -35,6 +35,7 @@ export async function importOpening(
     nature: "OPENING_BALANCES",
     label: `Balance d’ouverture, ${filename}`,
     doc_date: day,
+    metadata: { accrued_from: accruedFrom(lines) },
   });
   detail(`${counted(data.lignes.length, "solde")} au ${formatDay(day)}`);
   return { id, imported_lines: data.lignes.length, remarks: leftOut(lines, exercise, day) };

@@ -1,7 +1,7 @@
-import { accounts, resultAccount } from "../core/accounts";
+import { accounts, accruedAccounts, resultAccount } from "../core/accounts";
 import { groupBy } from "../records/group";
-import type { Cents } from "../records/money";
-import { sumOf } from "./group-entries";
+import { type Cents, toEuros } from "../records/money";
+import { isOpening, sumOf } from "./group-entries";
 import type { FileLine } from "./read-entries";
 
 interface OpeningLine {
@@ -92,3 +92,31 @@ function summedUp(lines: readonly FileLine[]): OpeningLine[] {
     ];
   });
 }
+
+/** Debits less credits in euros. */
+type Sums = readonly { readonly account: string; readonly amount: number }[];
+
+/** By account of accruals the charges, income and VAT that they were taken from: the next year takes them back there. */
+export function accruedFrom(lines: readonly FileLine[]): Readonly<Record<string, Sums>> {
+  const written = lines.filter((line) => !isOpening(line));
+  const entries = [...groupBy(written, entryOf).values()];
+  const left = groupBy(lines, ({ account }) => account);
+  return Object.fromEntries(
+    [...left].flatMap(([accrued, own]) => {
+      const side = Math.sign(sumOf(own));
+      const isAccrued = accruedAccounts.some((account) => accrued.startsWith(account));
+      if (!isAccrued || side === 0) return [];
+      const taken = entries
+        .filter((entry) =>
+          entry.some(({ account, amount }) => account === accrued && Math.sign(amount) === side),
+        )
+        .flatMap((entry) => entry.filter(({ account }) => /^([67]|4458)/.test(account)));
+      const sums = [...groupBy(taken, ({ account }) => account)]
+        .map(([account, parts]) => ({ account, amount: toEuros(sumOf(parts)) }))
+        .toSorted((one, other) => (one.account < other.account ? -1 : 1));
+      return [[accrued, sums]];
+    }),
+  );
+}
+
+const entryOf = ({ journal, number, date }: FileLine) => `${journal}\n${number}\n${date}`;

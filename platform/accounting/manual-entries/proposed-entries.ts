@@ -137,21 +137,24 @@ export interface CarriedAccrual {
   readonly since: Day;
   /** Debits less credits in euros, by third party. */
   readonly held: readonly { readonly third_party_id: string | null; readonly amount: number }[];
-  /** The charges and income that it was taken from in the year before, where that was kept here. */
-  readonly from: readonly { readonly account: string; readonly amount: number }[] | null;
+  /** The charges, income and VAT that it was taken from in the year before, where the books tell. */
+  readonly from: Balances | null;
+  /** VAT of bills to come that the exercise began with, all of it (44586, 44587). */
+  readonly vat: Balances[number] | null;
 }
 
 /**
- * Takes accruals of the year before back, on the day that brought them. What they were taken from is known where
- * that year was kept here and holds nothing else; else its account is left open.
+ * Takes accruals of the year before back, on the day that brought them. Where nothing tells what they were taken
+ * from, its account is left open, but for the VAT in them.
  */
 export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry {
+  const taken = new Map<string, Cents>();
   return {
     type_od: "autre",
     date_piece: carried.map(({ since }) => since).toSorted()[0] ?? "",
     libelle: "Reprise des régularisations de l’exercice précédent",
     justification: "Elles appartiennent à cet exercice, ou ses factures les remplacent.",
-    lignes: carried.flatMap(({ account, held, from }) => {
+    lignes: carried.flatMap(({ account, held, from, vat }) => {
       const own = held.map(({ third_party_id, amount }) => ({
         account,
         amount: negate(toCents(amount)),
@@ -159,8 +162,21 @@ export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry
       }));
       const missing = negate(sumOf(own));
       const known = (from ?? []).map((part) => ({ ...part, amount: negate(toCents(part.amount)) }));
-      const isKnown = known.length > 0 && sumOf(known) === missing;
-      return linesOf([...own, ...(isKnown ? known : [{ account: "", amount: missing }])]);
+      if (known.length > 0 && sumOf(known) === missing) return linesOf([...own, ...known]);
+      const left = vat && add(toCents(vat.amount), taken.get(vat.account) ?? noCents);
+      const back = negate(vatWithin(left ?? noCents, missing));
+      if (vat) taken.set(vat.account, add(taken.get(vat.account) ?? noCents, back));
+      return linesOf([
+        ...own,
+        { account: vat?.account ?? "", amount: back },
+        { account: "", amount: subtract(missing, back) },
+      ]);
     }),
   };
+}
+
+/** Some programs keep VAT there that waits for payments, too: bills of 120 hold 20 at most, but for the cents of each. */
+function vatWithin(vat: Cents, billed: Cents): Cents {
+  const most = Math.round(Math.abs(billed) / 6);
+  return Math.abs(vat) - most < 10 ? vat : ((most * Math.sign(vat)) as Cents);
 }

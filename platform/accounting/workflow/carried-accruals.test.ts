@@ -1,7 +1,10 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import type { ProposedEntry } from "../records/workflow-actions";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { entriesHead } from "../testing/former-books";
 
 async function openYears() {
   const desk = await openBookkeeping();
@@ -87,3 +90,80 @@ test("of accruals in opening balances the plan knows the third party, and leaves
   expect(await entriesOf(String(id))).toMatchObject([{ lines: ["408 90", "6061 -90"] }]);
   expect(await asked(Number(year))).toBeUndefined();
 });
+
+/** What a former accountant awaited, with its VAT: his own fees of 2 400, and sales of 1 200 to bill. */
+const awaited = ["408 -2400", "44586 400", "418 1200", "44587 -200"];
+const lines = (balances: readonly string[]) =>
+  balances.map((balance) => {
+    const [compte = "", amount] = balance.split(" ");
+    const side = Number(amount) > 0 ? "debit" : "credit";
+    return { compte, [side]: Math.abs(Number(amount)) };
+  });
+
+test("VAT of bills that a former accountant awaited is taken back with them, and no payment has it", async () => {
+  const { year, write, asked } = await openYears();
+  const balances = [...awaited, "44586 30", "512 2000", "101 -1030"];
+  const lignes = lines(balances);
+  await write({
+    type_od: "soldes_depart",
+    date_piece: `${year}-01-01`,
+    libelle: "Soldes de départ",
+    lignes,
+  });
+  expect(moved((await asked(Number(year)))?.entry)).toEqual([
+    ["408", 2400],
+    // The other 30 wait for a payment.
+    ["44586", -400],
+    ["", -2000],
+    ["418", -1200],
+    ["44587", 200],
+    ["", 1000],
+  ]);
+});
+
+test.each(["FULL", "OPENING_ONLY"])(
+  "the file of the former year tells which charges it awaited: %s",
+  async (mode) => {
+    const { books, year, periodOf, asked, done } = await openYears();
+    const entries = [
+      ["AN", "512 5090", "408 -90", "101 -5000"],
+      // What the year before had awaited, and was taken back.
+      ["OD", "408 90", "606 -90"],
+      ["OD", "6226 2000", "44586 400", "408 -2400"],
+      ["OD", "418 1200", "706 -1000", "44587 -200"],
+      ["OD", "486 300", "616 -300"],
+    ];
+    const former = Number(year) - 1;
+    const rows = entries.flatMap(([journal, ...told], index) =>
+      told.map((line) => {
+        const [account, amount] = [line.split(" ")[0], Number(line.split(" ")[1])];
+        return [
+          ...[journal, journal, index + 1, `${former}1231`, account, account, "", "", "P"],
+          ...[`${former}1231`, "Reprise", Math.max(amount, 0), Math.max(-amount, 0)],
+          ...["", "", "", "", ""],
+        ].join("|");
+      }),
+    );
+    const path = join(books.folder, "..", "former.txt");
+    await writeFile(path, [entriesHead, ...rows].join("\r\n"));
+    await done("fec_action", "IMPORT", { path, mode });
+    if (mode === "FULL")
+      await done("period_action", "CLOSE", { period_id: await periodOf(former) });
+    expect(moved((await asked(Number(year)))?.entry)).toEqual([
+      ...[
+        ["408", 2400],
+        ["44586", -400],
+        ["6226", -2000],
+      ],
+      ...[
+        ["418", -1200],
+        ["44587", 200],
+        ["706", 1000],
+      ],
+      ...[
+        ["486", -300],
+        ["616", 300],
+      ],
+    ]);
+  },
+);
