@@ -63,24 +63,23 @@ const isHard = ({ entry, actions }: NextEntryItem) =>
 function compareNextEntryItems(left: NextEntryItem, right: NextEntryItem): number {
   const [one, other] = [left.actions[0], right.actions[0]];
   return (
-    (one && other ? compareWorkflowUrgency(one, other) : 0) ||
-    compareNullableDate(left.entry.deadline, right.entry.deadline) ||
-    left.entry.rank - right.entry.rank
+    left.entry.rank - right.entry.rank || (one && other ? compareWorkflowUrgency(one, other) : 0)
   );
 }
 
-/** What is late, from the oldest on; then what holds up the next return, and the first of the rest. */
+/** What is late; what holds up the next return, and the first of the rest: each from the earliest day on. */
 export function selectNowEntries(items: readonly NextEntryItem[]): NextEntryItem[] {
-  const late = items
-    .filter(({ entry }) => entry.overdue)
-    .sort((left, right) => compareNullableDate(left.entry.deadline, right.entry.deadline));
+  const byDay = (some: readonly NextEntryItem[]) =>
+    some.toSorted((one, other) => compareNullableDate(one.entry.deadline, other.entry.deadline));
   const others = items.filter(({ entry }) => !entry.overdue).sort(compareNextEntryItems);
   const hard = others.filter(isHard);
   const deadline = hard[0]?.entry.deadline;
   return [
-    ...late,
-    ...hard.filter(({ entry }) => entry.deadline === deadline),
-    ...others.filter((item) => !isHard(item)).slice(0, 1),
+    ...byDay(items.filter(({ entry }) => entry.overdue)),
+    ...byDay([
+      ...hard.filter(({ entry }) => entry.deadline === deadline),
+      ...others.filter((item) => !isHard(item)).slice(0, 1),
+    ]),
   ];
 }
 

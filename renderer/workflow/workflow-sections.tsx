@@ -117,6 +117,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
                 >
                   <ActionsByDeadline
                     name={item().lane.period_id}
+                    told={item().lane.deadline}
                     actions={item().actions}
                     desk={props.desk}
                   />
@@ -189,9 +190,10 @@ function Section(props: SectionProps) {
   );
 }
 
-/** Under a heading for each deadline, once there are several. */
+/** Under a heading for each deadline, unless all have the one that was told. */
 function ActionsByDeadline(props: {
   readonly name: string;
+  readonly told: string | null;
   readonly actions: readonly WorkflowAction[];
   readonly desk: PlanDesk;
 }) {
@@ -200,7 +202,7 @@ function ActionsByDeadline(props: {
       compareNullableDate(one.dueDate, other.dueDate),
     ),
   );
-  const isSplit = () => groups().filter(({ label }) => label).length > 1;
+  const isSplit = () => groups().some(({ dueDate }) => dueDate && dueDate !== props.told);
   const place = (key = "") => ({
     name: `${props.name} ${key}`,
     hidePeriod: true,

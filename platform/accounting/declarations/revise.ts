@@ -190,8 +190,8 @@ async function saysTheSame(
 ): Promise<boolean> {
   const filing = await findFiling(tx, period_id, form_code);
   const { summary } = await loadReturn(tx, filing);
-  // Whatever tax it rests on, an instalment of nothing isn't filed.
-  if (isInstalment(form_code) && payable === 0 && summary.payable === 0) return true;
+  // Whatever tax it rests on, an instalment of nothing isn't filed. That tax is unknown while its year is open again.
+  if (isInstalment(form_code) && payable === 0 && !summary.payable) return true;
   const joined = Object.keys(summary.payload).some((form) => !Object.hasOwn(payload_json, form));
   // A form that joined its return since wasn't filed with it, but can still be.
   if (joined && submitted_at === null) return false;

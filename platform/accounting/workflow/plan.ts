@@ -88,7 +88,7 @@ function markOf({ family, subject, period, form }: Draft, company: string): stri
 }
 
 /** Days before its date from which an action presses more each day. */
-const notice = 30;
+export const notice = 30;
 
 function priorityOf(draft: Draft, free: boolean, today: Day) {
   const { blocking, dueDate, stage, matters = [] } = draft;

@@ -1,6 +1,6 @@
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
-import { addMonths, formatDay } from "../records/days";
+import { addDays, addMonths, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import type {
   NextEntry,
@@ -11,7 +11,7 @@ import type {
 } from "../records/plan-projection";
 import { PROJECTION_STAGES, type ProjectionStage } from "../records/workflow-actions";
 import type { WorkFacts } from "./facts";
-import { byPriority, type PlacedDraft, type PlannedAction, placeDrafts } from "./plan";
+import { byPriority, notice, type PlacedDraft, type PlannedAction, placeDrafts } from "./plan";
 import { isInWork, periodActions, workWithin } from "./work";
 
 const mostNext = 5;
@@ -30,8 +30,8 @@ export function projectPlan(
     .map((alike) => alike.filter(isFree).sort((one, other) => byPriority(one.action, other.action)))
     .sort((some, others) => {
       const [one, other] = [some[0], others[0]];
-      const [late, later] = [dueSince(some, facts), dueSince(others, facts)];
-      return late.localeCompare(later) || (one && other ? byPriority(one.action, other.action) : 0);
+      const [soon, later] = [dueSoon(some, facts), dueSoon(others, facts)];
+      return soon.localeCompare(later) || (one && other ? byPriority(one.action, other.action) : 0);
     });
   const blocked = subjects.filter((alike) =>
     alike.every(({ action }) => action.readiness === "blocked"),
@@ -56,10 +56,10 @@ export function projectPlan(
   };
 }
 
-/** The earliest deadline that has come; all others follow. */
-function dueSince(alike: readonly PlannedAction[], { today }: WorkFacts): string {
+/** The earliest deadline that has come, or is near; all others follow. */
+function dueSoon(alike: readonly PlannedAction[], { today }: WorkFacts): string {
   const deadline = alike.flatMap(({ action }) => action.due_date ?? []).sort()[0];
-  return deadline && deadline <= today ? deadline : "none";
+  return deadline && deadline <= addDays(today, notice) ? deadline : "none";
 }
 
 function nameOf([first]: readonly PlannedAction[]): ProjectionSubject {

@@ -254,6 +254,12 @@ function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   );
   if (!before || isKnown || company?.regime?.vat !== "TRIMESTRIEL") return [];
   if (companyIn(before, facts)?.regime?.vat !== "SIMPLIFIE") return [];
+  const isYearFiled = declarations.some(
+    ({ form_code, submitted_at, period_id }) =>
+      form_code === "CA12" &&
+      submitted_at !== null &&
+      periods.some(({ id, exercise_id }) => id === period_id && exercise_id === before.id),
+  );
   return [
     {
       family: "regime.review_thresholds",
@@ -262,8 +268,7 @@ function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
       title: "Déclarer la TVA chaque trimestre",
       summary:
         "Le régime simplifié de TVA a pris fin avec l’année 2026\u00a0: la TVA de 2027 se déclare et se paie chaque trimestre, sans acomptes.",
-      impact:
-        "La déclaration annuelle de 2026 reste due. Pour déclarer chaque mois, choisissez-le dans les paramètres de la société.",
+      impact: `${isYearFiled ? "" : "La déclaration annuelle de 2026 reste due. "}Pour déclarer chaque mois, choisissez-le dans les paramètres de la société.`,
     },
   ];
 }

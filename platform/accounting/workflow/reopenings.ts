@@ -1,5 +1,6 @@
 import type { PeriodRecord } from "../periods/load";
 import { isSettled } from "../periods/status";
+import { isFormality } from "../records/declarations";
 import { formTarget } from "../records/fiscal-forms";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, total } from "../records/money";
@@ -19,6 +20,7 @@ export function reopenings(periods: readonly PeriodRecord[], facts: WorkFacts): 
     const outdated = period.obligations.filter(
       (one) =>
         !isSettled(one) &&
+        !isFormality(one.form_code) &&
         newestDeclaration(facts.declarations, period.id, one.form_code)?.state === "NEEDS_REVISION",
     );
     const matters = locked.get(period.id) ?? [];

@@ -265,6 +265,52 @@ test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end:
   );
 });
 
+test("the correction of a formality reopens no closed year, that of a tax return does", () => {
+  const titles = (form_code: string) => {
+    const { action_plan } = snapshotOf(
+      facts({
+        periods: [
+          period("2025", {
+            stage: "closed",
+            start_date: "2025-01-01",
+            end_date: "2025-12-31",
+            exercise_id: "2025",
+            obligations: [
+              { form_code, due_date: "2026-05-20", status: "PENDING", ready_on: "2026-01-01" },
+            ],
+          }),
+        ],
+        declarations: [
+          { form_code, period_id: "2025", state: "NEEDS_REVISION", submitted_at: "2026-02-01" },
+        ] as unknown as WorkFacts["declarations"],
+      }),
+      undefined,
+    );
+    return [...action_plan.quick_actions, ...action_plan.soon, ...action_plan.later].map(
+      ({ title }) => title.split(" ")[0],
+    );
+  };
+  expect(titles("REVENU_DIRIGEANT")).toEqual(["Corriger"]);
+  expect(titles("LIASSE_RSI")).toEqual(["Rouvrir"]);
+});
+
+test("what is due in days comes before what may wait, whatever stage it belongs to", () => {
+  const periods = [
+    period("2025", { start_date: "2025-01-01", end_date: "2025-12-31", exercise_id: "2025" }),
+    period("tva-03", {
+      end_date: "2026-03-31",
+      obligations: [
+        { form_code: "CA3", due_date: "2026-04-16", status: "PENDING", ready_on: "2026-04-01" },
+      ],
+    }),
+  ];
+  const { plan_projection } = snapshotOf(facts({ periods }), undefined);
+  expect(plan_projection?.next.map(({ subject_key }) => subject_key)).toEqual([
+    "declaration.prepare:CA3",
+    "closing_operations.generate_closing",
+  ]);
+});
+
 test("quarters that nobody chose are explained until the first return", () => {
   const { company } = facts({});
   const regime = (vat: "SIMPLIFIE" | "TRIMESTRIEL") =>

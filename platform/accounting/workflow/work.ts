@@ -1,6 +1,7 @@
 import type { PeriodRecord } from "../periods/load";
 import { missingFrom, neededFor } from "../periods/missing-work";
 import type { Day } from "../records/days";
+import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
 import { groupBy } from "../records/group";
 import { closingActions, precedesClosing } from "./closing-actions";
@@ -25,11 +26,13 @@ export function workWithin(period: PeriodRecord, { matters }: WorkFacts): Period
 export function periodActions(work: PeriodWork, facts: WorkFacts): Draft[] {
   const { period } = work;
   if (period.managed_externally) return [];
-  // What is closed has to be filed all the same; only a correction needs it open.
+  // What is closed has to be filed all the same; only the correction of a tax return needs it open.
   if (period.stage === "closed") {
     return [
       ...reopenings([period], facts),
-      ...declarationActions(work, facts).filter(({ family }) => family !== "declaration.revise"),
+      ...declarationActions(work, facts).filter(
+        ({ family, form = "" }) => family !== "declaration.revise" || isFormality(form),
+      ),
     ];
   }
   if (period.is_unclaimed) return matterActions(work);

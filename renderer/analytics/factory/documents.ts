@@ -6,6 +6,7 @@ import HELD from "./held.sql?raw";
 import * as notices from "./notices";
 import type { FACTORY_FOLDER_ORDER, FactoryRow } from "./records";
 import SANS_CLOTURE from "./sans-cloture.sql?raw";
+import UNOPENED from "./unopened.sql?raw";
 
 const files = import.meta.glob<string>("./{views,reports}/*.mdx", {
   query: "?raw",
@@ -20,6 +21,7 @@ const shared: Readonly<Record<string, string>> = {
   FORM_NUMBER,
   HELD,
   SANS_CLOTURE,
+  UNOPENED,
 };
 
 /** Files name what several of them hold by an "@" before its name; companies get the whole text. */

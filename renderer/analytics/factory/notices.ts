@@ -4,5 +4,9 @@
 export const NOT_COUNTED =
   '<Alert level="info" title="Écritures à valider, pas encore comptées ici" value="en_attente" when="gt:0" />';
 
+/** Inside a source that reads `@UNOPENED`. */
+export const NOT_OPENED =
+  '<Alert level="info" title="Sans les soldes d’avant : ils s’ajoutent ici à la clôture de l’exercice" value="avant" when="gt:0" />';
+
 export const WHAT_BLOCKS =
   "Une pièce bloque tant qu’une réponse, son paiement ou votre validation lui manque.";
