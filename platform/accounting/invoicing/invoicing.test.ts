@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { markRestored } from "../core/restored";
 import { undoObstacles } from "../records/undo-obstacles";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 import { correlationOf, undo } from "../testing/recorder";
 import { readInvoice } from "./read-invoice";
 
@@ -36,7 +37,15 @@ async function attachmentOf(path: unknown): Promise<string> {
   return new TextDecoder().decode(file?.data);
 }
 
-test("whoever writes an invoice hears what it lacks", async () => {
+test("whoever writes an invoice hears what it lacks, and nothing of what the till counts", async () => {
+  await keeper.bring("FACTURE_CLIENT", {
+    numero_facture: "Z janvier",
+    date_facture: `${keeper.year}-01-31`,
+    accounting_category: "vente_marchandises",
+    montants: taxed(100),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
   const { to_check } = await write("CREATE", { numbering_prefix: "SANS" });
   expect(to_check).toEqual([
     "Une facture doit aussi porter l’adresse du client, l’adresse de votre société.",

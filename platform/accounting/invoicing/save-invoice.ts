@@ -155,13 +155,14 @@ function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInv
   ];
 }
 
-/** Invoices of another program may bear numbers that no series here goes on from: "2026-002". */
+/** Invoices of another program may bear numbers that no series here goes on from: "2026-002". Tills have their own. */
 async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promise<string[]> {
   const last = await tx.first<{ number: string }>(
     `SELECT extract_json->>'numero_facture' AS number
      FROM document JOIN source_file file ON file.id = source_file_id
+     LEFT JOIN third_party party ON party.id = third_party_id
      WHERE document.id <> $1 AND nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
-       AND NOT document.metadata ? 'sequence' AND extract_json->>'numero_facture' <> ''
+       AND NOT is_of_till(party.name) AND NOT document.metadata ? 'sequence' AND extract_json->>'numero_facture' <> ''
        AND to_char(doc_date, 'YYYY') = $2 ORDER BY doc_date DESC, document.created_at DESC LIMIT 1`,
     [own, year],
   );
