@@ -7,6 +7,7 @@ const labels = {
   assurance: "Assurance",
   depense_personnelle_associe: "Dépense personnelle associé",
   depot_especes: "Dépôt d'espèces",
+  depot_garantie_recu: "Dépôt de garantie reçu",
   emprunt_versement: "Versement d'emprunt",
   immo_depot_caution: "Dépôt et caution",
   indemnite_assurance: "Indemnité d'assurance",
@@ -86,8 +87,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR C MOREL PRET SOCIETE", "versement_cca emprunt_versement", 4000],
   ["ECHEANCE PRET 0042 ANA CORVAISIER", "emprunt_versement"],
   ["CB PRET A MANGER"],
-  ["VIR SCI DES QUAIS DEPOT DE GARANTIE", "immo_depot_caution"],
-  ["VIR SCI DES QUAIS RESTITUTION CAUTION", "immo_depot_caution", 1300],
+  ["VIR SCI DES QUAIS DEPOT DE GARANTIE", "immo_depot_caution depot_garantie_recu"],
+  ["VIR SCI DES QUAIS RESTITUTION CAUTION", "depot_garantie_recu immo_depot_caution", 1300],
 ])("what a bank writes means its category, or none: %s", (label, category, amount = -120) => {
   const categories = Object.entries(labels).map(([category, label]) => ({
     category,

@@ -107,6 +107,8 @@ const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
 const isDirectDebit = /\b(prlv|prelevement)\b/;
 
+const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
+
 /** The categories that the bank's text of a movement means. */
 export function categoriesTold(
   { categories = [], managers = [] }: Pick<Known, "categories" | "managers">,
@@ -120,6 +122,8 @@ export function categoriesTold(
     if (words) return words.test(said);
     return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
   });
+  // A deposit that leaves is mostly that of the company's own lease.
+  if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
   const named = managers.filter(({ name }) => saysPerson(said, name));
   // Without payslips of his own, what he calls his wages is money that he takes.
   if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {
