@@ -33,6 +33,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
   usualCategorySql: ["btx_1"],
+  payerSql: ["btx_1"],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
   managersSql: ["2026-10-02"],

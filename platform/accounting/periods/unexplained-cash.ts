@@ -22,7 +22,7 @@ export const unexplainedCash = `
   FROM (${declaredNext}) month
   JOIN document sale ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
     AND is_ready(sale)
-  JOIN third_party party ON party.id = third_party_id AND party.name ~* '^client(s|[eè]le)?\\M'
+  JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
   JOIN source_file file ON file.id = source_file_id
     AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'
   JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0

@@ -6,6 +6,7 @@ import type {
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
 import { effectOf, sortedByFit } from "../../../platform/accounting/records/settling";
+import type { Payer } from "../../../platform/accounting/records/takings";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -31,6 +32,7 @@ export interface Known {
   /** What movements of the same text were explained by. */
   readonly usual?: readonly UsualCategory[] | undefined;
   readonly managers?: readonly Manager[] | undefined;
+  readonly payer?: Payer | undefined;
   /** The own name. */
   readonly company?: string | undefined;
 }

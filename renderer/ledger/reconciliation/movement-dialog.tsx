@@ -1,6 +1,7 @@
 import { createMemo } from "solid-js";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { todayIso } from "../../../platform/accounting/records/days";
+import { unknownPayer } from "../../../platform/accounting/records/takings";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";
@@ -18,12 +19,13 @@ import {
   managersSql,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
+  payerSql,
   usualCategorySql,
 } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
-import { suggestionsFor } from "./suggestions/suggestions";
+import { closingsBeside, suggestionsFor } from "./suggestions/suggestions";
 
 const FROM_HERE = "depuis le relevé bancaire";
 
@@ -54,6 +56,7 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(managersSql(movement.operation_date ?? todayIso()));
+  const payers = database.rows(payerSql(movement.id));
   const company = database.rows(COMPANY_NAME_SQL);
   const known = (): Known => ({
     pieces: pieces(),
@@ -61,6 +64,7 @@ export function MovementDialog(props: {
     categories: categories.value(),
     usual: usual.value(),
     managers: managers.value(),
+    payer: payers.value() && (payers.value()?.[0] ?? unknownPayer),
     company: company.value() && (company.value()?.[0]?.name ?? ""),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
@@ -77,6 +81,9 @@ export function MovementDialog(props: {
     group() || Object.values(known()).includes(undefined)
       ? undefined
       : suggestionsFor(known(), movement);
+  const closings = createMemo(
+    () => suggestions() && closingsBeside(known(), movement, suggestions()),
+  );
 
   const settle = createSettling({
     onOutdated() {
@@ -120,7 +127,7 @@ export function MovementDialog(props: {
           isLimited
           suggestions={suggestions()}
           readings={[payable, open, categories]}
-          remark={(lines) => (
+          remark={(lines, take) => (
             <MovementRemarks
               movement={movement}
               lines={lines}
@@ -128,6 +135,9 @@ export function MovementDialog(props: {
               pieces={pieces()}
               group={group()}
               isUnexplained={suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false}
+              payer={known().payer}
+              closings={closings()}
+              onTake={take}
             />
           )}
           onSubmit={submit}

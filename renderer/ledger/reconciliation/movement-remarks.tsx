@@ -1,6 +1,8 @@
 import { Match, Show, Switch } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { isOfTill } from "../../../platform/accounting/records/settling";
+import type { Payer } from "../../../platform/accounting/records/takings";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -9,6 +11,7 @@ import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import type { Movement } from "./counterparts";
+import { InflowOrigins } from "./inflow-origins";
 import {
   booksSql,
   type PayablePiece,
@@ -23,7 +26,8 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import { discountOn, invoiceFor, saysAdvance, saysMileage, wayOn } from "./unexplained";
+import type { Suggestion } from "./suggestions/suggestion";
+import { discountOn, saysAdvance, saysMileage, vouchersOn, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -34,6 +38,9 @@ export function MovementRemarks(props: {
   readonly group: ReconciliationGroup | undefined;
   /** Nothing that is known explains the movement. */
   readonly isUnexplained: boolean;
+  readonly payer: Payer | undefined;
+  readonly closings: Suggestion | "above" | undefined;
+  readonly onTake: (suggestion: Suggestion) => void;
 }) {
   const database = useDatabase();
   const dialog = useDialog();
@@ -79,12 +86,8 @@ export function MovementRemarks(props: {
     props.lines.some(({ kind }) => kind === "TXN_TO_TXN") &&
     kindOf(props.kinds, { kind: "TXN_TO_TXN" })?.choices?.length === 0;
   const hint = () => (isBlank() && props.isUnexplained ? wayOn(movement) : undefined);
-  const isAdvance = saysAdvance(movement.label);
-  const asksInvoice = () => isBlank() && movement.amount > 0 && (props.isUnexplained || isAdvance);
-  function writeInvoice() {
-    dialog.close();
-    announce("tolvo-write-invoice", invoiceFor(movement, books.value()?.[0]?.vat_rate ?? 0));
-  }
+  const asksOrigin = () =>
+    isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
   const vat = database.rows(() => {
     const part = short();
     return part && vatWithinSql(part);
@@ -92,6 +95,11 @@ export function MovementRemarks(props: {
   const writeDiscount = ({ piece, left }: NonNullable<ReturnType<typeof short>>) => {
     dialog.close();
     announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], movement));
+  };
+  const sellsVouchers = () => books.value()?.[0]?.sells_vouchers === true;
+  const writeVouchers = ({ piece }: NonNullable<ReturnType<typeof short>>) => {
+    dialog.close();
+    announce("tolvo-write-entry", vouchersOn(piece, movement));
   };
   const openMileage = () => {
     dialog.close();
@@ -113,16 +121,14 @@ export function MovementRemarks(props: {
           </small>
         </Match>
         <Match when={hint()}>{(text) => <small>{text()}</small>}</Match>
-        <Match when={asksInvoice()}>
-          <div class="settlement-suggestion">
-            <span>{isAdvance ? "Acompte" : "Paiement"} d'un client ?</span>
-            <small>
-              Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.
-            </small>
-            <TolvoButton size="small" disabled={!books.value()} onClick={writeInvoice}>
-              Établir la facture
-            </TolvoButton>
-          </div>
+        <Match when={asksOrigin()}>
+          <InflowOrigins
+            movement={movement}
+            payer={props.payer}
+            closings={props.closings}
+            vatRate={books.value()?.[0]?.vat_rate}
+            onTake={props.onTake}
+          />
         </Match>
       </Switch>
       <Show when={short()}>
@@ -131,13 +137,34 @@ export function MovementRemarks(props: {
             <span>
               Il restera {formatAmount(part().left)} à {movement.amount > 0 ? "encaisser" : "payer"}
             </span>
-            <small>
-              {movement.amount > 0 && "Gardés par une plateforme ? Ajoutez « Frais ». "}
-              Un escompte ? Passez d'abord son écriture.
-            </small>
-            <TolvoButton size="small" disabled={!vat.value()} onClick={() => writeDiscount(part())}>
-              Passer l'escompte
-            </TolvoButton>
+            <Show
+              when={isOfTill(part().piece.party)}
+              fallback={
+                <>
+                  <small>
+                    {movement.amount > 0 && "Gardés par une plateforme ? Ajoutez « Frais ». "}
+                    Un escompte ? Passez d'abord son écriture.
+                  </small>
+                  <TolvoButton
+                    size="small"
+                    disabled={!vat.value()}
+                    onClick={() => writeDiscount(part())}
+                  >
+                    Passer l'escompte
+                  </TolvoButton>
+                </>
+              }
+            >
+              <small>
+                Des frais gardés ? Ajoutez « Frais ».
+                {sellsVouchers() && " Des bons cadeaux utilisés ? Passez leur écriture."}
+              </small>
+              <Show when={sellsVouchers()}>
+                <TolvoButton size="small" onClick={() => writeVouchers(part())}>
+                  Saisir les bons cadeaux
+                </TolvoButton>
+              </Show>
+            </Show>
           </div>
         )}
       </Show>

@@ -1,6 +1,7 @@
 import { formsWithEmployedManager } from "../../../platform/accounting/records/company";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { mayBeTwin } from "../../../platform/accounting/records/pieces";
+import type { Payer } from "../../../platform/accounting/records/takings";
 import { sql } from "../../foundation/sql";
 
 export interface OpenMovement {
@@ -204,6 +205,10 @@ export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told 
   WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
   ORDER BY other.date DESC LIMIT 1`;
 
+/** What the books say of who sent the money of a movement. */
+export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
+  CROSS JOIN payer_known(label) payer WHERE txn.id = '${txnId}'`;
+
 export interface Manager {
   readonly name: string;
   /** Gets payslips, as staff do. */
@@ -225,5 +230,7 @@ export const booksSql = (day: string) => sql<{
   /** The usual one of that day's sales. */
   readonly vat_rate: number;
   readonly has_loan_table: boolean;
+  readonly sells_vouchers: boolean;
 }>`SELECT CASE WHEN charges_vat('${day}') THEN usual_vat_rate()::float8 ELSE 0 END AS vat_rate,
-    EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table`;
+    EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table,
+    EXISTS (SELECT FROM journal_entry_line WHERE account_code LIKE '4197%') AS sells_vouchers`;

@@ -71,8 +71,10 @@ interface SettlementFormProps {
   readonly suggestions?: readonly Suggestion[] | undefined;
   /** Where the choices come from: one that can't be read says why it has none. */
   readonly readings: readonly Pick<Reading, "value" | "failure">[];
-  /** Tells more of what was filled in. */
-  readonly remark?: ((lines: readonly SettlementLine[]) => JSX.Element) | undefined;
+  /** Tells more of what was filled in, and may propose more. */
+  readonly remark?:
+    | ((lines: readonly SettlementLine[], take: (suggestion: Suggestion) => void) => JSX.Element)
+    | undefined;
   /** Fails with the reason why it wasn't taken. */
   readonly onSubmit: (lines: readonly SettlementLine[], justification: string) => Promise<void>;
   readonly onBack: () => void;
@@ -164,6 +166,10 @@ export function SettlementForm(props: SettlementFormProps) {
     const left = restOf(props.kinds, kept, props.expected);
     return [...kept, withChosen({ ...only, choice: "", amount: "" }, choice, left, true)];
   }
+  function take(suggestion: Suggestion) {
+    edit(withSuggested(suggestion));
+    if (canSubmit()) submitButton?.focus();
+  }
   async function submit() {
     setProblem(undefined);
     const sending = props.onSubmit(told(), justification().trim());
@@ -215,10 +221,7 @@ export function SettlementForm(props: SettlementFormProps) {
             <TolvoButton
               size="small"
               disabled={isTaken(suggestion)}
-              onClick={() => {
-                edit(withSuggested(suggestion));
-                if (canSubmit()) submitButton?.focus();
-              }}
+              onClick={() => take(suggestion)}
             >
               {isTaken(suggestion) ? "Ajouté" : "Ajouter"}
             </TolvoButton>
@@ -277,7 +280,7 @@ export function SettlementForm(props: SettlementFormProps) {
           </p>
         )}
       </Show>
-      {props.remark?.(lines())}
+      {props.remark?.(lines(), take)}
       <TolvoTextInput
         aria-label="Justification"
         placeholder="Justification (optionnelle)"

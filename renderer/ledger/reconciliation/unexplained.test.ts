@@ -32,8 +32,6 @@ test.each([
   ["CHEQUE IMPAYE 7781299", -500, "pièce"],
   ["PRLV DGFIP SATD 0042", -900, "dette"],
   ["VIR LEO ROUX SALAIRE MARS", -1450, "bulletin"],
-  ["REMISE CB 0012 TPE", 487.3, "caisse"],
-  ["VIR CENTRALE TITRES RESTAURANT", 276.45, "caisse"],
   ["VIR LE PHARE", 1200, undefined],
 ])("%s: what to add where nothing explains it", (label, amount, word) => {
   expect(wayOn({ label, amount })?.includes(word ?? "")).toBe(word && true);

@@ -34,12 +34,6 @@ const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainText(t
 /** A payment that the bank took back, without a word on whose it was. */
 export const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
 
-/** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT" */
-export const saysTakings = (text: string) =>
-  /\b(remises?|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/.test(
-    plainText(text),
-  );
-
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   if (saysOwnAccount(label)) {
@@ -59,11 +53,23 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
   if (saysRefund(label))
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";
-  if (saysTakings(label)) {
-    return "Des ventes payées par carte, par chèque ou en titres\u00a0? Rapprochez leurs factures ou le récapitulatif de la caisse\u00a0; ajoutez aux pièces ceux qui manquent.";
-  }
   return undefined;
 }
+
+/** The entry of gift vouchers that paid a part of a till closing: how many were used, only the till knows. */
+export const vouchersOn = (
+  { id: document_id, ...piece }: PayablePiece,
+  { operation_date }: Pick<Movement, "operation_date">,
+): ProposedEntry => ({
+  type_od: "bon_cadeau_utilise",
+  date_piece: piece.date ?? operation_date ?? todayIso(),
+  libelle: `Bons cadeaux utilisés ${pieceName({ ...piece, id: document_id })}`,
+  justification: "Selon le récapitulatif de la caisse",
+  lignes: [
+    { compte: "4197", debit: null, credit: null },
+    { compte: "411", debit: null, credit: null, document_id },
+  ],
+});
 
 /** What the form of the invoice begins with that a client's payment asks for. */
 export function invoiceFor(

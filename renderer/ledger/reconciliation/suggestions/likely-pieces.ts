@@ -1,12 +1,13 @@
 import { addDays } from "../../../../platform/accounting/records/days";
 import { toCents } from "../../../../platform/accounting/records/money";
 import { isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
+import { isRemittance, paysOutTakings } from "../../../../platform/accounting/records/takings";
 import { groupBy } from "../../../foundation/values";
 import { distance, type Known, type Movement } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces({ pieces = [], company }: Known, movement: Movement) {
+export function likelyPieces({ pieces = [], company, payer }: Known, movement: Movement) {
   const moved = Math.abs(movement.amount);
   const toldOf = namedIn(movement.label, company);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
@@ -47,6 +48,11 @@ export function likelyPieces({ pieces = [], company }: Known, movement: Movement
     named,
     /** Told by their number, and not only by a name. */
     isNumbered: (piece: PayablePiece) => numbered.has(piece),
+    /** It was sold at the till or on a platform: whoever sends the money is no customer. */
+    isTakings:
+      movement.amount > 0 &&
+      (isRemittance(movement.label) ||
+        (payer !== undefined && paysOutTakings(movement.label, payer))),
     /** One that is named has exactly this amount. */
     isExpected,
     isAlong,

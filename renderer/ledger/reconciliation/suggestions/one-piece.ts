@@ -1,10 +1,10 @@
+import { isRemittance } from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { formatAmount } from "../../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../../records/amounts";
 import { pieceName } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
-import { saysTakings } from "../unexplained";
 import type { LikelyPieces } from "./likely-pieces";
 import { pieceLine, type Suggestion, toldWords, wholePieceLine } from "./suggestion";
 
@@ -48,6 +48,6 @@ export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggest
     isSure: isExact(piece) && named.has(piece),
     // Takings name nobody.
     isDoubtful:
-      isPaidAgain(piece) || isOtherSum || (!named.has(piece) && !saysTakings(movement.label)),
+      isPaidAgain(piece) || isOtherSum || (!named.has(piece) && !isRemittance(movement.label)),
   };
 }

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import type { Payer } from "../../../../platform/accounting/records/takings";
 import { counterpartKinds } from "../counterparts";
 import type { OpenMovement } from "../reconciliation-sql";
 import { restOf } from "../settlement-lines";
 import { movement, piece } from "../testing/rent";
-import { suggestionsFor } from "./suggestions";
+import { closingsBeside, suggestionsFor } from "./suggestions";
 
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {
@@ -267,6 +268,23 @@ test("card takings are a part of a day's till: of the day that the bank names, e
   expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
   expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
   expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
+});
+
+test("an open till closing is proposed to whoever pays out takings, and beside the question to anybody else", () => {
+  const pieces = [
+    piece("december", { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage" }),
+  ];
+  const payout = { ...movement, amount: 1084.6, label: "VIR SEPA CARTEO 0712" };
+  const proposed = (payer: Payer) => {
+    const known = { pieces, payer };
+    const found = suggestionsFor(known, payout);
+    const beside = closingsBeside(known, payout, found);
+    const choices = found.flatMap(({ lines }) => lines.map(({ choice }) => choice));
+    return [choices, typeof beside === "object" ? beside.lines[0]?.choice : beside];
+  };
+  expect(proposed({ told: null, billers: ["Carteo"] })).toEqual([["december"], "above"]);
+  expect(proposed({ told: null, billers: [] })).toEqual([[], "december"]);
+  expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], undefined]);
 });
 
 test("a cheque that bounced, or a card that was contested, is looked for among what was paid", () => {

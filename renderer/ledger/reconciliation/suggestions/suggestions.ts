@@ -15,7 +15,7 @@ import { suggestPiece } from "./one-piece";
 import { paidPieces } from "./paid-pieces";
 import { suggestSums } from "./several-pieces";
 import type { Suggestion } from "./suggestion";
-import { suggestPayouts, tillsFor } from "./takings";
+import { closingsOfDay, suggestClosings, suggestPayouts } from "./takings";
 
 /** In days. */
 const USUAL_TRANSFER = 3;
@@ -66,14 +66,18 @@ function suggestCategories(
 /** What a movement was most likely for. */
 export function suggestionsFor(known: Known, movement: Movement): readonly Suggestion[] {
   const likely = likelyPieces(known, movement);
-  const { moved, payable, instalments, named, isExact, isBefore } = likely;
+  const { moved, payable, instalments, named, isExact, isBefore, isTakings } = likely;
   const suggest = (piece: PayablePiece) => suggestPiece(piece, likely);
   const together = suggestSums(likely);
-  const tills = tillsFor(likely);
-  const lessFee = suggestPayouts(likely, tills.ofDay);
-  const isTold = ({ id }: PayablePiece) =>
-    [...together, ...lessFee].some(({ lines }) => lines.some(({ choice }) => choice === id));
-  const till = [...tills.ofDay, ...tills.all].slice(0, 1).filter((piece) => !isTold(piece));
+  const ofDay = closingsOfDay(likely);
+  const lessFee = suggestPayouts(likely, ofDay);
+  const toldPieces = new Set(
+    [...together, ...lessFee].flatMap(({ lines }) => lines.map(({ choice }) => choice)),
+  );
+  const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
+  const closings = (isTakings ? suggestClosings(likely, ofDay) : []).filter(
+    ({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)),
+  );
   const paid = paidPieces(likely);
   const { movements = [] } = known;
   const transfers = transferChoices(movements, movement, { days: USUAL_TRANSFER });
@@ -96,10 +100,24 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(suggest),
-    ...till.map(suggest),
+    ...closings,
     ...slowTransfers.map((one) => suggestTransfer(one, movement)),
     ...lessFee,
     ...paid.others.map(suggest),
     ...paid.takenBack.map(suggest),
   ].slice(0, 3);
+}
+
+/** Closings that money from somebody unknown may be a part of, beside what was proposed for it. */
+export function closingsBeside(
+  known: Known,
+  movement: Movement,
+  proposed: readonly Suggestion[] = [],
+): Suggestion | "above" | undefined {
+  if (known.payer?.told === "other") return undefined;
+  const [found] = suggestClosings(likelyPieces(known, movement));
+  const isProposed = proposed.some(({ lines }) =>
+    lines.some(({ choice }) => choice && found?.lines.some((line) => line.choice === choice)),
+  );
+  return isProposed ? "above" : found;
 }

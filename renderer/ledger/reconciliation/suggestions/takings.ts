@@ -1,42 +1,73 @@
+import { add, subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
 import { isOfTill } from "../../../../platform/accounting/records/settling";
+import { closingsFor, isUsualFee } from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { formatAmount } from "../../../tables/amount";
 import { amountCents, amountToReconciliationInput } from "../../records/amounts";
 import { pieceName } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
-import { saysTakings } from "../unexplained";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Suggestion, wholePieceLine } from "./suggestion";
-
-/** What card services keep of a sale, at most. */
-const HIGHEST_FEE = 0.05;
 
 /** "REMISE CB 24/11" */
 const saysDay = (text: string, date: string | null) =>
   date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
-/** Closings of a till that card payments may be a part of; those of the very day that is told apart. */
-export function tillsFor({ movement, moved, payable, isBefore }: LikelyPieces) {
-  const isOfMonth = ({ date }: PayablePiece) =>
-    date?.slice(0, 7) === movement.operation_date?.slice(0, 7);
-  // A closing of the whole month bears its last day.
-  const all = payable.filter(
-    (piece) =>
-      saysTakings(movement.label) &&
-      isOfTill(piece.party) &&
-      (isBefore(piece) || isOfMonth(piece)) &&
-      piece.open > moved,
+/** Closings of the day that is told apart. */
+export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
+  payable.filter(
+    ({ party, date }) => isTakings && isOfTill(party) && saysDay(movement.label, date),
   );
-  return { all, ofDay: all.filter(({ date }) => saysDay(movement.label, date)) };
+
+/** The closing of a till or a platform that counts what was paid out, or those of several days. */
+export function suggestClosings(
+  { movement, moved, payable }: LikelyPieces,
+  ofDay: readonly PayablePiece[] = [],
+): readonly Suggestion[] {
+  const { amount, operation_date: date } = movement;
+  if (amount <= 0 || !date) return [];
+  const closings = (ofDay.length > 0 ? ofDay : payable)
+    .filter(({ party, is_foreign }) => isOfTill(party) && !is_foreign)
+    .map((piece) => ({ ...piece, piece, open: toCents(piece.open) }));
+  const shares = closingsFor({ amount: toCents(moved), date }, closings);
+  const [first, ...others] = shares.map(({ closing }) => closing.piece);
+  if (!first) return [];
+  const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
+  const days = shares.flatMap(({ closing }) => (closing.date ? formatDate(closing.date) : []));
+  const sold = toEuros(add(...shares.map(({ closing }) => closing.open)));
+  return [
+    {
+      label: others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
+      description: joined(
+        days.toSorted().join(", "),
+        formatAmount(sold),
+        fee > 0 && `Moins ${formatAmount(toEuros(fee))} de frais\u00a0?`,
+      ),
+      lines: [
+        ...shares.map((one) => ({
+          kind: "PIECE",
+          choice: one.closing.id,
+          amount: amountToReconciliationInput(toEuros(one.amount)),
+        })),
+        ...(fee > 0 ? [feeLine(toEuros(fee))] : []),
+      ],
+    },
+  ];
 }
+
+const feeLine = (fee: number) => ({
+  kind: "FEE",
+  choice: "",
+  amount: amountToReconciliationInput(-fee),
+});
 
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
 export function suggestPayouts(
   likely: LikelyPieces,
   ofDay: readonly PayablePiece[],
 ): readonly Suggestion[] {
-  const { movement, open, payable, named, isBefore } = likely;
+  const { movement, open, payable, named, isBefore, isTakings } = likely;
   if (movement.amount <= 0) return [];
   const sales = (ofDay.length > 0 ? ofDay : payable).filter(
     (piece) => !named.has(piece) && !piece.is_foreign && isBefore(piece),
@@ -59,7 +90,7 @@ export function suggestPayouts(
       );
       // A platform that brings the customers keeps more, and bills it.
       const isBilled = bill !== undefined && named.has(bill);
-      const isUsual = cents > 0 && (isBilled || cents <= amountCents(sale.open) * HIGHEST_FEE);
+      const isUsual = cents > 0 && (isBilled || isUsualFee(toCents(fee), toCents(sale.open)));
       return isUsual ? [{ taken, back: back / 100, fee, bill }] : [];
     });
     if (!likeliest) return [];
@@ -74,10 +105,10 @@ export function suggestPayouts(
         ),
         lines: [
           ...[sale, ...taken, ...(bill ? [bill] : [])].map(wholePieceLine),
-          ...(bill ? [] : [{ kind: "FEE", choice: "", amount: amountToReconciliationInput(-fee) }]),
+          ...(bill ? [] : [feeLine(fee)]),
         ],
         isSure: bill !== undefined,
-        isDoubtful: bill === undefined && !saysTakings(movement.label),
+        isDoubtful: bill === undefined && !isTakings,
       },
     ];
   });

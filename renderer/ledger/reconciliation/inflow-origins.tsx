@@ -1,0 +1,82 @@
+import { Show } from "solid-js";
+import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
+import { announce } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import type { Movement } from "./counterparts";
+import type { Suggestion } from "./suggestions/suggestion";
+import { invoiceFor, saysAdvance } from "./unexplained";
+
+/**
+ * Asks where money comes from that nothing explains. What a till or a platform counts would count twice on an
+ * invoice, so that this way never stands there alone.
+ */
+export function InflowOrigins(props: {
+  readonly movement: Movement;
+  readonly payer: Payer | undefined;
+  /** Open closings that it may be a part of; "above" where they are proposed already. */
+  readonly closings: Suggestion | "above" | undefined;
+  readonly vatRate: number | undefined;
+  readonly onTake: (closings: Suggestion) => void;
+}) {
+  const dialog = useDialog();
+  const { movement } = props;
+  const isAdvance = saysAdvance(movement.label);
+  const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
+  const found = () => (props.closings === "above" ? undefined : props.closings);
+  function writeInvoice() {
+    dialog.close();
+    announce("tolvo-write-invoice", invoiceFor(movement, props.vatRate ?? 0));
+  }
+  function addReport() {
+    dialog.close();
+    announce("tolvo-attach-files", {});
+  }
+  return (
+    <>
+      <b class="settlement-question">D'où vient cet argent ?</b>
+      <div class="settlement-suggestion">
+        <span>De ventes en caisse, par carte ou sur une plateforme</span>
+        <Show
+          when={found()}
+          fallback={
+            <small>
+              {props.closings === "above"
+                ? "Ajoutez leur récapitulatif, proposé ci-dessus."
+                : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
+            </small>
+          }
+        >
+          {(closings) => (
+            <small>
+              Comptées par « {closings().label} » ({closings().description})
+            </small>
+          )}
+        </Show>
+        <Show when={props.closings !== "above"}>
+          <TolvoButton
+            size="small"
+            onClick={() => {
+              const closings = found();
+              if (closings) props.onTake(closings);
+              else addReport();
+            }}
+          >
+            {found() ? "Ajouter" : "Choisir des fichiers"}
+          </TolvoButton>
+        </Show>
+      </div>
+      <Show when={mayBeCustomer()}>
+        <div class="settlement-suggestion">
+          <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
+          <small>
+            Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.
+          </small>
+          <TolvoButton size="small" disabled={props.vatRate === undefined} onClick={writeInvoice}>
+            Établir la facture
+          </TolvoButton>
+        </div>
+      </Show>
+    </>
+  );
+}
