@@ -239,6 +239,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     if (late) await reverseDocument(call, late.invoice, todayIso());
     if (late || !(await deductOnPaper(call, id, action))) await remember(action);
   },
+  deposit_changed: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["again", "keep"]) === "keep") return remember("keep");
+    await reverseDocument(call, id, undefined, true);
+  },
   immobilisation_pending: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["expense"])),
   asset_outdated: async (call, id, resolution, remember) => {

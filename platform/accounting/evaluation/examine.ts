@@ -18,6 +18,7 @@ import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { afterFranchise } from "../qualification/after-franchise";
+import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
@@ -99,6 +100,7 @@ export async function examine(
     const since = [
       ...(await afterFranchise(tx, piece, context.company)),
       ...(await saleQuestions(tx, piece, context.assets)),
+      ...(await changedDepositQuestions(tx, piece)),
     ];
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }

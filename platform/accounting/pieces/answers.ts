@@ -107,6 +107,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   counterparty_ambiguous: nothing,
   qualification_pending: nothing,
   advance_to_deduct: nothing,
+  deposit_changed: priced,
   payment_method_undetermined: nothing,
   unreconciled_inflow: nothing,
   unreconciled_outflow: nothing,

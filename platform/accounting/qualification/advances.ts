@@ -87,17 +87,13 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
   ];
 }
 
-/**
- * What somebody said that an invoice takes off follows its deposits, and the invoice's own amounts, until it is
- * approved. Tells whether something changed.
- */
-export async function followDeposits(
-  tx: Transaction,
+/** The lines of an invoice that takes off what somebody said, as its deposits are now. */
+export async function lessDeposits(
+  tx: Reader,
   { id, nature, facts, thirdPartyId, answers }: Piece,
-): Promise<boolean> {
+): Promise<Data | undefined> {
   const told = answers.advance_to_deduct;
-  if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return false;
-  const { answer } = told;
+  if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return undefined;
   const deposits = (await loadPieces(tx, depositsIn(told))).filter(
     (one) =>
       one.facts.kind === "invoice" &&
@@ -105,14 +101,22 @@ export async function followDeposits(
       one.thirdPartyId === thirdPartyId &&
       !isEnded(one.stage),
   );
+  if (deposits.length === 0) return {};
   const { extract_json } = await findPiece(tx, id);
   const { advance_to_deduct: _, ...others } = answers;
   const own = withAnswers(extract_json ?? {}, others);
-  const data: Data = asStored(
-    deposits.length === 0 ? {} : withDeposits(nature, own, facts, deposits, answer === "deducted"),
-  );
-  if (isDeepStrictEqual(data, told.data ?? {})) return false;
-  await remember(tx, id, "advance_to_deduct", { ...told, data });
+  return asStored(withDeposits(nature, own, facts, deposits, told.answer === "deducted"));
+}
+
+/**
+ * What somebody said that an invoice takes off follows its deposits, and the invoice's own amounts, until it is
+ * approved. Tells whether something changed.
+ */
+export async function followDeposits(tx: Transaction, piece: Piece): Promise<boolean> {
+  const told = piece.answers.advance_to_deduct;
+  const data = await lessDeposits(tx, piece);
+  if (!told || !data || isDeepStrictEqual(data, told.data ?? {})) return false;
+  await remember(tx, piece.id, "advance_to_deduct", { ...told, data });
   return true;
 }
 
@@ -168,7 +172,17 @@ function frees(change: RowChange): boolean {
   );
 }
 
+const isDeposit = (change: RowChange) => String(rowOf(change).nature).startsWith("ACOMPTE_");
+
 export const advanceTies: TiesOf = (changed) => [
+  // Also one that was approved takes it off.
+  [
+    [...changed.in("document").where(isDeposit).ids, ...changed.in("source_file").ids],
+    `SELECT invoice.id FROM document invoice
+     WHERE stage = 'done' AND nature LIKE 'FACTURE_%' AND metadata->'answers' ? 'advance_to_deduct'
+       AND metadata #> '{answers,advance_to_deduct,about}'
+         ?| ($::text[] || ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($)))`,
+  ],
   // A deposit may be taken off the invoices that wait.
   [
     changed

@@ -130,3 +130,52 @@ test("a deposit that one invoice takes off isn't asked about again once another 
   const asked = (await desk.questionsOf(deposit)).map(({ code }) => code);
   expect(asked).not.toContain("advance_to_deduct");
 });
+
+test.each([
+  ["CLIENT", "taken back", ["reverse", "answer"], { 411: 6000, 706: -5000, 4458: -1000 }],
+  ["FOURNISSEUR", "taken back", ["reverse", "answer"], { 401: -6000, 611: 5000, 4458: 1000 }],
+  ["CLIENT", "put right", ["reverse", "correct", "answer"], { 411: 6000, 706: -5000, 4458: -1000 }],
+  [
+    "CLIENT",
+    "put right after the answer",
+    ["reverse", "answer", "correct", "answer"],
+    { 411: 6000, 706: -5000, 4458: -1000 },
+  ],
+] as const)(
+  "an approved invoice asks about its deposit once that is %2$s: %1$s",
+  async (side, _, steps, expected) => {
+    const settled = async (id: string) => {
+      await desk.skipPayment(id);
+      await desk.approve(id);
+      return id;
+    };
+    const deposit = await settled(await bring("ACOMPTE", side, "05-10", 1000));
+    const invoice = await bring("FACTURE", side, "06-10", 5000);
+    const resolve = (code: string, action: string) =>
+      desk.done("document_action", "RESOLVE_BLOCKING", {
+        document_id: invoice,
+        code,
+        resolution: { action },
+      });
+    await resolve("advance_to_deduct", "deduct");
+    await settled(invoice);
+    const take = {
+      reverse: () =>
+        desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+          document_id: deposit,
+          date_piece: `${desk.year}-12-31`,
+        }),
+      correct: async () => {
+        await desk.correct(deposit, { montants: taxed(1100) });
+        await desk.approveAll();
+      },
+      answer: async () => {
+        await resolve("deposit_changed", "again");
+        await desk.approveAll();
+      },
+    };
+    for (const step of steps) await take[step]();
+    expect(await balances()).toEqual(expected);
+    expect(await desk.questionsOf(invoice)).toEqual([]);
+  },
+);

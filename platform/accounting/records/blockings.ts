@@ -180,6 +180,7 @@ export const pieceQuestions = {
     section: "accounting",
     kind: "soft",
   },
+  deposit_changed: { title: "Acompte déduit à revoir", section: "accounting", kind: "hard" },
   posting_error: { title: "Écriture impossible", section: "accounting", kind: "hard" },
   accounting_blocked: {
     title: "Pièce d’origine non comptabilisée",

@@ -5,7 +5,8 @@ GROUP BY h.id
 HAVING count(l.id) < 2 OR sum(debit) <> sum(credit) OR sum(debit) <> total_debit;
 
 -- deposit_once: The invoices of a party take no more off than its deposits brought. What a paper takes off by
--- itself names no deposit, and may have been paid before the books began. One that is still asked about comes later.
+-- itself names no deposit, and may have been paid before the books began. One that is still asked about comes later, and an
+-- invoice asks about one that was taken back or put right.
 SELECT party.name, account_code, sum(held) AS held
 FROM (
   SELECT coalesce(reversed.third_party_id, piece.third_party_id) AS party, account_code, debit - credit AS held,
@@ -19,7 +20,9 @@ FROM (
 GROUP BY party.id, account_code
 HAVING sum(held) * CASE account_code WHEN '4191' THEN 1 ELSE -1 END > 0 AND NOT coalesce(bool_or(is_by_itself), false)
   AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND nature LIKE 'ACOMPTE_%'
-    AND counts(document) AND NOT is_ready(document));
+    AND counts(document) AND NOT is_ready(document))
+  AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id
+    AND (blocking_reasons @> '[{"code": "deposit_changed"}]' OR metadata->'answers' ? 'deposit_changed'));
 
 -- deposit_named_once: A deposit is taken off by one invoice that counts.
 SELECT deposit, string_agg(invoice, ', ') AS invoices

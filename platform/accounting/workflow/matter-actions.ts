@@ -183,7 +183,9 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
       if (code === "payment_method_undetermined") return "payments.tell";
       return code === "partial_payment" && Number(amount) < 0 ? "pieces.overpaid" : "pieces.unpaid";
     case "accounting":
-      return ["vat_penalty", "charge_counted_twice", "transfer_uneven"].includes(code)
+      return ["vat_penalty", "charge_counted_twice", "transfer_uneven", "deposit_changed"].includes(
+        code,
+      )
         ? "pieces.complete"
         : "entries.unblock";
     default:
