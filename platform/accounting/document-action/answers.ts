@@ -31,6 +31,7 @@ import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { type Day, todayIso } from "../records/days";
 import { toEuros } from "../records/money";
 import { correctAmounts } from "./correct-amounts";
+import { settleAsReceipt } from "./doubled-receipt";
 import { natures, reclassify } from "./reclassify";
 import { reverseList } from "./reverse-list";
 import { vatTreatment } from "./vat-treatment";
@@ -154,7 +155,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     if (nature !== piece.nature) await changeNature(call, piece, nature);
     await remember(action);
   },
-  duplicate_suspect: keepOrReject("Doublon"),
+  duplicate_suspect: async (call, id, resolution, remember) => {
+    if (Object(resolution).action === "reject") await settleAsReceipt(call, id);
+    await keepOrReject("Doublon")(call, id, resolution, remember);
+  },
   number_used_twice: keepOrReject("Doublon"),
   bills_listed: keepOrReject("Doublon"),
   fees_withheld: ({ tx }, id, resolution, remember) =>

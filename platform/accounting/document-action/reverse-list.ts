@@ -1,7 +1,7 @@
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { reverseDocument } from "../entries/reverse";
-import { findBookedList } from "../evaluation/twins";
+import { findBookedList } from "../evaluation/listed-bills";
 import type { Piece } from "../pieces/facts";
 import { replaceItems } from "../reconciliation/groups";
 import { todayIso } from "../records/days";

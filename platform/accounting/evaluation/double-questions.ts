@@ -6,29 +6,40 @@ import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
-import type { BookedList } from "./twins";
+import type { BookedList } from "./listed-bills";
+import type { Twin } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
 const reject = { value: "reject", label: "Écarter celle-ci" };
 
-export function duplicateQuestion(facts: Facts, twin: string | undefined): Raised[] {
+export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefined): Raised[] {
   if (!twin) return [];
-  const { kind } = facts;
+  const isOtherKind = twin.nature !== nature && twin.date !== null;
   // The day alone may be that of two tickets.
-  const isSameNumber = kind === "invoice" && facts.number !== undefined;
+  const isLikely =
+    isOtherKind || twin.namedAs || (facts.kind === "invoice" && facts.number !== undefined);
   return [
-    raise(
-      "duplicate_suspect",
-      kind === "payslip"
-        ? "Le salaire de ce mois est déjà dans les comptes."
-        : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.",
-      {
-        about: [twin],
-        details: { context: { other_document_id: twin } },
-        ...(isSameNumber ? choices(reject, keep) : choices(keep, reject)),
-      },
-    ),
+    raise("duplicate_suspect", isOtherKind ? besideReceipt(twin) : likeness(facts, twin), {
+      about: [twin.id],
+      details: { context: { other_document_id: twin.id } },
+      ...(isLikely ? choices(reject, keep) : choices(keep, reject)),
+    }),
   ];
+}
+
+function besideReceipt({ nature, date }: Twin): string {
+  const [other, question] =
+    nature === "FRAIS"
+      ? ["Un reçu", "Est-ce celui de cette facture"]
+      : ["Une facture", "Ce reçu est-il celui du même achat"];
+  return `${other} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
+}
+
+function likeness({ kind }: Facts, { namedAs }: Twin): string {
+  if (kind === "payslip") return "Le salaire de ce mois est déjà dans les comptes.";
+  return namedAs
+    ? `Une autre pièce, au nom de «\u00a0${namedAs}\u00a0», porte le même numéro, la même date et le même montant.`
+    : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.";
 }
 
 export function otherTotalQuestion(other: string | undefined): Raised[] {

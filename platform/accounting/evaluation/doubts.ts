@@ -12,7 +12,8 @@ import {
   listQuestion,
   otherTotalQuestion,
 } from "./double-questions";
-import { findBookedList, findListedBills, findOtherTotal, findTwin } from "./twins";
+import { findBookedList, findListedBills } from "./listed-bills";
+import { findOtherTotal, findTwin } from "./twins";
 import { unanswered } from "./unanswered";
 
 /** What a piece may tell that the books hold already. */
@@ -20,10 +21,7 @@ type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([
-  [
-    "duplicate_suspect",
-    async (tx, piece) => duplicateQuestion(piece.facts, await findTwin(tx, piece)),
-  ],
+  ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwin(tx, piece))],
   ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
   ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
   ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],

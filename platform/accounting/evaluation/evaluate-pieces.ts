@@ -11,8 +11,8 @@ import { loadRules } from "../qualification/rules";
 import type { Day } from "../records/days";
 import { entryQuestions } from "./entry-questions";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
+import { overtakenLists } from "./listed-bills";
 import { loadStates, type PieceState } from "./states";
-import { overtakenLists } from "./twins";
 
 const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
 

@@ -18,11 +18,11 @@ const ticket = (day: string, ttc: number, more: object = {}) => ({
   ...untaxed(ttc),
   ...more,
 });
-const bill = (day: string, ttc: number, numero_facture: string) => ({
+const bill = (day: string, ttc: number, numero_facture: string, nom = "Café de la Gare") => ({
   numero_facture,
   date_facture: `${desk.year}-${day}`,
   accounting_category: "postaux",
-  sender: { nom: "Café de la Gare" },
+  sender: { nom },
   receiver: { nom: "Atelier Lumen" },
   ...untaxed(ttc),
 });
@@ -34,10 +34,10 @@ const payslip = (day: string, net: number) => ({
   prelevement_source: 0,
   net_a_payer: net,
 });
-const notice = () => ({
+const notice = (montant_a_payer = 315) => ({
   type_impot: "CFE",
   date_emission: `${desk.year}-02-10`,
-  montant_a_payer: 315,
+  montant_a_payer,
 });
 
 type Data = () => object;
@@ -55,9 +55,27 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     false,
   ],
   [
-    "one bill as an invoice and as an expense",
-    ["FACTURE_FOURNISSEUR", () => bill("03-04", 14, "F-77")],
-    ["FRAIS", () => ticket("03-04", 14)],
+    "a receipt with the till's own number, and the invoice of a week later",
+    ["FRAIS", () => ticket("03-04", 14, { numero_ticket: "0077" })],
+    ["FACTURE_FOURNISSEUR", () => bill("03-11", 14, "F-77")],
+    true,
+  ],
+  [
+    "the bill of a subscription, and the receipt of its next month",
+    ["FACTURE_FOURNISSEUR", () => bill("04-04", 18, "F-81")],
+    ["FRAIS", () => ticket("05-04", 18)],
+    false,
+  ],
+  [
+    "two tickets of one day, told apart by their numbers",
+    ["FRAIS", () => ticket("03-12", 19, { numero_ticket: "0078" })],
+    ["FRAIS", () => ticket("03-12", 19, { numero_ticket: "0079" })],
+    false,
+  ],
+  [
+    "one number under the name of the shop and that of its company",
+    ["FACTURE_FOURNISSEUR", () => bill("03-13", 20, "2026-118", "Gare Distribution")],
+    ["FRAIS", () => ticket("03-13", 20, { numero_ticket: "Facture 2026-118" })],
     true,
   ],
   [
@@ -84,7 +102,7 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     ["BULLETIN_PAIE", () => payslip("04-30", 1561)],
     true,
   ],
-  ["a tax notice", ["AVIS_FISCAL", notice], ["AVIS_FISCAL", notice], true],
+  ["a tax notice", ["AVIS_FISCAL", () => notice()], ["AVIS_FISCAL", () => notice()], true],
 ])("%s", async (_, [nature, data], [secondNature, secondData], suspect) => {
   await desk.bring(nature, data());
   const second = await desk.bring(secondNature, secondData());
@@ -179,6 +197,52 @@ test("a double that was booked, then taken back and read again can still be put 
   await desk.done("document_action", "ANNOTATE", reading, "LLM");
   await answer(double, "duplicate_suspect", "reject");
   expect(await desk.stageOf(double)).toBe("rejected");
+});
+
+test.each<[string, Data, Data]>([
+  ["FRAIS", () => ticket("05-02", 61), () => ticket("05-03", 61)],
+  ["FACTURE_FOURNISSEUR", () => bill("05-04", 62, "H-1"), () => bill("05-04", 620, "H-7")],
+  ["BULLETIN_PAIE", () => payslip("05-31", 1563), () => payslip("06-30", 1563)],
+  ["AVIS_FISCAL", () => notice(64), () => notice(640)],
+])(
+  "%s: what is put right after its double was approved asks for both",
+  async (nature, data, misread) => {
+    const first = await desk.bring(nature, misread());
+    const second = await desk.bring(nature, data());
+    if ((await codesOf(second)).includes("no_match")) await desk.skipPayment(second);
+    await desk.approve(second);
+    await desk.correct(first, data());
+    expect(await codesOf(first)).toEqual(["duplicate_suspect"]);
+  },
+);
+
+test("a receipt that is put aside tells how its invoice was paid, and the purchase counts once", async () => {
+  const invoice = await desk.bring("FACTURE_FOURNISSEUR", bill("05-08", 65, "H-2"));
+  await desk.skipPayment(invoice);
+  await desk.approve(invoice);
+  const receipt = await desk.bring("FRAIS", ticket("05-07", 65, { numero_ticket: "0412" }));
+  await answer(receipt, "duplicate_suspect", "reject");
+  await desk.approveAll();
+  const booked = await desk.books.rows(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE entry_date BETWEEN $1 AND $2 AND debit + credit = 65
+     GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
+    [`${desk.year}-05-07`, `${desk.year}-05-08`],
+  );
+  expect(booked).toEqual([
+    { account: "455", amount: -65 },
+    { account: "626", amount: 65 },
+  ]);
+});
+
+test("who kept both pieces isn't asked again by the first one once the second is approved", async () => {
+  const first = await desk.bring("FRAIS", ticket("05-06", 63));
+  const second = await desk.bring("FRAIS", ticket("05-06", 63));
+  await answer(second, "duplicate_suspect", "keep");
+  await desk.approve(second);
+  await desk.correct(first, { description: "Cafés" });
+  expect(await codesOf(first)).not.toContain("duplicate_suspect");
 });
 
 test("a copy that was put aside stays there when the purchase itself is taken back", async () => {

@@ -1,0 +1,96 @@
+import type { Reader } from "../core/database";
+import { inWork } from "../core/ties";
+import { isReversible } from "../entries/reverse";
+import { answerSql } from "../pieces/answers";
+import type { Piece } from "../pieces/facts";
+import type { Day } from "../records/days";
+
+const ofLists = ["bills_listed", "list_booked"] as const;
+
+/** In SQL: whether someone is asked about a list of this piece. */
+const isAsked = (piece: string) =>
+  `(${ofLists.map((code) => `coalesce(${piece}.blocking_reasons @> '[{"code": "${code}"}]', false)`).join(" OR ")})`;
+
+/** In SQL: whether someone has answered that, or left it aside. */
+const isTold = (piece: string) =>
+  `(${ofLists
+    .map(
+      (code) => `${answerSql(piece, code)} IS NOT NULL
+        OR coalesce(${piece}.metadata->'skipped_blockings' @> '[{"code": "${code}"}]', false)`,
+    )
+    .join(" OR ")})`;
+
+/**
+ * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
+ * then may only list it.
+ */
+const listedBills = `(
+  WITH day AS (
+    SELECT *, sum(price) OVER (ORDER BY doc_date) AS up_to_here FROM (
+      SELECT doc_date, array_agg(id ORDER BY id) AS bills,
+        sum(amount * CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END) AS price
+      FROM document other
+      WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
+        AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
+        AND counts(other)
+        AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
+      GROUP BY doc_date) AS billed)
+  SELECT listed.bills FROM day first JOIN day last ON last.doc_date >= first.doc_date
+    AND last.up_to_here - first.up_to_here + first.price = document.amount
+  CROSS JOIN LATERAL (
+    SELECT array_agg(id) AS bills FROM day, unnest(day.bills) AS id
+    WHERE doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
+  WHERE cardinality(listed.bills) > 1
+  ORDER BY last.doc_date - first.doc_date LIMIT 1)`;
+
+/** The bills that this one adds up: suppliers send a list of what they billed in a week or a month. */
+export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
+  const found = await tx.first<{ bills: string[] }>(
+    `SELECT bills FROM document CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE document.id = $1 AND nature = 'FACTURE_FOURNISSEUR'`,
+    [id],
+  );
+  return found?.bills ?? [];
+}
+
+export interface BookedList {
+  readonly id: string;
+  readonly name: string;
+  readonly date: Day;
+  readonly bills: readonly string[];
+}
+
+/** A list that was approved as a bill before the last of its bills came. */
+export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | undefined> {
+  return tx.first(
+    `SELECT document.id, document.doc_date AS date, bills,
+       coalesce(document.metadata->>'invoice_number', document.label, '') AS name
+     FROM document mine JOIN document USING (third_party_id) CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE mine.id = $1 AND mine.nature = 'FACTURE_FOURNISSEUR' AND document.nature = mine.nature
+       AND document.doc_date BETWEEN mine.doc_date AND mine.doc_date + 45 AND mine.id = ANY (bills)
+       AND document.amount > mine.amount
+       -- One of the bills asks for all.
+       AND NOT EXISTS (SELECT 1 FROM document other
+         WHERE other.id = ANY (bills || document.id) AND other.id <> mine.id
+           AND (${isTold("other")} OR ${isAsked("other")} AND NOT ${isAsked("mine")}))
+       AND EXISTS (SELECT 1 FROM journal_entry_header header
+         WHERE source_doc_id = document.id AND ${isReversible})
+     ORDER BY document.doc_date LIMIT 1`,
+    [id],
+  );
+}
+
+/** Lists that were read before the last of their bills, and took themselves for one. */
+export async function overtakenLists(tx: Reader, ids: readonly string[]): Promise<string[]> {
+  const found = await tx.all<{ id: string }>(
+    `SELECT document.id FROM document CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE nature = 'FACTURE_FOURNISSEUR' AND ${inWork} AND document.id <> ALL ($1)
+       AND EXISTS (SELECT 1 FROM document bill
+         WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
+           AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
+       AND bills && $1::text[]
+       AND NOT ${isAsked("document")} AND NOT ${isTold("document")}`,
+    [ids],
+  );
+  return found.map((list) => list.id);
+}
