@@ -192,7 +192,16 @@ export const documentSchemas = {
   FRAIS: documentSchema({
     date_frais: must(day),
     emetteur: must(text),
-    numero_ticket: text,
+    registration_number: {
+      ...text,
+      description:
+        "SIREN or SIRET of the issuer: shops have another name on their invoices than over their door.",
+    },
+    country_code: text,
+    numero_ticket: {
+      ...text,
+      description: "A receipt that names the invoice which it pays bears that invoice's number.",
+    },
     description: text,
     settlement_channel: reference("SettlementChannel"),
     accounting_category: reference("AccountingCategory"),

@@ -17,7 +17,10 @@ export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefin
   const isOtherKind = twin.nature !== nature && twin.date !== null;
   // The day alone may be that of two tickets.
   const isLikely =
-    isOtherKind || twin.namedAs || (facts.kind === "invoice" && facts.number !== undefined);
+    isOtherKind ||
+    twin.namedAs ||
+    facts.kind === "tax_notice" ||
+    (facts.kind === "invoice" && facts.number !== undefined);
   return [
     raise("duplicate_suspect", isOtherKind ? besideReceipt(twin) : likeness(facts, twin), {
       about: [twin.id],
@@ -35,8 +38,13 @@ function besideReceipt({ nature, date }: Twin): string {
   return `${other} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
 }
 
-function likeness({ kind }: Facts, { namedAs }: Twin): string {
+function likeness({ kind, date }: Facts, { namedAs, date: other }: Twin): string {
   if (kind === "payslip") return "Le salaire de ce mois est déjà dans les comptes.";
+  if (kind === "tax_notice") {
+    return other === date
+      ? "Un autre avis du même impôt porte la même date et le même montant."
+      : `L’avis du ${formatDay(other ?? "")}, avec la même référence, compte déjà. Celui-ci en est-il le rappel\u00a0?`;
+  }
   return namedAs
     ? `Une autre pièce, au nom de «\u00a0${namedAs}\u00a0», porte le même numéro, la même date et le même montant.`
     : "Une autre pièce du même tiers porte le même montant, avec le même numéro ou la même date.";

@@ -26,6 +26,7 @@ const bill = (day: string, ttc: number, numero_facture: string, nom = "Café de 
   receiver: { nom: "Atelier Lumen" },
   ...untaxed(ttc),
 });
+const shop = { emetteur: "Au Bon Papier" };
 const payslip = (day: string, net: number) => ({
   periode: `${desk.year}-${day}`,
   employe: "Léo Roux",
@@ -97,12 +98,33 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     true,
   ],
   [
+    "a receipt with the name of the shop, and the SIREN of its company",
+    [
+      "FACTURE_FOURNISSEUR",
+      () => ({
+        ...bill("03-14", 21, "F-82"),
+        sender: { nom: "Durand SAS", registration_number: "732829320" },
+      }),
+    ],
+    ["FRAIS", () => ticket("03-14", 21, { ...shop, registration_number: "732 829 320 00074" })],
+    true,
+  ],
+  [
     "two payslips of a month",
     ["BULLETIN_PAIE", () => payslip("04-30", 1560)],
     ["BULLETIN_PAIE", () => payslip("04-30", 1561)],
     true,
   ],
   ["a tax notice", ["AVIS_FISCAL", () => notice()], ["AVIS_FISCAL", () => notice()], true],
+  [
+    "the reminder of a tax, with a penalty",
+    ["AVIS_FISCAL", () => ({ ...notice(320), reference_avis: "26 69 0118" })],
+    [
+      "AVIS_FISCAL",
+      () => ({ ...notice(352), reference_avis: "26690118", date_emission: `${desk.year}-04-10` }),
+    ],
+    true,
+  ],
 ])("%s", async (_, [nature, data], [secondNature, secondData], suspect) => {
   await desk.bring(nature, data());
   const second = await desk.bring(secondNature, secondData());

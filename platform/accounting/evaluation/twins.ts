@@ -34,6 +34,15 @@ const isWithin = (one: string, other: string, shortest = 3) =>
   `(least(length(${one}), length(${other})) >= ${shortest}
     AND right(${one}, length(${other})) = right(${other}, length(${one})))`;
 
+/** In SQL: a reminder repeats the notice's reference, often with a penalty, and from another office. */
+const isReminder = `EXISTS (
+  SELECT 1 FROM source_file theirs JOIN source_file own ON own.id = mine.source_file_id
+  WHERE theirs.id = other.source_file_id
+    AND ${plainNumber("theirs.extract_json->>'reference_avis'")}
+      = nullif(${plainNumber("own.extract_json->>'reference_avis'")}, '')
+    AND lower(theirs.extract_json->>'periode_imposition')
+      IS NOT DISTINCT FROM lower(own.extract_json->>'periode_imposition'))`;
+
 /**
  * What the books hold that says the same. Of one party and amount it has the same number or day: two numbers that
  * differ tell two pieces of a kind apart, but tills number their receipts in their own way. Of an employee it is the
@@ -84,7 +93,8 @@ export async function findTwin(
     }
     case "tax_notice":
       return find(
-        `${isOfParty} AND other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)`,
+        `${isOfParty} AND other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)
+           OR ${isReminder}`,
         toEuros(facts.amount),
         facts.date ?? null,
         facts.tax ?? "",

@@ -27,7 +27,7 @@ import type {
   Party,
   StatementFacts,
 } from "./facts";
-import { withReceiptKeys } from "./receipt-keys";
+import { withReceiptKeys, withSender } from "./receipt-keys";
 
 /** A value of another type counts as missing; the check of the data tells it apart. */
 function maybe<Schema extends z.ZodType>(schema: Schema) {
@@ -203,7 +203,7 @@ export function readFacts(nature: Nature, data: Data): Facts {
     case "FACTURE":
       return readInvoice(nature, data);
     case "FRAIS":
-      return readInvoice(nature, withReceiptKeys(data));
+      return readInvoice(nature, withSender(withReceiptKeys(data)));
     case "BULLETIN_PAIE": {
       const given = payslip.parse(data);
       return {

@@ -17,3 +17,17 @@ export function withReceiptKeys(data: Data): Data {
   const known = isSame ? Object(sender) : country_code && { country_code };
   return { ...receipt, sender: { ...known, nom: receipt.emetteur } };
 }
+
+/** Who issued a receipt, as the sender of an invoice. */
+export function withSender(data: Data): Data {
+  const sender = Object(data.sender);
+  return {
+    ...data,
+    sender: {
+      ...sender,
+      nom: data.emetteur,
+      registration_number: data.registration_number ?? sender.registration_number,
+      country_code: data.country_code ?? sender.country_code,
+    },
+  };
+}

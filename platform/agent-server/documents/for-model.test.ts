@@ -111,6 +111,8 @@ test("a model hears of the files within a PDF, which it doesn't see", async () =
   const document = await PDFDocument.create();
   document.addPage();
   await document.attach(Buffer.from("<xml/>"), "relevé été.xml");
+  // Its pages say the same.
+  await document.attach(Buffer.from("<xml/>"), "factur-x.xml");
   const rest = expect.stringContaining("fichiers joints : relevé été.xml.");
   expect(await read("lot.pdf", await document.save())).toMatchObject({ rest });
   const [first] = await pagesForModel(join(folder, "lot.pdf"), { first: 1, last: 1 });

@@ -42,12 +42,16 @@ export async function readPdfPages(
   return parts;
 }
 
+/** An electronic invoice bears what its pages say once more, for programs. */
+const ownData = /^(factur-x|zugferd-invoice|xrechnung)\.xml$/i;
+
 /** Names the files within a PDF: no model sees them, also where it takes the PDF as it is. */
 export async function filesWithin(pdf: Uint8Array, name: string): Promise<string | undefined> {
   const bytes = Buffer.from(pdf.buffer, pdf.byteOffset, pdf.byteLength);
   // Taking apart a heavy scan for nothing would cost seconds.
   if (!bytes.includes("/EmbeddedFile")) return undefined;
-  const names = await heavyWork("attached", pdf).catch(() => []);
+  const attached = await heavyWork("attached", pdf).catch(() => []);
+  const names = attached.filter((file) => !ownData.test(file));
   if (names.length === 0) return undefined;
   return `${name}, fichiers joints : ${names.join(", ")}. Enregistre-les, puis lis-les.`;
 }
