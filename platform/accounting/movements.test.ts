@@ -466,7 +466,7 @@ const withPapers: readonly Paid[] = [
   ["VIR CONFRERE PAGES", "-", "retrocession", "6226", "401"],
   ["VIR EMBALLAGES CARTON PLUS", "-", "achat_autres_approvisionnements", "602", "401"],
   ["VIR MESSAGERIES BERTIN", "-", "transport_marchandises", "624", "401"],
-  ["PRLV BUREAU DES DOUANES", "-", "droits_douane", "608", "401"],
+  ["PRLV BUREAU DES DOUANES", "-", "droits_douane", "6087", "401"],
   ["PRLV LOCAM PREMIER LOYER MAJORE", "-", "location_materiel", "6135", "401"],
   ["REMB CB MADAME ARNAUD", "-", "vente_marchandises", "707", "411"],
   ["VIR HOTEL BELLEVUE RISTOURNE", "-", "ristourne_marchandises", "7097", "411"],

@@ -33,9 +33,11 @@ export const accounts = {
   bank: "512",
   cash: "530",
   transfers: "580",
-  importDuties: "608",
+  importDuties: "6087",
   insurance: "616",
   bankFees: "627",
+  /** What was deducted in part only, since some sales bear none. */
+  vatNotDeducted: "6352",
   wages: "641",
   socialCharges: "645",
   managerContributions: "646",

@@ -38,7 +38,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('services_informatiques', 'Services informatiques', '6156', NULL),
   ('sous_traitance', 'Sous-traitance', '611', NULL),
   ('transport_marchandises', 'Transport de marchandises', '624', NULL),
-  ('droits_douane', 'Droits et taxes de douane', '608', NULL),
+  ('droits_douane', 'Droits et taxes de douane', '6087', NULL),
   -- A carrier that paid it bills it as it is, beside his fee.
   ('tva_importation', 'TVA payée à l’importation', '44566', NULL),
   ('telecom', 'Télécommunications', '626', NULL),
