@@ -79,6 +79,7 @@ test("an instalment that is paid after its year counts in that year alone", asyn
       toPay: toCents(4200),
       instalments: toCents(3800),
       paid: [{ account: "44551", amount: toCents(2200) }],
+      isShared: false,
     },
     { date: "2025-12-31", label: "Liquidation" },
   );

@@ -1,6 +1,7 @@
 import type { AmountToTell } from "../records/declarations";
 import { amountIn, isUnknown } from "./cells";
 import type { ReturnFacts } from "./return-facts";
+import { shareCells } from "./vat-share";
 
 interface MissingTax {
   readonly cell_ref: string;
@@ -27,6 +28,8 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
       label: `Impôt de ${year} (2572, case 15)`,
     }));
   }
+  const share = shareCells[form_code];
+  if (facts.asks_vat_share && share) return [{ cell_ref: share, label: "Part déduite, en %" }];
   if (form_code !== "3514" || !isUnknown(cells, "a_payer") || precedes_books) return [];
   return history_unknown
     ? [{ cell_ref: "base", label: "Ligne 57 de la dernière CA12" }]

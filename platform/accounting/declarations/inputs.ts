@@ -18,6 +18,7 @@ interface Cell {
   readonly cell_ref: string;
   readonly kind: string | null;
   readonly of_vat: boolean;
+  readonly is_percentage: boolean;
   /** Cells that a total adds up. */
   readonly terms: readonly string[];
 }
@@ -48,6 +49,7 @@ export async function saveInputs(
   const code = formCode.trim().toUpperCase();
   const cells = await tx.all<Cell>(
     `SELECT cell_ref, rule->>'kind' AS kind, form_type = 'TVA' AS of_vat,
+       coalesce(cross_refs ->> 'value_unit' = 'percent', false) AS is_percentage,
        jsonb_path_query_array(rule, '$.terms[*].ref') AS terms
      FROM form_cells($1, ARRAY[$2]) JOIN ref_fiscal_form form ON form.code = form_code
      WHERE row_type <> 'SECTION'`,
@@ -65,6 +67,9 @@ export async function saveInputs(
       throw new Refusal(
         "Une déclaration de TVA n’a aucun montant négatif\u00a0: ce qui vient en moins a ses propres cases.",
       );
+    }
+    if (cell.is_percentage && (input.amount ?? 0) > 100) {
+      throw new Refusal("Un pourcentage va de 0 à 100.");
     }
     if (cell.kind === "cells" || cell.kind === "total") {
       const isGiven = (ref: string) =>

@@ -10,6 +10,7 @@ import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
+import { asksVatShare } from "./vat-share";
 import { vatTakenOver } from "./vat-taken-over";
 
 type Known = Omit<
@@ -28,6 +29,7 @@ type Known = Omit<
   | "booked_in_franchise"
   | "received_of_replaced"
   | "vat_to_give_back"
+  | "asks_vat_share"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -172,6 +174,7 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
   const untaxed = await tx.all<{ id: string }>(
     `SELECT DISTINCT source_doc_id AS id
      FROM form_lines($1, false) JOIN journal_entry_header header ON header.id = header_id
+      asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
      WHERE account_code LIKE '7%' AND source_doc_id IS NOT NULL AND movement <> 0
        -- Private clients are billed with the VAT of their country.
        AND fiscal_metadata->>'type_operation_tva' <> 'vad_autre_em'`,

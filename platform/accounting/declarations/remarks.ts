@@ -4,6 +4,7 @@ import { missingTaxes } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
+import { shareCells } from "./vat-share";
 
 type Remark = string | false;
 
@@ -53,6 +54,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
       "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
     creditToRefund(amount("25_TAXE"), facts.end_date),
     refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
+    vatShare(facts),
     gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
@@ -81,6 +83,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.end_date >= "2027" &&
       "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
     refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
+    vatShare(facts),
     !facts.foreign_goods && gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
@@ -192,7 +195,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     facts.has_vehicles &&
       isUnknown(cells, excess) &&
       `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,
-    facts.leased_vehicles > 0 &&
+    facts.leased_cars > 0 &&
       "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
     amount("184", "2033A") !== 0 &&
       "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
@@ -413,6 +416,19 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
 function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
   const at = (...lines: string[]) =>
     lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
+/** Told with the first return of a year; until then the share of the year before goes on. */
+function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): Remark {
+  const cell = shareCells[form_code] ?? "";
+  const lines = form_code === "CA3" ? "19 et 20" : "20 et 23";
+  const meanwhile = isUnknown(cells, cell)
+    ? "elle est déduite en entier"
+    : `${amountIn(cells, cell)} % sont déduits, comme avant`;
+  return (
+    asks_vat_share &&
+    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? Sans réponse, ${meanwhile}. Votre réponse (ligne ${cell}) vaut pour toute l’année et toutes les dépenses\u00a0: si certaines ne servent qu’aux ventes avec TVA, corrigez les lignes ${lines}.`
+  );
+}
+
   const declared =
     form_code === "CA3"
       ? at("16") - at("5B") - at("19", "20", "21")

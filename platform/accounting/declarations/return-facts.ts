@@ -78,6 +78,8 @@ export interface ReturnFacts {
   readonly partners_interest: number;
   /** The company has cars, and this return is the one that declares their tax. */
   readonly owes_vehicle_tax: boolean;
+  /** Some of the year's sales bear VAT and others are exempt; nobody has told yet how much is deducted. */
+  readonly asks_vat_share: boolean;
   /** Credit notes that clients got in the three months after the period. */
   readonly later_credit_notes: number;
   /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */

@@ -4,7 +4,7 @@ import { settleVat } from "./settlement";
 
 type Amounts = Partial<Record<"toPay" | "broughtForward" | "carriedOn" | "askedBack", number>>;
 
-function settled(vat: Readonly<Record<string, number>>, declared: Amounts) {
+function settled(vat: Readonly<Record<string, number>>, declared: Amounts, isShared = false) {
   const { toPay = 0, broughtForward = 0, carriedOn = 0, askedBack = 0 } = declared;
   const entry = settleVat(
     {
@@ -15,6 +15,7 @@ function settled(vat: Readonly<Record<string, number>>, declared: Amounts) {
       askedBack: toCents(askedBack),
       instalments: toCents(0),
       paid: [],
+      isShared,
     },
     { date: "2025-03-31", label: "Liquidation" },
   );

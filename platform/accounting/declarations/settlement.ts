@@ -1,7 +1,7 @@
 import { accounts } from "../core/accounts";
 import { credit, debit, type Entry, type Line } from "../entries/rules/entry";
 import type { Day } from "../records/days";
-import { add, type Cents, negate, noCents, subtract } from "../records/money";
+import { abs, add, type Cents, negate, noCents, subtract } from "../records/money";
 
 interface Held {
   readonly account: string;
@@ -20,6 +20,8 @@ interface DeclaredVat {
   readonly instalments: Cents;
   /** The accounts that hold the paid ones (44551, 44581). */
   readonly paid: readonly Held[];
+  /** Only a part of what the accounts hold is deducted. */
+  readonly isShared: boolean;
 }
 
 /** Boxes are in whole euros: up to this sum, in cents, what is left is their rounding. */
@@ -49,8 +51,11 @@ export function settleVat(
     credit(accounts.vatToPay, vat.toPay),
   ];
   const rest = subtract(noCents, add(...lines.map(({ amount }) => amount)));
-  if (Math.abs(rest) > mostRounding) return undefined;
-  lines.push(debit(rest > 0 ? accounts.otherCharges : accounts.otherIncome, rest));
+  const deductible = vat.accounts.filter(({ account }) => account.startsWith("4456"));
+  const leftOut = vat.isShared ? add(...deductible.map(({ amount }) => abs(amount))) : noCents;
+  if (Math.abs(rest) > mostRounding + leftOut) return undefined;
+  const other = rest > 0 ? accounts.otherCharges : accounts.otherIncome;
+  lines.push(debit(vat.isShared ? accounts.vatNotDeducted : other, rest));
   return {
     journal: "OD",
     date,

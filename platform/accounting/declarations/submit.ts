@@ -17,6 +17,7 @@ import { loadReturn } from "./load-return";
 import { remarksOn } from "./remarks";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
+import { shareCells } from "./vat-share";
 
 interface SubmittedDeclaration {
   readonly id: string;
@@ -202,6 +203,7 @@ async function settle(
     form_code === "CA3"
       ? [at("22"), at("28"), at("27"), at("26"), toCents(0)]
       : [at("24"), at("54"), at("51"), at("50"), at("30")];
+  const isShared = (payload_json[form_code]?.[shareCells[form_code] ?? ""]?.amount ?? 100) < 100;
   const settledBefore = await tx.all<{ account: string; amount: number }>(
     `SELECT account_code AS account, sum(debit - credit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
@@ -219,7 +221,7 @@ async function settle(
   const accounts = [...inCents(await vatAccounts(tx, period_id)), ...later];
   const paid = instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [];
   const entry = settleVat(
-    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid },
+    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid, isShared },
     { date: end_date, label: `Liquidation de ${label}` },
   );
   if (!entry) return false;

@@ -1,5 +1,5 @@
 -- Values of forms and of those that they draw on, in whole euros. "rule" of a cell, by "kind":
---   accounts, vat  what the entries give, see form_amounts
+--   accounts, vat  what the entries give, see form_amounts; "percentage": as much of it as another cell tells
 --   total     sum of "terms" in exact cents: its lines are made to fit it, see form_fitted
 --   cells     sum of "terms" as they are printed, not below "min"
 --   rate      "percent" of the cell "ref"; with "after" the rest of what both come to together, so that
@@ -95,7 +95,8 @@ BEGIN
         value := CASE WHEN EXISTS (
           SELECT FROM jsonb_each(printed) AS other, unnest(cells) AS box
           WHERE other.key = box.form_code || ':' || box.cell_ref AND box.form_code = cell.form_code
-            AND box.row_type <> 'EDI_ONLY' AND other.value NOT IN ('0', 'null')
+            AND box.row_type <> 'EDI_ONLY'
+            AND box.cross_refs ->> 'value_unit' IS DISTINCT FROM 'percent' AND other.value NOT IN ('0', 'null')
         ) OR EXISTS (
           SELECT FROM public.journal_entry_header h JOIN public.journal_entry_line l ON l.header_id = h.id
           WHERE h.decision = 'PENDING' AND h.entry_date BETWEEN target.start_date AND target.end_date
@@ -104,7 +105,8 @@ BEGIN
       WHEN 'text' THEN
         value := NULL;
       WHEN 'accounts', 'vat', 'input' THEN
-        value := (exact ->> cell.key)::numeric;
+        value := (exact ->> cell.key)::numeric * coalesce(
+          (printed ->> (cell.form_code || ':' || (cell.rule -> 'percentage' ->> 'ref')))::numeric, 100) / 100;
         -- Where all of line 244 (taxes) is CFE, its part 243 shows the same euros: rounded alone, 100.50
         -- would be 101 there, while the line may read 100 to fit its total.
         whole := cell.form_code || ':' || (cell.cross_refs ->> 'contained_in');

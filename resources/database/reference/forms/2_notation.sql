@@ -5,6 +5,7 @@
 --                       "lines": what was entered on that side, whatever was taken back;
 --                       "entries": what each entry brought in all, without what it only moved
 --   D 44566 !x lines    without the deductions of operation x
+--   D 44566 lines of 22A   the percentage of it that another cell tells; all where that one is empty
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
 --                       credit notes, "base …" leaves them out, "net …" takes them off
@@ -48,7 +49,7 @@ DECLARE
   head text := split_part(rule, ' ', 1);
   rest text := substr(rule, length(head) + 1);
   shape text := CASE
-    WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?'
+    WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?( of \w+)?'
     WHEN head ~ '^(base|tax|net)-?$' THEN '( \d+\.\d\d| -| [@!]?[a-z]\w+| /\d+)*'
     WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
     WHEN head ~ '^\d+%$' THEN ' \w+( after \d+% \w+)?'
@@ -79,7 +80,7 @@ LANGUAGE plpgsql STRICT AS $$
 DECLARE
   head text := split_part(rule, ' ', 1);
   rest text := substr(rule, length(head) + 2);
-  words text[] := string_to_array(rest, ' ');
+  words text[] := string_to_array(regexp_replace(rest, ' of \w+$', ''), ' ');
   plain jsonb := (SELECT jsonb_agg(word) FROM unnest(words) word WHERE word ~ '^[0-9]');
   excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
   wrong text;
@@ -135,6 +136,8 @@ BEGIN
     ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
       'basis', coalesce(
         (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'entries', 'period')), basis),
-      'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted)
+      'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted,
+      'percentage', CASE WHEN rest ~ ' of ' THEN
+        jsonb_build_object('ref', substring(rest FROM ' of (\w+)$')) END)
   END);
 END $$;

@@ -157,7 +157,7 @@ FROM (VALUES (170, 'BASE_HT', 'base'), (171, 'TAXE',
 INSERT INTO printed_cell
 SELECT form, place, CASE form WHEN 'CA3' THEN 2 ELSE 1 END, label, 'TAXE', box || '_TAXE', rule
 FROM (VALUES
-  ('CA3', 540, '15', 'TVA antérieurement déduite à reverser', 'C 4456 !44567 !44568 lines'),
+  ('CA3', 540, '15', 'TVA antérieurement déduite à reverser', 'C 4456 !44567 !44568 lines of 22A'),
   ('CA3', 550, '5B', 'Sommes à ajouter, y compris acompte congés', '?'),
   ('CA3', 560, '16', 'Total de la TVA brute due (lignes 08 à 5B)',
     '= 08_TAXE + 09_TAXE + 9B_TAXE + 10_TAXE + 11_TAXE + T1_TAXE + T2_TAXE + TC_TAXE + T3_TAXE '
@@ -165,9 +165,9 @@ FROM (VALUES
     '+ I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE + 15_TAXE + 5B_TAXE'),
   ('CA3', 570, '17', 'Dont TVA sur acquisitions intracommunautaires', 'tax acquisition_intracom'),
   ('CA3', 580, '18', 'Dont TVA sur opérations à destination de Monaco', 'tax monaco'),
-  ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562 !deduction_omise lines'),
+  ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562 !deduction_omise lines of 22A'),
   ('CA3', 620, '20', 'Autres biens et services',
-    'D 4456 !44562 !44567 !44568 !deduction_omise lines'),
+    'D 4456 !44562 !44567 !44568 !deduction_omise lines of 22A'),
   ('CA3', 630, '21', 'Autre TVA à déduire', 'tax- /4452 /4457 /4456'),
   ('CA3', 640, '22', 'Report du crédit apparaissant ligne 27 de la précédente déclaration',
     '> < 27_TAXE CA12:51_TAXE opening 44567'),
@@ -195,16 +195,16 @@ FROM (VALUES
   ('CA12', 310, '17', 'Remboursements provisionnels obtenus en cours d’année ou d’exercice', '?'),
   -- Goods from abroad have no line here, so their deduction has none either.
   ('CA12', 320, '18', 'TVA antérieurement déduite à reverser',
-    'C 4456 !44567 !44568 !acquisition_intracom !importation lines'),
+    'C 4456 !44567 !44568 !acquisition_intracom !importation lines of 25A'),
   ('CA12', 330, 'AD', 'Sommes à ajouter', '?'),
   ('CA12', 340, '19', 'Total de la TVA brute due (lignes 16 + 17 + 18 + AD)',
     '= 16_TAXE + 17_TAXE + 18_TAXE + AD_TAXE'),
   ('CA12', 410, '20', 'Déductions sur factures',
-    'D 4456 !44562 !44567 !44568 !deduction_omise !acquisition_intracom !importation lines'),
+    'D 4456 !44562 !44567 !44568 !deduction_omise !acquisition_intracom !importation lines of 25A'),
   ('CA12', 420, '21', 'Déductions forfaitaires', '?'),
   ('CA12', 430, '22', 'Total (lignes 20 + 21)', '= 20_TAXE + 21_TAXE'),
   ('CA12', 440, '23', 'TVA déductible sur immobilisations',
-    'D 44562 !deduction_omise !acquisition_intracom !importation lines'),
+    'D 44562 !deduction_omise !acquisition_intracom !importation lines of 25A'),
   ('CA12', 450, '24', 'Crédit antérieur non imputé et non remboursé', '> < 51_TAXE CA3:27_TAXE opening 44567'),
   ('CA12', 460, '25', 'Omissions ou compléments de déductions',
     'tax- !acquisition_intracom !importation /4452 /4457 /4456'),
@@ -237,10 +237,10 @@ INSERT INTO printed_cell VALUES
   ('CA3', 5, 0, 'Déclaration néant', 'CHECKBOX', 'neant', 'nothing', NULL, '0010');
 INSERT INTO printed_cell VALUES
   ('CA3', 660, 2, 'Coefficient de taxation unique applicable pour la période s’il est différent de '
-    '100 %', 'TAXE', '22A', '?', NULL, '22A', '{"value_unit": "percent"}'),
+    '100 %', 'TAXE', '22A', '? kept', NULL, '22A', '{"value_unit": "percent"}'),
   ('CA3', 880, 1, 'Jour limite de dépôt, d’après votre espace professionnel', 'EDI', 'jour_limite',
     'due_day', NULL, NULL, NULL),
-  ('CA12', 470, 1, 'Coefficient de déduction', 'TAXE', '25A', '?', NULL, '25A',
+  ('CA12', 470, 1, 'Coefficient de déduction', 'TAXE', '25A', '? kept', NULL, '25A',
     '{"value_unit": "percent"}');
 INSERT INTO printed_cell VALUES
   ('3514', 20, 1, 'Base de calcul des acomptes (ligne 57 de la dernière déclaration annuelle)',

@@ -1,0 +1,35 @@
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+
+/** Where a return of VAT tells how much of it is deducted, in percent. */
+export const shareCells: Readonly<Record<string, string | undefined>> = { CA3: "22A", CA12: "25A" };
+
+/**
+ * Whoever sells with VAT and without deducts a part of it, which he tells once a year. Invoices without any VAT
+ * count, not a tourist tax on one that bears some, nor what is still asked about since a franchise.
+ */
+export async function asksVatShare(tx: Reader, periodId: string, code: string): Promise<boolean> {
+  const asked = await tx.first(
+    `WITH asked AS (
+       SELECT date_trunc('year', end_date)::date AS first, end_date AS last FROM period WHERE id = $1
+     ), sold AS (
+       SELECT header_id, account_code, fiscal_metadata->>'type_operation_tva' AS operation
+       FROM asked JOIN journal_entry_header header ON entry_date BETWEEN first AND last
+       JOIN journal_entry_line ON header_id = header.id AND credit > 0
+       LEFT JOIN document ON document.id = source_doc_id
+       WHERE decision = 'APPROVED' AND charges_vat(entry_date) AND NOT ${isReversed("header.id")}
+         AND (blocking_reasons @> '[{"code": "booked_in_franchise"}]') IS NOT TRUE
+     )
+     SELECT 1 WHERE EXISTS (
+         SELECT FROM sold WHERE account_code ~ '^4457[^8]' AND operation IS NULL)
+       AND EXISTS (
+         SELECT FROM sold WHERE account_code ~ '^(70|75[12])' AND operation = 'autres_non_imposables'
+           AND NOT EXISTS (SELECT FROM journal_entry_line taxed
+             WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%'))
+       AND NOT EXISTS (
+         SELECT FROM asked, fiscal_input JOIN period told ON told.id = period_id
+         WHERE form_code = $2 AND cell_ref = $3 AND amount IS NOT NULL AND end_date BETWEEN first AND last)`,
+    [periodId, code, shareCells[code]],
+  );
+  return asked !== undefined;
+}
