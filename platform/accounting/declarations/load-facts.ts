@@ -41,6 +41,17 @@ type Known = Omit<
   readonly entry_count: number;
 };
 
+/** In SQL, of the piece `van`: told to be one when it was bought or leased. */
+const isVan =
+  "van.metadata #>> '{qualification,rule_key}' IN ('vehicule_utilitaire', 'credit_bail_utilitaire')";
+
+/** In SQL: what the vans cost that the company still had on a day of the period. */
+const vansHeld = (day: "start_date" | "end_date") => `(
+  SELECT coalesce(sum(acquisition_amount), 0)
+  FROM period JOIN fixed_asset ON acquisition_date <= end_date AND coalesce(disposal_date > ${day}, true)
+  JOIN document van ON van.id = source_doc_id
+  WHERE period.id = $1 AND account_code LIKE '2182%' AND ${isVan})`;
+
 /** What is known around a return, and how many entries are behind it: of one on VAT those that bear it. */
 export async function loadFacts(
   tx: Reader,
@@ -95,13 +106,17 @@ export async function loadFacts(
        CASE WHEN $4 = '2571' THEN (
          SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
          FROM taxed_exercises($1) AS taxed) END AS taxed_years,
-       $3 = 'LIASSE' AND EXISTS (SELECT FROM form_lines($1, true)
-         WHERE account_code LIKE '2182%' AND balance > 0) AS has_vehicles,
-       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%'), 0) AS leased_vehicles,
+       $3 = 'LIASSE' AND (SELECT coalesce(sum(balance), 0) FROM form_lines($1, true)
+         WHERE account_code LIKE '2182%' AND balance > 0) > ${vansHeld("start_date")} AS has_cars,
+       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%' AND NOT EXISTS (
+         SELECT FROM journal_entry_header rent JOIN document van ON van.id = source_doc_id
+         WHERE rent.id = header_id AND ${isVan})), 0) AS leased_cars,
        coalesce((SELECT legal_form <> ALL ($5) FROM settings), true) AS has_partners,
        coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
          AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
        coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0) AS tax_booked,
+       coalesce(-sum(movement) FILTER (WHERE account_code LIKE '752%'
+         AND fiscal_metadata ->> 'type_operation_tva' = 'autres_non_imposables'), 0) AS untaxed_rents,
        coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
            JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
            WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),
@@ -115,11 +130,10 @@ export async function loadFacts(
          SELECT 1 FROM journal_entry_line lender
          WHERE lender.header_id = line.header_id AND lender.account_code LIKE '455%')), 0)
          AS partners_interest,
-       -- Their tax is declared with the year's last VAT, or that of January.
-       (SELECT $4 = 'CA12' OR $4 = 'CA3' AND to_char(end_date, 'MM')
-           = CASE WHEN end_date - start_date < 31 THEN '01' ELSE '12' END FROM period WHERE id = $1)
-         AND (SELECT coalesce(sum(balance), 0) > 0 FROM form_lines($1, true)
-           WHERE account_code LIKE '2182%') AS owes_vehicle_tax,
+       -- Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed.
+       ($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND balance_before($1, '2182')
+         + coalesce(sum(movement) FILTER (WHERE account_code LIKE '2182%'), 0)
+         > ${vansHeld("end_date")} AS owes_vehicle_tax,
        coalesce(-sum(movement) FILTER (
          WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
        coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
@@ -160,6 +174,7 @@ export async function loadFacts(
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
       received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
+      asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       billed_anew_later: form_type === "LIASSE" ? await billedAnewLater(tx, period_id) : 0,
@@ -174,7 +189,6 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
   const untaxed = await tx.all<{ id: string }>(
     `SELECT DISTINCT source_doc_id AS id
      FROM form_lines($1, false) JOIN journal_entry_header header ON header.id = header_id
-      asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
      WHERE account_code LIKE '7%' AND source_doc_id IS NOT NULL AND movement <> 0
        -- Private clients are billed with the VAT of their country.
        AND fiscal_metadata->>'type_operation_tva' <> 'vad_autre_em'`,

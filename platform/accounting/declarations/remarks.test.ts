@@ -1,7 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { Database } from "../core/database";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { findFiling } from "./filing";
+import { loadFacts } from "./load-facts";
+import { loadReturn } from "./load-return";
+import { remarksOn } from "./remarks";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -182,4 +187,60 @@ test("a sale that was billed anew after the year is missing from it until somebo
     ],
   });
   expect(await remarks("LIASSE_RSI", year)).not.toMatch(/refacturées/);
+});
+
+test("the tax on cars is asked about with December's VAT, though the year of their purchase is open; vans aren't", async () => {
+  const own = await openBookkeeping();
+  const buy = async (
+    numero_facture: string,
+    rule_key: string,
+    montant_ht: number,
+    cost: number,
+  ) => {
+    const montants = {
+      ttc: montant_ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht, taux_tva: "20.00" }],
+    };
+    const accounting_category = "immo_corporelle_vehicule";
+    const id = await own.invoice({ numero_facture, accounting_category, montants });
+    const resolution = { rule_key, rate: 100 };
+    const told = { document_id: id, code: "qualification_pending", resolution };
+    await own.done("document_action", "RESOLVE_BLOCKING", told);
+    await own.books.done("entity_action", {
+      entity: "fixed_asset",
+      action: "CREATE",
+      params: {
+        label: numero_facture,
+        acquisition_date: `${own.year}-03-12`,
+        acquisition_amount: cost,
+        account_code: "2182",
+        useful_life_months: 60,
+        source_doc_id: id,
+      },
+    });
+    await own.approveAll();
+  };
+  const database = new Database(own.books.address);
+  // Next year's return can't be prepared yet, when this runs.
+  const told = (code: string, type: string, end: string, year = own.year) =>
+    database.read(async (tx) => {
+      const sql = "SELECT id FROM period WHERE type = $1 AND end_date = $2";
+      const period = await tx.first<{ id: string }>(sql, [type, `${year}-${end}`]);
+      const filing = await findFiling(tx, period?.id ?? "", code);
+      const { cells } = await loadReturn(tx, filing);
+      return remarksOn((await loadFacts(tx, filing, cells)).facts).join();
+    });
+  const remarksOf = async () => [
+    /taxe annexe/.test(await told("CA3", "TVA", "12-31")),
+    /taxe annexe/.test(await told("CA3", "TVA", "12-31", String(Number(own.year) + 1))),
+    /taxe annexe/.test(await told("CA3", "TVA", "11-30")),
+    /Voitures de tourisme/.test(await told("LIASSE_RSI", "EXERCICE", "12-31")),
+  ];
+  await buy("Fourgon", "vehicule_utilitaire", 20_000, 20_000);
+  expect(await remarksOf()).toEqual([false, false, false, false]);
+  await buy("Berline", "vehicule_tourisme", 15_000, 18_000);
+  expect(await remarksOf()).toEqual([true, true, false, true]);
+  await database.close();
+  await own.books.close();
 });

@@ -52,7 +52,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
       "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
     amount("E3_BASE_HT") !== 0 &&
       "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
-    creditToRefund(amount("25_TAXE"), facts.end_date),
+    amount("26_TAXE") === 0 && creditToRefund(amount("25_TAXE"), facts.end_date),
     refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
     vatShare(facts),
     gapWithBooks(facts),
@@ -155,6 +155,7 @@ function taxInstalment(facts: ReturnFacts): readonly Remark[] {
 }
 
 function taxBalance(facts: ReturnFacts): readonly Remark[] {
+  const { cells } = facts;
   const amount = (ref: string) => amountIn(facts.cells, ref);
   return [
     otherTax(amount("charge_695"), amount("119")),
@@ -164,6 +165,9 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
       "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
     amount("15") > 763_000 &&
       "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
+    facts.untaxed_rents > 0 &&
+      isUnknown(cells, "04") &&
+      `Vos loyers sans TVA sont de ${euros(facts.untaxed_rents)}\u00a0: une contribution de 2,5 % est due en plus sur ceux des immeubles achevés depuis plus de quinze ans. Indiquez-la case 04.`,
     taxAskedAgain(facts),
     amount("12") > 0 &&
       amount("13") === 0 &&
@@ -192,7 +196,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
       facts.income_category === null &&
       facts.history_unknown &&
       `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
-    facts.has_vehicles &&
+    facts.has_cars &&
       isUnknown(cells, excess) &&
       `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,
     facts.leased_cars > 0 &&
@@ -412,10 +416,6 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
-/** Boxes are rounded one by one; more than that means that a line of the books has no box. */
-function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
-  const at = (...lines: string[]) =>
-    lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
 /** Told with the first return of a year; until then the share of the year before goes on. */
 function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): Remark {
   const cell = shareCells[form_code] ?? "";
@@ -429,6 +429,13 @@ function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): 
   );
 }
 
+/** Boxes are rounded one by one; more than that means that a line of the books has no box. */
+function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
+  const share = shareCells[form_code] ?? "";
+  // The books hold all of what is deducted in part.
+  if (!isUnknown(cells, share) && amountIn(cells, share) < 100) return false;
+  const at = (...lines: string[]) =>
+    lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
   const declared =
     form_code === "CA3"
       ? at("16") - at("5B") - at("19", "20", "21")

@@ -58,10 +58,12 @@ export interface ReturnFacts {
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
-  /** Its own at some time of the year. */
-  readonly has_vehicles: boolean;
-  /** Rents of vehicles that the company may buy at their end. */
-  readonly leased_vehicles: number;
+  /** Its own at some time of the year, vans left out. */
+  readonly has_cars: boolean;
+  /** Rents of cars that the company may buy at their end. */
+  readonly leased_cars: number;
+  /** Of buildings let without VAT. */
+  readonly untaxed_rents: number;
   /** Owned by partners, and not by a sole trader. */
   readonly has_partners: boolean;
   /** Its form asks what managers and partners earned, and it paid wages. */
@@ -76,10 +78,10 @@ export interface ReturnFacts {
   readonly provisions: number;
   /** Owed to partners for what they lent. */
   readonly partners_interest: number;
-  /** The company has cars, and this return is the one that declares their tax. */
-  readonly owes_vehicle_tax: boolean;
   /** Some of the year's sales bear VAT and others are exempt; nobody has told yet how much is deducted. */
   readonly asks_vat_share: boolean;
+  /** The company has cars, and this return is the one that declares their tax. */
+  readonly owes_vehicle_tax: boolean;
   /** Credit notes that clients got in the three months after the period. */
   readonly later_credit_notes: number;
   /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */
