@@ -50,6 +50,7 @@ export const accounts = {
   goodsSold: "707",
   assetSold: "757",
   assetLeft: "657",
+  writtenOffBack: "7811",
   otherCharges: "658",
   /** Of the state, which no tax ever takes off. */
   fines: "6582",

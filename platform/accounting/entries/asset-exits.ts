@@ -3,7 +3,7 @@ import type { Transaction } from "../core/database";
 import { leavingAssets } from "../periods/unbooked-assets";
 import type { Day } from "../records/days";
 import { natureLabel } from "../records/labels";
-import { subtract, toCents } from "../records/money";
+import { negate, subtract, toCents } from "../records/money";
 import { saveGeneratedPiece } from "./generated-piece";
 import type { Chart } from "./rules/chart";
 import { credit, debit, type Entry } from "./rules/entry";
@@ -23,7 +23,10 @@ export function writeOffAccount(asset: string): string {
   return `28${asset.slice(1)}`;
 }
 
-/** Takes them out with what they lost so far; what was left of their price is a charge. */
+/**
+ * Takes them out with what they lost so far; what was left of their price is a charge. A computer of 1 500 that was
+ * refunded after it lost 68 cost nothing: these 68 come back.
+ */
 export async function removeSoldAssets(
   tx: Transaction,
   { start, end }: { readonly start: Day; readonly end: Day },
@@ -35,6 +38,7 @@ export async function removeSoldAssets(
   );
   for (const { id, label, account_code, day, ...amounts } of leaving) {
     const [price, writtenOff] = [toCents(amounts.price), toCents(amounts.written_off)];
+    const left = subtract(price, writtenOff);
     const date = day < start ? end : day;
     const entry: Entry = {
       journal: "OD",
@@ -44,14 +48,14 @@ export async function removeSoldAssets(
       voucherDate: day,
       lines: [
         debit(chart.nearest(writeOffAccount(account_code)), writtenOff),
-        debit(accounts.assetLeft, subtract(price, writtenOff)),
+        left > 0 ? debit(accounts.assetLeft, left) : credit(accounts.writtenOffBack, negate(left)),
         credit(account_code, price),
       ].filter(({ amount }) => amount !== 0),
     };
     const piece = await saveGeneratedPiece(tx, {
       entry,
       kind: "autre",
-      justification: "Immobilisation cédée ou mise au rebut",
+      justification: "Immobilisation cédée, rendue ou mise au rebut",
       metadata: { removes: id },
     });
     await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });

@@ -64,6 +64,64 @@ const booked = async () =>
     )
   )[0]?.sum;
 
+async function writeOff() {
+  const [exercise] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${desk.year}-01-01`],
+  );
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id: exercise?.id });
+  await desk.approveAll();
+}
+/** What the accounts hold of equipment, and what it cost or brought. */
+const held = async () =>
+  Object.fromEntries(
+    (
+      await desk.books.rows<{ account: string; sum: number }>(
+        `SELECT account_code AS account, sum(debit - credit) FROM journal_entry_line
+         WHERE account_code ~ '^(2|6|7)' GROUP BY account_code HAVING sum(debit - credit) <> 0`,
+      )
+    ).map(({ account, sum }) => [account, sum]),
+  );
+
+test("a computer that is refunded after it lost value gives that back, and loses no more", async () => {
+  const { bill } = await buy("A", "07-01", 1500);
+  await settle(bill);
+  await writeOff();
+  expect(await held()).toEqual({ 2183: 1500, 28183: -250, 6811: 250 });
+  const note = await creditNote("12-31", 1500);
+  await settle(note);
+  await writeOff();
+  expect(await held()).toEqual({ 6811: 250, 7811: -250 });
+
+  // Its credit note was a mistake.
+  const taken = { document_id: note, date_piece: `${desk.year}-12-31` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+  expect(await held()).toEqual({ 2183: 1500, 28183: -250, 6811: 250 });
+  expect(await desk.books.rows("SELECT status, disposal_date FROM fixed_asset")).toEqual([
+    { status: "ACTIVE", disposal_date: null },
+  ]);
+});
+
+test("a part that is refunded after the first year is written off no more", async () => {
+  const { bill, id } = await buy("A", "07-01", 1500);
+  await settle(bill);
+  await writeOff();
+  await settle(await creditNote("12-31", 300));
+  expect(await register()).toEqual({ A: 1200 });
+  const plan = await desk.books.rows<{ sum: number }>(
+    "SELECT sum(amount) FROM depreciation_schedule WHERE fixed_asset_id = $1",
+    [id],
+  );
+  expect(plan).toEqual([{ sum: 1200 }]);
+});
+
+test("the computer at the price of its credit note is offered first", async () => {
+  await buy("A", "02-01", 1500);
+  await buy("B", "03-01", 1400);
+  const [asked] = await desk.questionsOf(await creditNote("04-01", 1500));
+  expect(asked?.resolution_schema?.choices?.[0]?.label).toContain("A (");
+});
+
 test("of two computers from one shop the one goes that was sent back, and the next one stays", async () => {
   const [first, second] = [await buy("A", "02-01", 1500), await buy("B", "03-01", 1500)];
   const note = await creditNote("04-01", 1500);

@@ -3,9 +3,10 @@ import type { Reader, Transaction } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { Changed } from "../core/ties";
-import { findAsset, planDepreciation } from "../entries/depreciation-plan";
+import { findAsset, planDepreciation, sellAsset } from "../entries/depreciation-plan";
 import { forget } from "../pieces/answers";
 import { isReturnable } from "../qualification/credited-assets";
+import type { Day } from "../records/days";
 import { toCents, total } from "../records/money";
 import {
   billedPrice,
@@ -19,8 +20,10 @@ interface Bought extends Purchase {
   readonly id: string;
   /** Euros by the credit note that took them off its price. */
   readonly credits: Readonly<Record<string, number>>;
-  /** Nothing approved rests on its price. */
-  readonly is_free: boolean;
+  /** It is there, and booked. */
+  readonly is_owned: boolean;
+  /** Somebody approved what it lost. */
+  readonly is_written_off: boolean;
   /** Recorded at the price of its bill. */
   readonly is_as_billed: boolean;
   readonly residual_value: number;
@@ -30,6 +33,7 @@ interface Bought extends Purchase {
 interface CreditNote {
   readonly id: string;
   readonly account: string;
+  readonly day: Day;
   readonly amount: number;
   readonly is_approved: boolean;
   /** What it takes back, where somebody said so. */
@@ -40,7 +44,8 @@ interface CreditNote {
 
 /**
  * A press of 6 000 on which its supplier gives 500 back stands in the register for 5 500, and leaves it once all 6 000
- * are credited. Of two laptops of 1 500 from one shop goes the one that somebody named when he was asked.
+ * are credited. Of two laptops of 1 500 from one shop goes the one that somebody named when he was asked. What it lost
+ * until then stays in the years that were closed: a lower price leaves less for the next ones.
  */
 export async function followCreditNotes(
   tx: Transaction,
@@ -66,13 +71,18 @@ export async function followCreditNotes(
   for (const asset of assets) {
     const taken = notes.filter((note) => takenBackBy(note) === asset.id);
     const isTold = taken.some(({ told }) => told);
-    if (!asset.is_free || !(asset.is_as_billed || isTold)) continue;
+    if (!asset.is_owned || !(asset.is_as_billed || isTold)) continue;
     const credits = Object.fromEntries(taken.map(({ id, amount }) => [id, amount]));
     const left = toCents(asset.amount) - total(Object.values(credits));
     if (left <= 0) {
       // Before all is approved, its bill would ask for the equipment again.
-      if (![asset, ...taken].every((one) => one.is_approved)) continue;
-      await sendBack(tx, asset.id, taken.at(-1)?.id);
+      const note = taken.at(-1);
+      if (!note || ![asset, ...taken].every((one) => one.is_approved)) continue;
+      if (asset.is_written_off) {
+        await sellAsset(tx, asset.id, { day: note.day, price: note.amount, piece: note.id });
+      } else {
+        await sendBack(tx, asset.id, note.id);
+      }
       hasFollowed = true;
       continue;
     }
@@ -89,7 +99,7 @@ export async function followCreditNotes(
 }
 
 /** The credit note keeps what it took out of the register, in case that it is taken back itself. */
-async function sendBack(tx: Transaction, asset: string, note: string | undefined): Promise<void> {
+async function sendBack(tx: Transaction, asset: string, note: string): Promise<void> {
   await tx.run(
     `UPDATE document SET metadata = document.metadata || jsonb_build_object('sent_back', to_jsonb(fixed_asset))
      FROM fixed_asset WHERE fixed_asset.id = $1 AND document.id = $2`,
@@ -131,10 +141,10 @@ const loadBought = (tx: Reader, accounts: readonly unknown[]) =>
        fixed_asset.label, ${billedPrice} AS amount, residual_value,
        coalesce(fixed_asset.metadata->'credits', '{}') AS credits,
        ${billedPrice} = (fixed_asset.metadata #>> '{bill,amount}')::numeric AS is_as_billed,
-       disposal_date IS NULL AND ${isUnapproved} AND EXISTS (
+       NOT ${isUnapproved} AS is_written_off, disposal_date IS NULL AND EXISTS (
          SELECT 1 FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
          WHERE source_doc_id = bill.id AND decision <> 'REJECTED'
-           AND line.account_code = fixed_asset.account_code AND debit > 0) AS is_free,
+           AND line.account_code = fixed_asset.account_code AND debit > 0) AS is_owned,
        NOT EXISTS (SELECT 1 FROM journal_entry_header
          WHERE source_doc_id = bill.id AND decision = 'PENDING') AS is_approved
      FROM fixed_asset JOIN document bill ON bill.id = source_doc_id
@@ -156,7 +166,8 @@ const loadCreditNotes = (tx: Reader, accounts: readonly unknown[]) =>
        FROM document JOIN journal_entry_header header ON source_doc_id = document.id
        JOIN journal_entry_line line ON header_id = header.id
        WHERE nature = 'AVOIR_FOURNISSEUR' AND account_code = ANY ($1) AND decision <> 'REJECTED'
-         AND NOT document.metadata ? 'sent_back' AND NOT ${isReversed("header.id")}
+         AND NOT document.metadata ? 'sent_back'
+         AND NOT EXISTS (SELECT FROM fixed_asset WHERE metadata->>'sold_by' = document.id) AND NOT ${isReversed("header.id")}
        GROUP BY document.id, account_code) AS note
      ORDER BY created_at, id`,
     [accounts],

@@ -269,7 +269,7 @@ export async function correctPurchase(
      WHERE id = $1
        AND (acquisition_date, ${billedPrice}, account_code, label) IS DISTINCT FROM ($2, $3, $4, $5)
        AND residual_value < $3 - ${credited}
-       AND coalesce(disposal_date >= $2, true) AND ${isUnapproved}`,
+       AND coalesce(disposal_date >= $2, true)`,
     [id, day, amount, account, label],
   );
   if (corrected === 0) return;

@@ -11,9 +11,14 @@ export const dueDepreciation = `
   CROSS JOIN LATERAL depreciation_left(part) AS left_over
   WHERE posted_header_id IS NULL AND left_over > 0 AND ${isBought}`;
 
+/** Condition in SQL on `asset`: it went back to its seller, whose credit note took its price off the accounts already. */
+export const isRefunded = `EXISTS (
+  SELECT 1 FROM document note WHERE note.id = asset.metadata->>'sold_by' AND note.nature = 'AVOIR_FOURNISSEUR')`;
+
 /** Assets that were sold or scrapped, and still stand in the books. */
 export const leavingAssets = `
-  SELECT asset.id, label, account_code, disposal_date AS day, acquisition_amount AS price,
+  SELECT asset.id, label, account_code, disposal_date AS day,
+    CASE WHEN ${isRefunded} THEN 0 ELSE acquisition_amount END AS price,
     coalesce((SELECT sum(amount) FROM depreciation_schedule WHERE fixed_asset_id = asset.id), 0)
       AS written_off
   FROM fixed_asset asset

@@ -186,7 +186,10 @@ WITH line AS MATERIALIZED (
       EXISTS (SELECT FROM line WHERE removes = fixed_asset.id) AS is_out,
       NOT EXISTS (SELECT FROM line WHERE source_doc_id = fixed_asset.source_doc_id
         AND account_code = fixed_asset.account_code AND NOT is_brought AND NOT is_back) AS is_loose
-    FROM fixed_asset) AS asset
+    FROM fixed_asset
+    -- A credit note took its price off already.
+    WHERE NOT EXISTS (SELECT FROM document WHERE id = fixed_asset.metadata->>'sold_by' AND nature = 'AVOIR_FOURNISSEUR')
+  ) AS asset
 )
 SELECT account_code, sum(held) AS held, sum(registered) AS registered, sum(loose) AS loose
 FROM part
@@ -264,8 +267,9 @@ FROM moved JOIN third_party party ON party.id = third_party_id
 GROUP BY party.id, account_code
 HAVING sum(held) <> coalesce(sum(held) FILTER (WHERE is_open), 0)
   AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false))
-  AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND nature LIKE 'ACOMPTE_%'
-    AND counts(document) AND NOT is_ready(document));
+  AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND (nature LIKE 'ACOMPTE_%'
+      AND counts(document) AND NOT is_ready(document)
+    OR blocking_reasons @> '[{"code": "deposit_changed"}]' OR metadata->'answers' ? 'deposit_changed'));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
 -- back or is kept elsewhere, or a payment isn't booked yet; one on a day whose VAT was declared brings its VAT along

@@ -6,6 +6,7 @@ import { untoldVatToGiveBack } from "../declarations/franchise";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
+import { isRefunded } from "../periods/unbooked-assets";
 import type { Day } from "../records/days";
 import type {
   AccountBalance,
@@ -58,10 +59,11 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought,
-         (SELECT max(doc_date) FROM document
-          -- Few pieces are entries by hand, and an index finds them.
-          WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
-            AND counts(document)) AS gone
+         CASE WHEN ${isRefunded} THEN disposal_date ELSE (
+           SELECT max(doc_date) FROM document
+           -- Few pieces are entries by hand, and an index finds them.
+           WHERE metadata->>'type_od' IS NOT NULL AND metadata->>'removes' = asset.id
+             AND counts(document)) END AS gone
        FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
