@@ -69,7 +69,8 @@ const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
 /**
  * One answer for an exercise, or for those of its periods that were due before the company came: what was told
  * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too. `until` is the last
- * day that somebody else kept, where that isn't all of them: what ends later is left to the work here.
+ * day that somebody else kept: what ends later is left to the work here, and a whole year that has no entry goes
+ * with its returns.
  */
 export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean, until?: Day) {
   // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
@@ -80,17 +81,21 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
        WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
      ), part AS (
        SELECT period.id, period.type, period.end_date, period.managed_externally,
-         was_due_before_company(period) AS was_due
+         was_due_before_company(period) AS was_due,
+         period.type <> 'IS_SOLDE' AND NOT was_told(period) AND NOT EXISTS (SELECT FROM fiscal_declaration
+           WHERE period_id = period.id AND submitted_at IS NOT NULL) AS is_free
        FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
        WHERE NOT is_asked AND period.type <> 'EXERCICE'
      ), asked AS (
        SELECT id, first_value(id) OVER (PARTITION BY type, is_given ORDER BY end_date DESC) AS latest, is_given
-       FROM part CROSS JOIN LATERAL (SELECT $2 AND coalesce(end_date <= $3, true) AS is_given) AS said WHERE was_due
+       FROM part CROSS JOIN LATERAL (SELECT $2 AND coalesce(end_date <= $3, true) AS is_given) AS said
+       WHERE was_due OR ($3 IS NOT NULL AND is_given AND is_free)
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      ), told AS (
        SELECT * FROM asked UNION ALL SELECT id, id, $2 FROM exercise
-       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked)
+       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked) OR (end_date <= $3 AND NOT EXISTS (
+         SELECT FROM journal_entry_header WHERE exercise_id = exercise.id))
        -- Who kept the beginning of a year kept those before it.
        UNION ALL SELECT former.id, former.id, true FROM period former JOIN exercise
          ON former.end_date < exercise.start_date

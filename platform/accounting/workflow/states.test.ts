@@ -418,6 +418,13 @@ test("somebody else did it until a month: the next return is that of the month a
   expect(await question()).toBeUndefined();
   expect(await next()).toBe(`TVA novembre ${desk.year}`);
   await undo(desk.books, correlationOf(told));
+  const whole = await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
+    ...year,
+    until: `${desk.year}-12`,
+  });
+  expect(whole.kept_elsewhere).toContain(`Exercice ${desk.year}`);
+  expect(whole.kept_here).toBeUndefined();
+  await undo(desk.books, correlationOf(whole));
 
   // Balances of that day say so themselves.
   await bringBalances(desk, "11-01", { 512: 100, 101: -100 });
