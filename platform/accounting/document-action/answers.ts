@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
+import { awaitedBefore } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
@@ -34,6 +35,7 @@ import { correctAmounts } from "./correct-amounts";
 import { settleAsReceipt } from "./doubled-receipt";
 import { natures, reclassify } from "./reclassify";
 import { reverseList } from "./reverse-list";
+import { takeExpected } from "./take-expected";
 import { vatTreatment } from "./vat-treatment";
 
 /** Puts a piece aside: its payments are open again, and the movements of a statement go. */
@@ -167,6 +169,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     chosen(resolution, ["reverse_list", "keep"]) === "keep"
       ? remember("keep")
       : settledBy(reverseList, call, id),
+  bill_expected: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    if (action === "keep") return remember("keep");
+    await settledBy((_, piece) => takeExpected(call, piece, action, rejectPiece), call, id);
+  },
   payment_counted: (call, id, resolution, remember) =>
     chosen(resolution, ["paid", "keep"]) === "keep"
       ? remember("keep")
@@ -200,7 +207,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
       [id],
     );
     const isDeducted = piece && piece.today <= lastDeduction(piece.day);
-    await remember(isDeducted ? "with_vat" : "without_vat", { code: "counted_later" });
+    const [read] = await loadPieces(tx, [id]);
+    const isAwaited = read && (await awaitedBefore(tx, read)) !== undefined;
+    const answer = isDeducted ? (isAwaited ? "awaited" : "with_vat") : "without_vat";
+    await remember(answer, { code: "counted_later" });
   },
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,

@@ -48,11 +48,12 @@ export async function deductedLater(
   tx: Reader,
   entry: Entry,
   before: readonly StoredEntry[],
-  isCountedLater: boolean,
+  countedLater: string | undefined,
 ): Promise<readonly [Entry, ...Entry[]]> {
   const { journal, date, lines } = entry;
-  if (isCountedLater && (await isInClosedExercise(tx, date))) {
-    return [{ ...entry, date: (await firstOpenDay(tx)) ?? date, lines: lines.map(apart) }];
+  if (countedLater && (await isInClosedExercise(tx, date))) {
+    const day = await firstOpenDay(tx, countedLater === "awaited" ? date : undefined);
+    return [{ ...entry, date: day ?? date, lines: lines.map(apart) }];
   }
   if (!isDeductedLater(journal, lines)) return [entry];
   const isLate = (await isVatDeclared(tx, date)) || (await closedPeriod(tx, date, true));

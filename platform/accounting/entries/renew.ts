@@ -71,9 +71,9 @@ async function renewOwnEntry(tx: Transaction, piece: Piece, work: Work): Promise
   const before = own.filter(
     ({ journal_code }) => journal_code === booked?.journal || !["CA", "OD"].includes(journal_code),
   );
-  const isCountedLater = piece.answers.counted_later !== undefined;
+  const countedLater = piece.answers.counted_later?.answer;
   const entries = booked
-    ? await deductedLater(tx, await besideReversal(tx, booked, before), before, isCountedLater)
+    ? await deductedLater(tx, await besideReversal(tx, booked, before), before, countedLater)
     : [];
   await removePending(tx, pending.slice(entries.length));
   for (const [index, entry] of entries.entries()) {

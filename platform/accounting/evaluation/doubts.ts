@@ -4,6 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
+import { awaitedQuestions } from "./awaited-bills";
 import {
   bookedListQuestion,
   categoryPaymentQuestion,
@@ -26,6 +27,7 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
   ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
   ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
+  ["bill_expected", awaitedQuestions],
   [
     "payment_counted",
     async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),

@@ -35,6 +35,7 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
+import { awaitedBefore } from "./awaited-bills";
 import { besideBillQuestion } from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
@@ -107,11 +108,13 @@ export async function examine(
   if (await followDeposits(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
+  const period = approved > 0 ? "open" : await periodAt(tx, piece);
   const asked = dataQuestions(piece, {
     today: context.today,
     company: context.company,
     missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
-    period: approved > 0 ? "open" : await periodAt(tx, piece),
+    period,
+    awaited: period === "open" ? undefined : await awaitedBefore(tx, piece),
     classification: classificationOf(piece.data),
     statement: await besideOthers(tx, piece, filed, approved > 0),
   });
@@ -192,7 +195,10 @@ async function isWantedAgain(
   { company }: Context,
 ): Promise<boolean> {
   const { asideFor, answers, facts } = piece;
-  if (piece.stage !== "rejected" || !asideFor) return false;
+  // An entry that was approved is taken back for the bill that it expected.
+  const isAside =
+    piece.stage === "rejected" || (piece.stage === "reversed" && asideFor === "bill_expected");
+  if (!isAside || !asideFor) return false;
   if (asideFor === "orientation_undetermined") {
     const isOwn = facts.kind === "invoice" && company && isOriented(facts, company);
     return isOwn || !answers[asideFor];

@@ -12,7 +12,7 @@ import {
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
-import { abs, add, formatAmount, noCents, subtract, toEuros } from "../records/money";
+import { abs, add, type Cents, formatAmount, noCents, subtract, toEuros } from "../records/money";
 import { sirenIn } from "../records/names";
 import { isOfFormerBooks } from "../records/pieces";
 import type { ValidationError } from "../records/refusals";
@@ -26,6 +26,8 @@ export interface Surroundings {
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
   readonly period: "open" | "closed" | "closed_year" | "elsewhere" | "before" | "none";
+  /** What an exercise that takes nothing more had set aside for this bill. */
+  readonly awaited: Cents | undefined;
   readonly statement: StatementPlace;
   /** The reader's own doubts. */
   readonly classification: "sure" | "unsure" | "not_accounting";
@@ -230,10 +232,16 @@ export const maySlipLater = (facts: Facts): boolean =>
   facts.variant !== "credit_note" &&
   !isSelfAssessed(facts);
 
-function countLater({ facts }: Piece, { company, today }: Surroundings) {
+/** A sale slips into the next year only where its own had counted it before it was billed. */
+export const mayCountLater = (facts: Facts): boolean =>
+  maySlipLater(facts) ||
+  (facts.kind === "invoice" && facts.side === "sale" && facts.variant === "invoice");
+
+function countLater({ facts }: Piece, { company, today, awaited }: Surroundings) {
   const { date = today } = facts;
   const hasVat =
     facts.kind === "invoice" &&
+    facts.side === "purchase" &&
     facts.lines.some(({ vat }) => vat !== 0) &&
     chargedVatOn(company, date);
   const last = lastDeduction(date);
@@ -241,11 +249,15 @@ function countLater({ facts }: Piece, { company, today }: Surroundings) {
     today > last
       ? "Sa TVA n’est plus déductible"
       : `Sa TVA reste déductible jusqu’au 31 décembre ${last.slice(0, 4)}`;
+  const unsure = hasVat
+    ? `${vat}\u00a0; demandez à un comptable si la charge l’est encore.`
+    : "Demandez à un comptable si la charge est encore déductible.";
   return {
-    advice: hasVat
-      ? `${vat}\u00a0; demandez à un comptable si la charge l’est encore.`
-      : "Demandez à un comptable si la charge est encore déductible.",
-    ...choices({ value: "current_exercise", label: "La compter dans l’exercice en cours" }),
+    advice: awaited ? hasVat && `${vat}.` : unsure,
+    ...choices({
+      value: "current_exercise",
+      label: `La compter dans l’exercice ${awaited ? "suivant" : "en cours"}`,
+    }),
   };
 }
 
@@ -270,11 +282,19 @@ function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
   if (period !== "open") {
     const isFormer = (period === "elsewhere" || period === "before") && maySlipLater(facts);
     const { advice, ...answer } =
-      isFormer || period === "closed_year" ? countLater(piece, around) : { advice: "" };
+      around.awaited || isFormer || period === "closed_year"
+        ? countLater(piece, around)
+        : { advice: "" };
     const unless = isFormer
       ? "Si votre ancien comptable ne l’a pas comptée, comptez-la dans l’exercice en cours."
       : "";
-    const text = [outsideBooks[period](formatDay(date)), unless, advice].filter(Boolean).join(" ");
+    const why = around.awaited
+      ? [
+          `Cette facture du ${formatDay(date)} était attendue\u00a0: les comptes d’alors ont déjà ${formatAmount(around.awaited)} pour elle.`,
+          "Comptez-la dans l’exercice suivant, qui reprend ce montant.",
+        ]
+      : [outsideBooks[period](formatDay(date)), unless];
+    const text = [...why, advice].filter(Boolean).join(" ");
     questions.push(raise("period_mismatch", text, { ...details, ...answer }));
   }
   return questions;

@@ -8,7 +8,7 @@ import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import type { ValidationError } from "../records/refusals";
 import { countryOf } from "../records/third-parties";
-import { maySlipLater, type Surroundings } from "./questions";
+import { mayCountLater, maySlipLater, type Surroundings } from "./questions";
 import type { TwinStatement } from "./statement-questions";
 
 /** Required fields without value, also those that only this piece needs. */
@@ -94,7 +94,7 @@ export async function periodAt(
   if (!place) throw new Error("A day has its place, whatever exercises there are");
   const { date, is_older, is_kept } = place;
   if (is_older || is_kept === false) {
-    if (answers.counted_later && maySlipLater(facts)) return "open";
+    if (answers.counted_later && mayCountLater(facts)) return "open";
     return is_kept === false ? "elsewhere" : "before";
   }
   if (is_kept === null) return "none";
@@ -111,8 +111,9 @@ export async function periodAt(
   if (!(await closedPeriod(tx, day, bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   if (isPurchase && (await laterDeduction(tx, day))) return "open";
-  if (!maySlipLater(facts) || !(await isInClosedExercise(tx, day))) return "closed";
-  return answers.counted_later ? "open" : "closed_year";
+  if (!(await isInClosedExercise(tx, day))) return "closed";
+  if (answers.counted_later && mayCountLater(facts)) return "open";
+  return maySlipLater(facts) ? "closed_year" : "closed";
 }
 
 function bearsVat(facts: Facts): boolean {

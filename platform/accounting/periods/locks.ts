@@ -81,16 +81,23 @@ export async function isInClosedExercise(tx: Reader, day: Day): Promise<boolean>
   return (await tx.first(sql, [day])) !== undefined;
 }
 
-/** First day of today's exercise whose VAT wasn't declared yet. */
-export async function firstOpenDay(tx: Reader): Promise<Day | undefined> {
+/**
+ * First day of today's exercise whose VAT wasn't declared yet; of the one that follows a day, where what that one's
+ * exercise had set aside is taken back.
+ */
+export async function firstOpenDay(tx: Reader, after?: Day): Promise<Day | undefined> {
   const found = await tx.first<{ day: Day }>(
     `SELECT greatest(exercise.start_date, books_begin(), min(vat.start_date)) AS day
      FROM period exercise LEFT JOIN period vat ON vat.type = 'TVA' AND vat.stage = 'open' AND NOT vat.managed_externally
        AND vat.end_date BETWEEN exercise.start_date AND exercise.end_date
        AND NOT EXISTS (SELECT 1 FROM fiscal_obligation filed
          WHERE filed.period_id = vat.id AND filed.form_code IN ('CA3', 'CA12') AND status = 'FILED')
-     WHERE exercise.type = 'EXERCICE' AND current_date BETWEEN exercise.start_date AND exercise.end_date
+     WHERE exercise.type = 'EXERCICE' AND coalesce((
+       SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
+         AND end_date >= greatest($1::date, books_begin()) AND $1 IS NOT NULL), current_date)
+       BETWEEN exercise.start_date AND exercise.end_date
      GROUP BY exercise.start_date`,
+    [after ?? null],
   );
   return found?.day;
 }

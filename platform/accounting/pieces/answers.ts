@@ -67,6 +67,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   bills_listed: priced,
   fees_withheld: priced,
   list_booked: priced,
+  bill_expected: ofInvoice(priced),
   payment_counted: priced,
   iban_missing: (facts) =>
     facts.kind === "statement" ? { iban: facts.iban, bank: facts.bank } : {},
@@ -240,9 +241,12 @@ export async function typeOverAnswers(
   );
 }
 
-/** Pieces with answers about others are judged again when these change, also those that were put aside for one. */
+/**
+ * Pieces with answers about others are judged again when these change, also those that were put aside for one, or
+ * taken back as entries are for the bill that they expected.
+ */
 export const answeredAbout = (ids: string) => `SELECT id FROM document
-  WHERE (${inWork} OR document.stage = 'rejected') AND metadata ? 'answers'
+  WHERE (${inWork} OR document.stage = 'rejected' OR document.stage = 'reversed' AND nature = 'OD') AND metadata ? 'answers'
     AND jsonb_path_query_array(metadata, '$.answers.*.about[*]') ?| ${ids}`;
 
 export const answerTies: TiesOf = (changed) => [

@@ -81,6 +81,7 @@ export const pieceQuestions = {
   bills_listed: { title: "Relevé de factures possible", section: "annotation", kind: "soft" },
   fees_withheld: { title: "Frais déjà retenus", section: "annotation", kind: "soft" },
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
+  bill_expected: { title: "Facture attendue", section: "annotation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },
   bank_statement_duplicate: { title: "Relevé déjà importé", section: "annotation", kind: "hard" },

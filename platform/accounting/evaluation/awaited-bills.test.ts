@@ -1,0 +1,246 @@
+import { afterEach, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+let restore: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restore = await desk.books.keep();
+  return () => desk.books.close();
+});
+afterEach(() => restore());
+
+const power = (amount: number, more: object = {}) =>
+  desk.invoice({
+    numero_facture: "E-12",
+    date_facture: `${desk.year}-12-28`,
+    accounting_category: "energie",
+    sender: { nom: "Énergie du Rhône" },
+    montants: { ttc: amount, has_taxes: false, detail_ht: [], montant_non_taxable: amount },
+    ...more,
+  });
+
+/** "6061 250" is a charge of 250 euros. */
+async function expectBill(libelle: string, ...lines: readonly string[]) {
+  const lignes = lines.map((line) => {
+    const [compte = "", amount] = line.split(" ");
+    return { compte, [Number(amount) > 0 ? "debit" : "credit"]: Math.abs(Number(amount)) };
+  });
+  const { id } = await desk.done("od_manual_action", "CREATE", {
+    type_od: lines.some((line) => line.startsWith("418")) ? "produit_a_recevoir" : "charge_a_payer",
+    date_piece: `${desk.year}-12-31`,
+    libelle,
+    justification: "Fin d’année",
+    lignes,
+  });
+  return String(id);
+}
+
+const codesOf = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
+
+async function answer(document_id: string, how: "yes" | "keep", actor: "USER" | "LLM" = "USER") {
+  const [asked] = await desk.questionsOf(document_id);
+  expect(asked?.code).toBe("bill_expected");
+  const [yes] = asked?.resolution_schema?.choices ?? [];
+  const resolution = { action: how === "yes" ? yes?.value : how };
+  const code = "bill_expected";
+  await desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution }, actor);
+}
+
+/** What this year and the next one count on these accounts. */
+async function counted(accounts = "6") {
+  const sums = await desk.books.rows<{ year: string; sum: number }>(
+    `SELECT to_char(entry_date, 'YYYY') AS year, sum(debit - credit) AS sum
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE account_code LIKE $1 || '%' AND decision <> 'REJECTED' GROUP BY 1`,
+    [accounts],
+  );
+  return [0, 1].map((next) => {
+    return sums.find(({ year }) => Number(year) === Number(desk.year) + next)?.sum ?? 0;
+  });
+}
+
+type Step = "bill" | "expectation" | "approval";
+
+test.each<[string, readonly Step[]]>([
+  ["before it came", ["expectation", "bill"]],
+  ["before it came, and approved", ["expectation", "approval", "bill"]],
+  ["though it was there", ["bill", "expectation"]],
+  ["though it was approved", ["bill", "approval", "expectation"]],
+])("a bill that was entered as expected %s counts once", async (_, steps) => {
+  let last = "";
+  for (const step of steps) {
+    if (step === "approval") await desk.approveAll();
+    else
+      last =
+        step === "bill"
+          ? await power(262)
+          : await expectBill("Électricité", "6061 250", "408 -250");
+  }
+  const [asked] = await desk.questionsOf(last);
+  expect(asked?.description).toMatch(
+    steps.at(-1) === "bill"
+      ? /^Est-ce la facture attendue de 250,00.€.\?/
+      : /de 262,00.€, compte déjà/,
+  );
+  await answer(last, "yes");
+  expect(await counted()).toEqual([262, 0]);
+  expect(await counted("408")).toEqual([0, 0]);
+  await desk.approveAll();
+  expect(await counted()).toEqual([262, 0]);
+});
+
+test.each([
+  ["open", false],
+  ["approved", true],
+])("an expectation that was %s is back when its bill is another one", async (_, isApproved) => {
+  await expectBill("Électricité", "6061 250", "408 -250");
+  if (isApproved) await desk.approveAll();
+  const bill = await power(250);
+  await answer(bill, "yes");
+  expect(await counted()).toEqual([250, 0]);
+  // It was misread, and is of January.
+  await desk.correct(bill, { date_facture: `${Number(desk.year) + 1}-01-03` });
+  expect(await counted()).toEqual([250, 0]);
+  await desk.correct(bill, { date_facture: `${desk.year}-12-28` });
+  await answer(bill, "yes");
+  expect(await counted()).toEqual([250, 0]);
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: bill },
+  });
+  expect(await counted()).toEqual([250, -250]);
+});
+
+test("who still awaits another bill isn't asked again, by neither of them", async () => {
+  const entry = await expectBill("Électricité", "6061 250", "408 -250");
+  const bill = await power(250);
+  await answer(bill, "keep");
+  expect(await codesOf(bill)).not.toContain("bill_expected");
+  await desk.approve(bill);
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: entry,
+    code: "accounting_validation_pending",
+  });
+  expect(await counted()).toEqual([500, -250]);
+});
+
+test("of several bills that one entry expects the others stay expected", async () => {
+  const entry = await expectBill("Factures à recevoir", "6061 250", "626 40", "408 -290");
+  await answer(await power(262), "yes");
+  expect(await desk.entriesOf(entry)).toMatchObject([{ lines: ["626 40", "408 -40"] }]);
+  expect(await counted()).toEqual([302, -40]);
+});
+
+test("what the agent answers takes an approved expectation back once the user approves that", async () => {
+  await expectBill("Électricité", "6061 250", "408 -250");
+  await desk.approveAll();
+  const bill = await power(250);
+  await answer(bill, "yes", "LLM");
+  expect(await codesOf(bill)).not.toContain("bill_expected");
+  await desk.approveAll();
+  expect(await counted()).toEqual([250, 0]);
+});
+
+test("a sale that was still to be billed counts once, with its VAT", async () => {
+  await expectBill("Chantier", "418 1200", "706 -1000", "44587 -200");
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "V-9",
+    date_facture: `${desk.year}-12-31`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Mairie" },
+  });
+  await answer(sale, "yes");
+  expect(await counted("706")).toEqual([-1000, 0]);
+  expect(await counted("44587")).toEqual([0, 0]);
+});
+
+test("nobody is asked about a bill of the next year, which the reversal makes up for, nor about others", async () => {
+  await expectBill("Électricité", "6061 250", "408 -250");
+  const next = await power(250, { date_facture: `${Number(desk.year) + 1}-01-05` });
+  const other = await power(90, { numero_facture: "E-13" });
+  for (const id of [next, other]) expect(await codesOf(id)).not.toContain("bill_expected");
+  expect(await counted()).toEqual([340, 0]);
+});
+
+test("a bill that comes after its year was closed is counted where the expectation is taken back", async () => {
+  await expectBill("Électricité", "6061 250", "408 -250");
+  await desk.approveAll();
+  const [year] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${desk.year}-12-31`],
+  );
+  await desk.done("period_action", "CLOSE", { period_id: year?.id });
+  const bill = await power(262);
+  const [asked] = await desk.questionsOf(bill);
+  expect(asked?.description).toMatch(/était attendue.*250,00/);
+  const resolution = { action: "current_exercise" };
+  const params = { document_id: bill, code: "period_mismatch", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", params);
+  expect((await counted("6061"))[1]).toBe(12);
+});
+
+test("bills that a former accountant awaited are counted here, and what he had set aside is taken back", async () => {
+  const day = `${desk.year}-01-01`;
+  const entry = (type_od: string, ...lignes: readonly object[]) =>
+    desk.done("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: day,
+      libelle: "Reprise",
+      justification: "Ancien comptable",
+      lignes,
+    });
+  await entry(
+    "soldes_depart",
+    { compte: "408", libelle: "Cabinet Sarda", tiers_name: "Cabinet Sarda", credit: 2400 },
+    { compte: "44586", debit: 400 },
+    { compte: "418", libelle: "Mairie", tiers_name: "Mairie", debit: 1200 },
+    { compte: "44587", credit: 200 },
+    { compte: "512", debit: 1000 },
+  );
+  await entry(
+    "autre",
+    { compte: "408", debit: 2400 },
+    { compte: "44586", credit: 400 },
+    { compte: "6226", credit: 2000 },
+    { compte: "418", credit: 1200 },
+    { compte: "44587", debit: 200 },
+    { compte: "706", debit: 1000 },
+  );
+  const of = (ht: number) => ({
+    date_facture: `${Number(desk.year) - 1}-12-15`,
+    montants: {
+      ttc: ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+    },
+  });
+  const fees = await desk.invoice({
+    ...of(2000),
+    accounting_category: "honoraires",
+    sender: { nom: "Cabinet Sarda" },
+  });
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    ...of(1000),
+    numero_facture: "V-1",
+    accounting_category: "prestation_services",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Mairie" },
+  });
+  for (const id of [fees, sale]) {
+    const [asked] = await desk.questionsOf(id);
+    expect(asked?.description).toMatch(/était attendue/);
+    const resolution = { action: "current_exercise" };
+    const code = "period_mismatch";
+    await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
+    expect(await codesOf(id)).not.toContain(code);
+  }
+  expect(await counted("6")).toEqual([0, 0]);
+  expect(await counted("7")).toEqual([0, 0]);
+  // Another one of these days was counted there.
+  const other = await desk.invoice({ ...of(70), sender: { nom: "Papeterie" } });
+  expect((await desk.questionsOf(other))[0]?.description).toMatch(/tenu ailleurs/);
+});

@@ -1,0 +1,233 @@
+import type { Reader } from "../core/database";
+import { isLeaving, isReversed } from "../core/reversed";
+import {
+  type ComingBill,
+  distance,
+  type ExpectedBill,
+  expectedIn,
+  type Side,
+} from "../manual-entries/expected-bills";
+import { isInClosedExercise } from "../periods/locks";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { type Day, formatDay } from "../records/days";
+import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
+
+const code = "bill_expected";
+
+/** Most to choose from. */
+const most = 4;
+
+/** A bill that is there, and the entry that counts it too. */
+export interface Awaited {
+  readonly entry: string;
+  /** Which one of the bills that the entry expects. */
+  readonly place: number;
+  readonly bill: string;
+  readonly expected: ExpectedBill;
+}
+
+interface Fit extends Awaited {
+  readonly away: number;
+}
+
+/** Credit notes and deposits aren't what somebody expects at a year's end. */
+const isBill = ({ variant }: InvoiceFacts) => variant === "invoice" || variant === "expense";
+
+/** In SQL: an entry by which a company expects bills; what takes one back expects none. */
+const mayExpect = (
+  entry: string,
+) => `${entry}.metadata->>'type_od' IS NOT NULL AND ${entry}.nature = 'OD'
+  AND NOT ${entry}.metadata ?| '{mirrors,reverses}'`;
+
+/** In SQL: both are of one exercise. In the next one the entry is taken back, and its bill counts alone. */
+const inOneExercise = (
+  one: string,
+  other: string,
+  exercises = "true",
+) => `EXISTS (SELECT 1 FROM period
+  WHERE type = 'EXERCICE' AND ${exercises} AND ${one}.doc_date BETWEEN start_date AND end_date
+    AND ${other}.doc_date BETWEEN start_date AND end_date)`;
+
+/** What this piece and the others tell of the same bill, the nearest first. */
+export async function findAwaited(tx: Reader, piece: Piece): Promise<readonly Awaited[]> {
+  const { facts } = piece;
+  if (facts.kind === "entry") return findBills(tx, piece);
+  if (facts.kind !== "invoice" || !isBill(facts)) return [];
+  const entries = await tx.all<{ id: string }>(
+    `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
+     WHERE ${mayExpect("entry")} AND counts(entry) AND stands_before(entry, mine)
+       AND ${inOneExercise("entry", "mine", "stage = 'open'")}
+       AND NOT EXISTS (SELECT 1 FROM journal_entry_header header
+         WHERE source_doc_id = entry.id AND ${isLeaving("header.id")})`,
+    [piece.id],
+  );
+  return fitsOf(tx, entries, [piece]);
+}
+
+/** Bills of the last weeks that were there before somebody expected them. */
+async function findBills(tx: Reader, { id, answers }: Piece): Promise<readonly Awaited[]> {
+  const told = answers[code];
+  const named = told?.answer === "reject" ? told.about : undefined;
+  const bills = await tx.all<{ id: string; entry: string }>(
+    `SELECT bill.id, entry.id AS entry FROM document mine
+     -- What takes an entry back in the next year goes and comes with it.
+     JOIN document entry ON entry.id = coalesce(mine.metadata->>'mirrors', mine.id) AND ${mayExpect("entry")}
+     JOIN document bill ON bill.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'FACTURE_CLIENT')
+       AND counts(bill) AND ${inOneExercise("entry", "bill")}
+     WHERE mine.id = $1 AND CASE WHEN $2::text[] IS NOT NULL THEN bill.id = ANY ($2)
+       ELSE entry.id = mine.id AND stands_before(bill, mine) AND bill.doc_date > entry.doc_date - 31 END`,
+    [id, named ?? null],
+  );
+  const [first] = bills;
+  return first
+    ? fitsOf(
+        tx,
+        [{ id: first.entry }],
+        await loadPieces(
+          tx,
+          bills.map((bill) => bill.id),
+        ),
+      )
+    : [];
+}
+
+async function fitsOf(
+  tx: Reader,
+  entries: readonly { readonly id: string }[],
+  bills: readonly Piece[],
+): Promise<readonly Awaited[]> {
+  if (entries.length === 0) return [];
+  const expected = (
+    await loadPieces(
+      tx,
+      entries.map(({ id }) => id),
+    )
+  ).flatMap(({ id, facts }) =>
+    facts.kind === "entry"
+      ? expectedIn(facts).map((one, place) => ({ entry: id, place, expected: one }))
+      : [],
+  );
+  if (expected.length === 0) return [];
+  const coming = await comingBills(tx, bills);
+  return expected
+    .flatMap((one) =>
+      coming.flatMap(({ id: bill, ...told }): Fit[] => {
+        const away = distance(one.expected, told);
+        return away === undefined ? [] : [{ ...one, bill, away }];
+      }),
+    )
+    .toSorted((one, other) => one.away - other.away)
+    .slice(0, most);
+}
+
+/**
+ * What a year that takes nothing more had set aside for this bill: by an entry written here, or in the balances that
+ * were taken over from it. The next year takes that back, and counts the bill.
+ */
+export async function awaitedBefore(tx: Reader, piece: Piece): Promise<Cents | undefined> {
+  const { facts } = piece;
+  if (facts.kind !== "invoice" || !isBill(facts) || !facts.date) return undefined;
+  if (!(await isInClosedExercise(tx, facts.date))) return undefined;
+  const entries = await tx.all<{ id: string }>(
+    `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
+     WHERE ${mayExpect("entry")} AND entry.stage = 'done' AND ${inOneExercise("entry", "mine")}`,
+    [piece.id],
+  );
+  const [own] = await fitsOf(tx, entries, [piece]);
+  if (own) return own.expected.amount;
+  const [bill] = await comingBills(tx, [piece]);
+  const balances = await tx.all<{ side: Side; amount: number; party: string | null; text: string }>(
+    `SELECT CASE WHEN account_code LIKE '408%' THEN 'purchase' ELSE 'sale' END AS side,
+       abs(debit - credit) AS amount, party.name AS party, line.label AS text
+     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE journal_code = 'AN' AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
+       AND account_code ~ '^4[01]8' AND entry_date > $1 AND entry_date <= $1::date + 366`,
+    [facts.date],
+  );
+  const found = balances
+    .map(({ amount, party, ...balance }): ExpectedBill => {
+      const unknown = { hasVat: false, account: undefined, held: new Map() };
+      return { ...balance, ...unknown, amount: toCents(amount), party: party ?? undefined };
+    })
+    .find((expected) => bill && distance(expected, bill) !== undefined);
+  return found?.amount;
+}
+
+async function comingBills(tx: Reader, bills: readonly Piece[]) {
+  const parties = await tx.all<{ id: string; name: string }>(
+    "SELECT id, name FROM third_party WHERE id = ANY ($1)",
+    [bills.flatMap(({ thirdPartyId }) => thirdPartyId ?? [])],
+  );
+  const categories = await tx.all<{ code: string; purchase: string | null; sale: string | null }>(
+    `SELECT code, account_code AS purchase, counter_account_code AS sale FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category'`,
+  );
+  return bills.flatMap(({ id, facts, thirdPartyId }): (ComingBill & { readonly id: string })[] => {
+    if (facts.kind !== "invoice" || !isBill(facts) || !facts.total) return [];
+    const { side, lines, category, total } = facts;
+    const other = side === "sale" ? facts.receiver : facts.sender;
+    const own = new Set([category, ...lines.map((line) => line.category)]);
+    return [
+      {
+        id,
+        side,
+        total,
+        net: add(noCents, ...lines.map(({ net }) => net)),
+        party: parties.find((party) => party.id === thirdPartyId)?.name ?? other?.name ?? null,
+        accounts: categories.flatMap((one) => (own.has(one.code) && one[side]) || []),
+      },
+    ];
+  });
+}
+
+/** How an answer names what it is about. */
+export const awaitedAs = ({ entry, place, bill }: Awaited) => `${entry} ${place} ${bill}`;
+
+/** Asked by whichever of both came last: the bill, or the entry that expects it. */
+export async function awaitedQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const found = await findAwaited(tx, piece);
+  const [first, ...others] = found;
+  if (!first) return [];
+  const isBilled = first.bill === piece.id;
+  const about = [...new Set(found.map(({ entry, bill }) => (isBilled ? entry : bill)))];
+  const names = await tx.all<{ id: string; name: string; day: Day; amount: number }>(
+    `SELECT document.id, doc_date AS day, amount, coalesce(nullif(concat_ws(' ', party.name,
+       document.metadata->>'invoice_number'), ''), document.label, '') AS name
+     FROM document LEFT JOIN third_party party ON party.id = third_party_id WHERE document.id = ANY ($1)`,
+    [about],
+  );
+  const told = ({ entry, bill, expected }: Awaited) => {
+    const other = names.find(({ id }) => id === (isBilled ? entry : bill));
+    const amount = isBilled ? expected.amount : toCents(other?.amount ?? 0);
+    const name = `«\u00a0${other?.name}\u00a0»`;
+    return { amount: formatAmount(amount), name, day: formatDay(other?.day ?? "") };
+  };
+  const { amount, name, day } = told(first);
+  const single = isBilled
+    ? `Est-ce la facture attendue de ${amount}\u00a0? L’écriture ${name} du ${day} la compte déjà.`
+    : `La facture ${name} du ${day}, de ${amount}, compte déjà. Est-ce celle que cette écriture attend\u00a0?`;
+  const several = isBilled
+    ? "Est-ce l’une des factures attendues\u00a0? Elle compterait deux fois."
+    : "Des factures de ces jours-là comptent déjà. Cette écriture attend-elle l’une d’elles\u00a0?";
+  return [
+    raise(code, others.length === 0 ? single : several, {
+      about,
+      details: {
+        context: { awaited_ids: about, ...(about.length === 1 && { other_document_id: about[0] }) },
+      },
+      ...choices(
+        ...found.map((one) => ({
+          value: awaitedAs(one),
+          label:
+            others.length === 0
+              ? "Oui, la compter une fois"
+              : `Oui, ${told(one).name} de ${told(one).amount}`,
+        })),
+        { value: "keep", label: "Non, une autre est attendue" },
+      ),
+    }),
+  ];
+}
