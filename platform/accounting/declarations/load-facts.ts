@@ -1,7 +1,9 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { answerSql } from "../pieces/answers";
 import { loadPieces } from "../pieces/load";
 import { findLateVat } from "../reconciliation/vat-penalties";
+import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { formsWithoutShares, saysItReplaces } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
@@ -27,6 +29,7 @@ type Known = Omit<
   | "billed_anew_later"
   | "late_vat"
   | "booked_in_franchise"
+  | "billed_payouts"
   | "received_of_replaced"
   | "vat_to_give_back"
   | "asks_vat_share"
@@ -172,6 +175,7 @@ export async function loadFacts(
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
+      billed_payouts: /^CA/.test(code) ? await billedPayouts(tx, end_date) : [],
       received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
       asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
@@ -204,6 +208,19 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
       (facts.intraEu || (isInUnion(facts.receiver) && !chargesFrenchVat(facts.receiver))),
   );
 }
+
+/** Until somebody has answered for them, also those whose question was put off. */
+const billedPayouts = (tx: Reader, until: Day) =>
+  tx.all<ReturnFacts["billed_payouts"][number]>(
+    `SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, amount
+     FROM document LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE stage IN ('posted', 'done') AND doc_date <= $1
+       AND ${answerSql("document", "payout_billed")} IS NULL
+       AND (blocking_reasons @> '[{"code": "payout_billed"}]'
+         OR document.metadata->'skipped_blockings' @> '[{"code": "payout_billed"}]')
+     ORDER BY doc_date, document.id`,
+    [until],
+  );
 
 /** Without VAT, as they are to be counted in the year of their sales. */
 async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {

@@ -59,6 +59,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     unratedVat(facts),
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
+    soldTwice(facts),
     vehicleTax(facts, "29"),
     paidBefore(facts, amount("32_TAXE")),
   ];
@@ -88,6 +89,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     unratedVat(facts),
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
+    soldTwice(facts),
     vehicleTax(facts, "55"),
     paidBefore(facts, amount("56_TAXE")),
   ];
@@ -406,6 +408,15 @@ function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remar
   return (
     price > 0 &&
     `Équipement vendu sans facture pour ${euros(price)}\u00a0: aucune TVA n’est comptée. Si vous aviez déduit celle de son achat, établissez sa facture et rapprochez-la du paiement avant de déposer.`
+  );
+}
+
+/** Billed as they were paid out, sales may stand in a till's closing as well. */
+function soldTwice({ billed_payouts: billed }: ReturnFacts): Remark {
+  const sum = billed.reduce((all, { amount }) => all + amount, 0);
+  return (
+    billed.length > 0 &&
+    `Ventes facturées d’après des versements par carte ou d’une plateforme\u00a0: ${euros(sum)} (${namesOf(billed)}). Si un récapitulatif les compte aussi, leur TVA serait payée deux fois\u00a0: ouvrez ces factures pour dire ce qu’il en est.`
   );
 }
 

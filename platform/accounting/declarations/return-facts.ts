@@ -21,6 +21,8 @@ export interface ReturnFacts {
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
   readonly booked_in_franchise: readonly BookedInFranchise[];
+  /** Approved invoices of money from card services and platforms, whose sales a closing may count too. */
+  readonly billed_payouts: readonly Pick<BookedInFranchise, "name" | "amount">[];
   readonly received_of_replaced: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;

@@ -4,7 +4,7 @@ import { amount, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
-import { sellAsset, takeBackSales } from "../entries/depreciation-plan";
+import { sellAsset } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
 import { awaitedBefore } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
@@ -15,48 +15,28 @@ import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { forget, remember } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
-import { changeNature, checkedData, findPiece, refuseLocked } from "../pieces/data";
+import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { dropStatementMovements } from "../pieces/movements";
 import { chooseRate } from "../qualification/choose-rate";
 import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
 import { withVatInside } from "../qualification/untaxed-sales";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
-import { releasePiece } from "../reconciliation/groups";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { type Day, todayIso } from "../records/days";
 import { toEuros } from "../records/money";
 import { correctAmounts } from "./correct-amounts";
+import { countOnce } from "./count-once";
 import { settleAsReceipt } from "./doubled-receipt";
 import { natures, reclassify } from "./reclassify";
+import { rejectPiece } from "./reject-piece";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
 import { vatTreatment } from "./vat-treatment";
-
-/** Puts a piece aside: its payments are open again, and the movements of a statement go. */
-export async function rejectPiece(call: ChangeCall, id: string, reason: string): Promise<void> {
-  const { tx } = call;
-  await refuseLocked(tx, id);
-  await dropStatementMovements(tx, id);
-  // What was approved, and reversed since, stays in the books.
-  await tx.run(
-    "DELETE FROM journal_entry_header WHERE source_doc_id = $1 AND decision <> 'APPROVED'",
-    [id],
-  );
-  await releasePiece(call, id);
-  await tx.run(
-    `UPDATE document SET stage = 'rejected',
-       metadata = metadata - 'settled_through' || jsonb_build_object('rejection_reason', $2::text)
-     WHERE id = $1`,
-    [id, reason],
-  );
-  await takeBackSales(tx);
-}
 
 /** Keeps an answer, with what the open question is about. */
 type Remember = (
@@ -178,6 +158,12 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     chosen(resolution, ["paid", "keep"]) === "keep"
       ? remember("keep")
       : settledBy(takeCategoryPayments, call, id),
+  payout_billed: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["once", "keep"]) === "keep") return remember("keep");
+    await settledBy(countOnce, call, id);
+    // Put aside, it comes back when that money pays no closing any more.
+    await remember("reject");
+  },
   charge_counted_twice: (call, id, resolution) =>
     answerBesidePiece(call, id, chosen(resolution, ["paid", "keep"])),
   duplicate_movements: (_call, _id, resolution, remember) =>

@@ -8,9 +8,10 @@ import { annotate, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { numberToCheck } from "../pieces/third-parties";
 import { cancelGroup, findCleared } from "../reconciliation/groups";
-import { answerQuestion, rejectPiece } from "./answers";
+import { answerQuestion } from "./answers";
 import { importPiece } from "./import";
 import { natures } from "./reclassify";
+import { rejectPiece } from "./reject-piece";
 
 const question = { document_id: text, code: text };
 

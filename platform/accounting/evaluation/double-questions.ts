@@ -1,5 +1,6 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
+import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
 import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
@@ -141,6 +142,39 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
           { value: "reverse_list", label: "Oui, la contrepasser" },
           { value: "keep", label: "Non, c’était une autre facture" },
         ),
+      },
+    ),
+  ];
+}
+
+/** Sales that a till or a platform counts would bear their VAT twice on an invoice. */
+export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[] {
+  const [first] = billed?.payouts ?? [];
+  if (!billed || !first) return [];
+  const { payouts, closings } = billed;
+  const sum = formatAmount(total(payouts.map(({ amount }) => amount)));
+  const paid = `Cette facture reprend ${sum} versés le ${formatDay(first.date)} par «\u00a0${first.label}\u00a0»`;
+  const [closing] = closings;
+  const customer = { value: "keep", label: "Non, un client l’a payée" };
+  const about = [...payouts, ...closings].map(({ id }) => id);
+  if (!closing) {
+    return [
+      raise(
+        "payout_billed",
+        `${paid}, sans doute des ventes par carte ou sur une plateforme, moins des frais. Si un récapitulatif les compte, ajoutez-le aux pièces\u00a0: il dit leur prix entier.`,
+        { about, ...choices({ ...customer, label: "Un client l’a payée" }) },
+      ),
+    ];
+  }
+  const others = closings.length - 1;
+  return [
+    raise(
+      "payout_billed",
+      `${paid}. «\u00a0${closing.name}\u00a0»${others > 0 ? ` et ${counted(others, "autre pièce", "autres pièces")}` : ""} ${others > 0 ? "comptent" : "compte"} déjà les ventes de ces jours. Sont-ce les mêmes\u00a0?`,
+      {
+        about,
+        details: { context: { other_document_id: closing.id } },
+        ...choices({ value: "once", label: "Oui, les compter une fois" }, customer),
       },
     ),
   ];

@@ -1,11 +1,13 @@
 import type { Transaction } from "../core/database";
 import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
+import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
 import {
+  billedPayoutQuestion,
   bookedListQuestion,
   categoryPaymentQuestion,
   duplicateQuestion,
@@ -32,6 +34,7 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
     "payment_counted",
     async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
   ],
+  ["payout_billed", async (tx, piece) => billedPayoutQuestion(await findBilledPayouts(tx, piece))],
 ]);
 
 /** Given a piece that is new, or was put right: what in the books tells of the same? */

@@ -27,6 +27,7 @@ import type { RuleBook } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
+import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
 import { loadSettlementState, settlementQuestions } from "../reconciliation/settlement";
@@ -36,7 +37,7 @@ import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore } from "./awaited-bills";
-import { besideBillQuestion } from "./double-questions";
+import { besideBillQuestion, billedPayoutQuestion } from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
@@ -102,6 +103,7 @@ export async function examine(
       ...(await afterFranchise(tx, piece, context.company)),
       ...(await saleQuestions(tx, piece, context.assets)),
       ...(await changedDepositQuestions(tx, piece)),
+      ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
     ];
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
@@ -205,6 +207,9 @@ async function isWantedAgain(
   }
   if (asideFor === "bank_statement_duplicate") {
     return !(await isStillTwin(tx, answers[asideFor]?.about ?? []));
+  }
+  if (asideFor === "payout_billed") {
+    return !(await isStillCounted(tx, answers[asideFor]?.about ?? []));
   }
   const doubt = doubts.get(asideFor);
   if (!doubt) return !answers[asideFor];

@@ -20,6 +20,7 @@ import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { untaxedSaleTies } from "../qualification/untaxed-sales";
+import { billedPayoutTies } from "../reconciliation/billed-payouts";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { creditTies } from "../reconciliation/credits";
@@ -69,6 +70,7 @@ const allTies: readonly TiesOf[] = [
   candidateTies,
   creditTies,
   categoryPaymentTies,
+  billedPayoutTies,
   penaltyTies,
   transferTies,
   progressTies,

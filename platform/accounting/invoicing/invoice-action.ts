@@ -68,7 +68,7 @@ const order = z.object({
 export const invoiceAction = {
   name: "invoice_action",
   description:
-    "Writes the company's invoices to its customers, numbered, as a PDF that programs can read too. What is left out stays as the invoice has it, or as the customer's record does; null takes it away. Lines are given in full. There are no credit notes: once approved, an invoice that changes is reversed, and written anew with the note « Annule et remplace la facture … ».",
+    "Writes the company's invoices to its customers, numbered, as a PDF that programs can read too. What is left out stays as the invoice has it, or as the customer's record does; null takes it away. Lines are given in full. What a card service or a platform pays out is no customer's payment: the closing of the till, or the service's own statement, counts those sales. There are no credit notes: once approved, an invoice that changes is reversed, and written anew with the note « Annule et remplace la facture … ».",
   domain: "documents",
   actions: {
     CREATE: changes({

@@ -69,6 +69,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   list_booked: priced,
   bill_expected: ofInvoice(priced),
   payment_counted: priced,
+  payout_billed: priced,
   iban_missing: (facts) =>
     facts.kind === "statement" ? { iban: facts.iban, bank: facts.bank } : {},
   date_future: dated,

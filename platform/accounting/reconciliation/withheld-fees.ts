@@ -19,6 +19,7 @@ import {
   total,
 } from "../records/money";
 import { plainName } from "../records/names";
+import { namedBy } from "../records/settling";
 import { loadSettlementState } from "./settlement";
 
 const bankFees = "services_bancaires";
@@ -125,9 +126,12 @@ export async function findWithheldFees(
   piece: Piece,
 ): Promise<WithheldFees | undefined> {
   const { facts } = piece;
-  if (facts.kind !== "invoice" || facts.category !== bankFees || !facts.date) return undefined;
-  if (facts.side !== "purchase" || facts.variant === "credit_note") return undefined;
-  const around = await feesAround(tx, facts.date);
+  if (facts.kind !== "invoice" || facts.side !== "purchase" || !facts.date) return undefined;
+  if (facts.variant === "credit_note") return undefined;
+  // A platform bills a commission as what it likes, but under its name.
+  const isOwn = ({ label }: WithheldFee) =>
+    facts.category === bankFees || namedBy(label, { thirdParty: facts.sender?.name }) !== undefined;
+  const around = (await feesAround(tx, facts.date)).filter(isOwn);
   if (around.length === 0) return undefined;
   const taken = await feesOfOthers(tx, piece.id, facts.date);
   const kept = around.filter(({ id }) => !taken.has(id));
@@ -190,7 +194,7 @@ export async function feesBesideBill(
        JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
        WHERE document_id = $1 AND txn.amount > 0) AS kept
      JOIN document piece ON doc_date BETWEEN first - 40 AND last + 40
-       AND nature = 'FACTURE_FOURNISSEUR' AND piece.metadata->>'accounting_category' = '${bankFees}'
+       AND bills_fees(piece)
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay > 0
      LEFT JOIN third_party party ON party.id = third_party_id
      WHERE ${answerSql("piece", "fees_withheld")} IS NULL
@@ -233,7 +237,6 @@ export const feeTies: TiesOf = (changed) => [
       .in("reconciliation_item")
       .values("role")
       .filter((role) => role === "FEE"),
-    `SELECT id FROM document WHERE 'FEE' = ANY ($) AND ${inWork}
-       AND metadata->>'accounting_category' = '${bankFees}'`,
+    `SELECT id FROM document WHERE 'FEE' = ANY ($) AND ${inWork} AND bills_fees(document)`,
   ],
 ];

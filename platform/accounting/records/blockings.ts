@@ -83,6 +83,7 @@ export const pieceQuestions = {
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
   bill_expected: { title: "Facture attendue", section: "annotation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
+  payout_billed: { title: "Ventes déjà comptées", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },
   bank_statement_duplicate: { title: "Relevé déjà importé", section: "annotation", kind: "hard" },
   period_mismatch: {

@@ -1,6 +1,6 @@
 -- What the books say of who sent money: as what his last payment was told, "takings" that a till or a platform counts
--- or "other", and who bills fees or commissions, as card services and platforms do. An invoice that was only written for
--- the money says nothing of it, until somebody has answered that a customer paid it.
+-- or "other", and who bills fees, as card services and platforms do. An invoice that was only written for the money
+-- says nothing of him, until somebody has answered that a customer paid it.
 CREATE FUNCTION payer_known(label text, OUT told text, OUT billers text[]) LANGUAGE sql STABLE AS $$
   SELECT (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END
@@ -15,10 +15,6 @@ CREATE FUNCTION payer_known(label text, OUT told text, OUT billers text[]) LANGU
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
     ORDER BY value_date DESC, 1 DESC LIMIT 1),
   ARRAY(
-    SELECT DISTINCT party.name
-    FROM public.document bill JOIN public.third_party party ON party.id = third_party_id
-    LEFT JOIN public.source_file file ON file.id = source_file_id
-    WHERE bill.nature = 'FACTURE_FOURNISSEUR' AND public.counts(bill)
-      AND (bill.metadata ->> 'accounting_category' = 'services_bancaires'
-        OR extract_json ->> 'description' ~* '\mcommissions?\M'))
+    SELECT DISTINCT party.name FROM public.document bill
+    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
 $$;

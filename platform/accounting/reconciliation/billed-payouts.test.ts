@@ -1,0 +1,198 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+let desk: Bookkeeping;
+let restore: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restore = await desk.books.keep();
+});
+beforeEach(() => restore());
+afterAll(() => desk.books.close());
+
+const on = (day: string) => `${desk.year}-${day}`;
+
+/** Brings a statement, and gives the ids of its movements. */
+async function statement(
+  ...movements: readonly (readonly [day: string, text: string, sum: number])[]
+) {
+  const id = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: movements.map(([day, libelle, montant]) => ({
+      type: "MOUVEMENT",
+      date_operation: on(day),
+      libelle,
+      sens: "CREDIT",
+      montant,
+    })),
+  });
+  const found = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY value_date",
+    [id],
+  );
+  return found.map((one) => one.id);
+}
+
+const closing = (day: string, net: number, receiver = "Clients de passage") =>
+  desk.bring("FACTURE_CLIENT", {
+    numero_facture: `Z ${day}`,
+    date_facture: on(day),
+    accounting_category: "vente_marchandises",
+    montants: taxed(net),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: receiver },
+  });
+
+/** What the payment form offers where nothing explains the money: an invoice of its day, to be matched with it. */
+async function bill(txn_id: string, day: string, sum: number, buyer_name = "Carteo") {
+  const { id } = await desk.done("invoice_action", "CREATE", {
+    buyer_name,
+    issue_date: on(day),
+    is_paid: true,
+    accounting_category: "vente_marchandises",
+    lines: [{ description: "Ventes", unit_price: sum / 1.2, vat_rate: 20 }],
+  });
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: id,
+    lignes: [{ type: "TXN", txn_id, amount: sum }],
+  });
+  return String(id);
+}
+
+const asked = async (id: string) =>
+  (await desk.questionsOf(id)).filter(({ code }) => code === "payout_billed");
+
+const answer = (document_id: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id,
+    code: "payout_billed",
+    resolution: { action },
+  });
+
+async function vatRemarks() {
+  const [month] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [on("12-31")],
+  );
+  const form = { period_id: month?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", form);
+  return (to_check as string[]).join("\n");
+}
+
+const balances = async () => {
+  const rows = await desk.books.rows<{ account: string; held: number }>(
+    `SELECT account_code AS account, sum(debit - credit) AS held
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE decision = 'APPROVED' AND account_code !~ '^512' GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+  return Object.fromEntries(rows.map(({ account, held }) => [account, held]));
+};
+
+test("payouts that were billed and approved leave their invoices once the till's closing counts them", async () => {
+  const [first = "", second = ""] = await statement(
+    ["12-07", "VIR SEPA CARTEO PAIEMENTS VERST 0712", 1084.6],
+    ["12-14", "VIR SEPA CARTEO PAIEMENTS VERST 1412", 1084.6],
+  );
+  const invoices = [await bill(first, "12-07", 1084.6), await bill(second, "12-14", 1084.6)];
+  // Whoever puts the question off is asked again when there is a closing.
+  for (const document_id of invoices) {
+    await desk.done("document_action", "SKIP_BLOCKING", { document_id, code: "payout_billed" });
+  }
+  await desk.approveAll();
+  const z = await closing("12-31", 5000);
+  await desk.approveAll();
+  expect(await vatRemarks()).toContain("2\u202f169,20");
+  for (const id of invoices) {
+    expect(await asked(id)).toMatchObject([{ details: { context: { other_document_id: z } } }]);
+    await answer(id, "once");
+    expect(await desk.stageOf(id)).toBe("reversed");
+  }
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 411: 6000 - 2 * 1084.6, 44571: -1000, 707: -5000 });
+  expect(await vatRemarks()).not.toContain("versements");
+});
+
+test("a payout billed beside its closing goes there less what was kept, and comes back with its invoice", async () => {
+  const z = await closing("11-30", 1000, "Clientèle du marché");
+  const [first = "", second = ""] = await statement(
+    ["11-16", "VIR SUMUP PAYOUT 9301", 590],
+    ["11-30", "VIR SUMUP PAYOUT 9412", 589],
+  );
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: z,
+    lignes: [{ type: "TXN", txn_id: first, amount: 590 }],
+  });
+  const invoice = await bill(second, "11-30", 589);
+  await answer(invoice, "once");
+  expect(await desk.stageOf(invoice)).toBe("rejected");
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 44571: -200, 627: 21, 707: -1000 });
+  // Who takes the closing back has the sale on its invoice again.
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: z });
+  expect(await desk.stageOf(invoice)).not.toBe("rejected");
+});
+
+test("a platform's payout is the whole sale less the commission that it billed", async () => {
+  const [payout = ""] = await statement(["11-30", "VIR SEPA MIAMFLOT BV 3011", 1205]);
+  await desk.invoice({
+    date_facture: on("11-30"),
+    accounting_category: "honoraires",
+    description: "Commissions de novembre",
+    sender: { nom: "Miamflot BV" },
+    montants: taxed(595 / 1.2),
+  });
+  const invoice = await bill(payout, "11-30", 1205, "Miamflot BV");
+  await closing("11-30", 1500);
+  await answer(invoice, "once");
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 44566: 99.17, 44571: -300, 6226: 495.83, 707: -1500 });
+});
+
+test("a commission that was told as a fee pays its bill when that comes, whatever it is called there", async () => {
+  const [payout = ""] = await statement(["11-30", "VIR SEPA MIAMFLOT BV 3011", 1205]);
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id: payout,
+    items: [
+      { role: "PAYMENT", document_id: await closing("11-30", 1500), amount_eur: 1800 },
+      { role: "FEE", amount_eur: 595 },
+    ],
+    justification: "Relevé de la plateforme",
+  });
+  const bills = ["Miamflot BV", "Cabinet Noël"].map((nom) =>
+    desk.invoice({
+      date_facture: on("11-30"),
+      accounting_category: "honoraires",
+      sender: { nom },
+      montants: taxed(595 / 1.2),
+    }),
+  );
+  const codes = (await Promise.all(bills.map(async (id) => desk.questionsOf(await id)))).map(
+    ([first]) => first?.code,
+  );
+  expect(codes).toEqual(["fees_withheld", "no_match"]);
+});
+
+test("a new service is known by its bill of fees, and a customer by what was answered", async () => {
+  const [first = "", second = "", third = ""] = await statement(
+    ["12-07", "VIR SEPA ORBIPAY 0712", 120],
+    ["12-14", "VIR SEPA ORBIPAY 1412", 240],
+    ["12-15", "VIR LEA FOURNEL COURS", 36],
+  );
+  const invoices = [
+    await bill(first, "12-07", 120, "Orbipay"),
+    await bill(second, "12-14", 240, "Orbipay"),
+    await bill(third, "12-15", 36, "Léa Fournel"),
+  ];
+  await closing("12-31", 5000);
+  const questions = async () => (await Promise.all(invoices.map(asked))).map((all) => all.length);
+  expect(await questions()).toEqual([0, 0, 0]);
+  await desk.invoice({
+    date_facture: on("12-31"),
+    accounting_category: "services_bancaires",
+    sender: { nom: "Orbipay SAS" },
+  });
+  expect(await questions()).toEqual([1, 1, 0]);
+  await answer(invoices[0] ?? "", "keep");
+  expect(await questions()).toEqual([0, 0, 0]);
+});

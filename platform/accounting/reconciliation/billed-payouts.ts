@@ -1,0 +1,217 @@
+import type { Reader } from "../core/database";
+import type { TiesOf } from "../core/ties";
+import { answeredAbout } from "../pieces/answers";
+import type { Piece } from "../pieces/facts";
+import type { Day } from "../records/days";
+import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { namedBy } from "../records/settling";
+import {
+  type Closing,
+  type ClosingShare,
+  closingsFor,
+  isRemittance,
+  type Payer,
+  paysOutTakings,
+} from "../records/takings";
+import type { Item } from "./items";
+
+/** Money that an invoice was written for, though it pays out what a till or a platform sold. */
+interface BilledPayout {
+  readonly id: string;
+  readonly label: string;
+  readonly amount: number;
+  readonly date: Day;
+  readonly group_id: string | null;
+  /** A closing that it was told for already. */
+  readonly counted_by: string | null;
+}
+
+interface NamedClosing extends Closing {
+  readonly name: string;
+}
+
+export interface BilledPayouts {
+  readonly payouts: readonly BilledPayout[];
+  /** What counts these sales too; none as long as no closing of these days is there. */
+  readonly closings: readonly NamedClosing[];
+  /** What each payout is of them, where that isn't told yet. */
+  readonly shares: readonly PayoutShares[];
+}
+
+interface PayoutShares {
+  readonly payout: BilledPayout;
+  readonly items: readonly Item[];
+}
+
+/**
+ * Invoices are written before they are paid. One that bears the day of its payment, or a later one, was written for
+ * the money: when that comes from a card service or a platform, its sales may stand in a closing as well.
+ */
+export async function findBilledPayouts(
+  tx: Reader,
+  { id, facts }: Pick<Piece, "id" | "facts">,
+): Promise<BilledPayouts | undefined> {
+  if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant === "credit_note") {
+    return undefined;
+  }
+  const moved = await tx.all<BilledPayout & Payer & { readonly is_of_till: boolean }>(
+    `WITH invoice AS MATERIALIZED (
+       SELECT document.id, document.amount, doc_date, is_of_till(party.name) AS is_of_till,
+         coalesce(extract_json @> '{"facture": {"is_paid": true}}', false) AND NOT EXISTS (
+           SELECT FROM reconciliation_item WHERE doc_id = document.id) AS is_told_paid
+       FROM document LEFT JOIN third_party party ON party.id = third_party_id
+       LEFT JOIN source_file file ON file.id = source_file_id
+       -- A closing that was read from its paper is what others are compared with.
+       WHERE document.id = $1 AND (document.metadata ? 'sequence' OR NOT is_of_till(party.name))),
+     moved AS MATERIALIZED (
+       SELECT txn.*, is_of_till FROM invoice
+       JOIN reconciliation_item item ON doc_id = invoice.id
+       JOIN reconciliation_group recon ON recon.id = group_id
+       JOIN bank_transaction txn ON txn.id = txn_id AND txn.amount = item.amount
+       WHERE value_date BETWEEN doc_date - 62 AND doc_date
+       UNION ALL
+       SELECT txn.*, is_of_till FROM invoice
+       JOIN bank_transaction txn ON txn.amount = invoice.amount AND value_date = doc_date
+       JOIN document statement ON statement.id = txn.document_id AND counts(statement)
+       WHERE is_told_paid)
+     SELECT moved.id, moved.label, moved.amount, value_date AS date, recon.id AS group_id, payer.*, is_of_till,
+       (SELECT closing.id FROM reconciliation_item JOIN document closing ON closing.id = doc_id
+        JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
+        WHERE group_id = recon.id AND closing.id <> $1 LIMIT 1) AS counted_by
+     FROM moved LEFT JOIN reconciliation_group recon ON txn_id = moved.id
+     CROSS JOIN payer_known(moved.label) AS payer ORDER BY value_date, moved.id`,
+    [id],
+  );
+  const payouts = moved.filter((one) => paysOutTakings(one.label, one));
+  const [first] = payouts;
+  if (!first) return undefined;
+  const all = await closingsAround(tx, id, payouts);
+  const shares = sharesOf(payouts, all, await openFees(tx, payouts));
+  const counting = new Set([
+    ...payouts.map(({ counted_by }) => counted_by),
+    ...(shares ?? []).flatMap(({ items }) => items.map(({ doc_id }) => doc_id)),
+  ]);
+  const closings = shares ? all.filter((one) => counting.has(one.id)) : [];
+  // Banks pay out in full, also what customers with an invoice of their own paid by card or cheque.
+  const isUsual = first.is_of_till || isRemittance(first.label);
+  if (closings.length === 0 && isUsual) return undefined;
+  return { payouts, closings, shares: shares ?? [] };
+}
+
+/** Card services pay within days, some platforms within a week or more. */
+async function closingsAround(
+  tx: Reader,
+  invoice: string,
+  payouts: readonly BilledPayout[],
+): Promise<readonly NamedClosing[]> {
+  const found = await tx.all<Omit<NamedClosing, "open"> & { readonly open: number }>(
+    `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
+       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name
+     FROM document closing JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
+     JOIN v_open_doc_balance balance ON balance.id = closing.id
+     JOIN document invoice ON invoice.id = $1 AND invoice.id <> closing.id
+     WHERE closing.nature = 'FACTURE_CLIENT' AND counts(closing)
+       -- Who bills payouts to "Clients" has written no closing by it.
+       AND NOT (closing.metadata ? 'sequence' AND invoice.third_party_id = closing.third_party_id)
+       AND (closing.id = ANY ($4) OR left_to_pay > 0
+         AND closing.doc_date BETWEEN $2::date - 10 AND date_trunc('month', $3::date) + interval '1 month - 1 day')
+     ORDER BY closing.doc_date, closing.id`,
+    [
+      invoice,
+      payouts[0]?.date,
+      payouts.at(-1)?.date,
+      payouts.flatMap(({ counted_by }) => counted_by ?? []),
+    ],
+  );
+  return found.map((one) => ({ ...one, open: toCents(one.open) }));
+}
+
+interface FeeBill {
+  readonly id: string;
+  readonly open: number;
+  readonly name: string;
+}
+
+/** What those who pay out have billed, and kept. */
+const openFees = (tx: Reader, payouts: readonly BilledPayout[]) =>
+  tx.all<FeeBill>(
+    `SELECT bill.id, left_to_pay AS open, party.name FROM document bill
+     JOIN third_party party ON party.id = third_party_id AND bills_fees(bill)
+     JOIN v_open_doc_balance balance ON balance.id = bill.id AND left_to_pay > 0
+     WHERE doc_date BETWEEN $1::date - 45 AND $2::date + 45 ORDER BY doc_date, bill.id`,
+    [payouts[0]?.date, payouts.at(-1)?.date],
+  );
+
+/** What each payout pays of the closings; undefined where they count less than was paid out. */
+function sharesOf(
+  payouts: readonly BilledPayout[],
+  closings: readonly NamedClosing[],
+  bills: readonly FeeBill[],
+): readonly PayoutShares[] | undefined {
+  const paid = new Map<string, Cents>();
+  const shares: PayoutShares[] = [];
+  for (const payout of payouts.filter(({ counted_by }) => !counted_by)) {
+    const amount = toCents(payout.amount);
+    const told: readonly ClosingShare[] = closingsFor(
+      { amount, date: payout.date },
+      closings.map((one) => ({ ...one, open: subtract(one.open, paid.get(one.id) ?? noCents) })),
+    );
+    const [first] = told;
+    if (!first) return undefined;
+    // Platforms keep a third or more, and bill it.
+    const kept = subtract(first.closing.open, amount);
+    const bill = bills.find(
+      ({ open, name }) => toCents(open) === kept && namedBy(payout.label, { thirdParty: name }),
+    );
+    const parts = bill ? [{ ...first, amount: first.closing.open }] : told;
+    for (const part of parts) {
+      paid.set(part.closing.id, add(paid.get(part.closing.id) ?? noCents, part.amount));
+    }
+    const fee = subtract(add(...parts.map((part) => part.amount)), amount);
+    shares.push({
+      payout,
+      items: [
+        ...parts.map((part) => ({
+          role: "PAYMENT" as const,
+          doc_id: part.closing.id,
+          amount: toEuros(part.amount),
+        })),
+        ...(bill ? [{ role: "PAYMENT" as const, doc_id: bill.id, amount: bill.open }] : []),
+        ...(fee > 0 && !bill ? [{ role: "FEE" as const, amount: -toEuros(fee) }] : []),
+      ],
+    });
+  }
+  return shares;
+}
+
+/** Whether the money that a piece was put aside for still pays a closing. */
+export async function isStillCounted(tx: Reader, about: readonly string[]): Promise<boolean> {
+  const free = await tx.first(
+    `SELECT 1 FROM bank_transaction txn WHERE id = ANY ($1) AND NOT EXISTS (
+       SELECT FROM reconciliation_group recon JOIN reconciliation_item ON group_id = recon.id
+       JOIN document closing ON closing.id = doc_id AND counts(closing)
+       WHERE txn_id = txn.id)`,
+    [about],
+  );
+  return free === undefined;
+}
+
+/** Closings and bills of fees may come after the invoice, and somebody may tell who the payer is. */
+export const billedPayoutTies: TiesOf = (changed) => [
+  [
+    [...changed.in("document").ids, ...changed.in("reconciliation_item").values("doc_id")],
+    `SELECT invoice.id FROM document told JOIN third_party party ON party.id = told.third_party_id
+     JOIN document invoice ON invoice.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND counts(invoice)
+       AND invoice.doc_date BETWEEN told.doc_date - 45 AND told.doc_date + 45
+     JOIN reconciliation_item item ON doc_id = invoice.id
+     JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id AND value_date <= invoice.doc_date
+     WHERE told.id = ANY ($) AND (is_of_till(party.name) OR bills_fees(told))`,
+  ],
+  [
+    changed.telling("document", "metadata").ids,
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0
+       AND blocking_reasons @> '[{"code": "payout_billed"}]'`,
+  ],
+  [changed.in("reconciliation_group").values("txn_id"), answeredAbout("$::text[]")],
+];
