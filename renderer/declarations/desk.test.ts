@@ -63,10 +63,10 @@ test("what only papers tell is asked for until the return could be computed with
   const desk = createDeclarationDesk(database, async () => undefined);
   await desk.take(row, "prepare");
   expect(desk.stepOf(row)).toMatchObject({ kind: "to_check", amounts });
-  const inputs = [{ cell_ref: "impot_reference", amount: 7400 }];
+  const inputs = [{ cell_ref: "982", amount: 7400, form_code: "2033D" }];
   await desk.complete(row, inputs);
   expect(requests.at(-1)).toMatchObject({
-    args: { action: "UPSERT_INPUTS", params: { form_code: "CA3", inputs } },
+    args: { action: "UPSERT_INPUTS", params: { form_code: "2033D", inputs } },
   });
   expect(desk.stepOf(row)).toBeUndefined();
 });

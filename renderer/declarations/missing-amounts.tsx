@@ -13,9 +13,10 @@ export function MissingAmounts(props: {
   const [typed, setTyped] = createSignal<Readonly<Record<string, string>>>({});
   const task = createTask();
   const told = () =>
-    props.amounts.flatMap(({ cell_ref }) => {
+    props.amounts.flatMap(({ cell_ref, form_code }) => {
       const amount = parseTypedAmount(typed()[cell_ref] ?? "");
-      return amount === undefined || amount < 0 ? [] : { cell_ref, amount: Math.round(amount) };
+      if (amount === undefined || amount < 0) return [];
+      return { cell_ref, amount: Math.round(amount), ...(form_code && { form_code }) };
     });
   const isTold = () => told().length === props.amounts.length;
   return (

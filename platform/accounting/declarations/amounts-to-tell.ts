@@ -19,7 +19,17 @@ export function missingTaxes({ cells, taxed_years }: ReturnFacts): readonly Miss
   return taxes.filter(({ cell_ref, isNeeded }) => isNeeded && isUnknown(cells, cell_ref));
 }
 
-/** Without them an instalment has no amount at all, and papers from before the books tell them. */
+/** Where the losses of the years before the books belong, until somebody has told them. */
+export function untoldLosses({ form_code, cells, income_category, history_unknown }: ReturnFacts) {
+  const place =
+    form_code === "LIASSE_RN"
+      ? { cell_ref: "deficits_anterieurs", form_code: "2058A" }
+      : { cell_ref: "982", form_code: "2033D" };
+  const isAsked = income_category === null && history_unknown;
+  return isAsked && isUnknown(cells, place.cell_ref, place.form_code) ? place : undefined;
+}
+
+/** What the books can't know, and papers from before them tell. */
 export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   const { form_code, cells, history_unknown, precedes_books } = facts;
   if (form_code === "2571" && isUnknown(cells, "acompte")) {
@@ -28,6 +38,8 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
       label: `Impôt de ${year} (2572, case 15)`,
     }));
   }
+  const losses = /^LIASSE/.test(form_code) && untoldLosses(facts);
+  if (losses) return [{ ...losses, label: "Pertes encore à déduire" }];
   const share = shareCells[form_code];
   if (facts.asks_vat_share && share) return [{ cell_ref: share, label: "Part déduite, en %" }];
   if (form_code !== "3514" || !isUnknown(cells, "a_payer") || precedes_books) return [];

@@ -83,6 +83,11 @@ test("the annual return asks what no paper tells, and who holds the capital only
   expect(told).toMatch(/avoirs à faire.*900.€/);
   expect(told).toMatch(/Qui sont les associés/);
   expect(told).toMatch(/pertes des années précédentes/);
+  const { to_tell } = await desk.done("fiscal_action", "PREPARE", {
+    period_id: year,
+    form_code: "LIASSE_RSI",
+  });
+  expect(to_tell).toMatchObject([{ cell_ref: "982", form_code: "2033D" }]);
 
   const tell = (form_code: string, inputs: object[]) =>
     desk.done("fiscal_action", "UPSERT_INPUTS", { period_id: year, form_code, inputs });

@@ -1,6 +1,6 @@
 import { formatDay } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
-import { missingTaxes } from "./amounts-to-tell";
+import { missingTaxes, untoldLosses } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
@@ -180,8 +180,8 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
 function annualReturn(facts: ReturnFacts): readonly Remark[] {
   const { form_code, cells } = facts;
   const amount = (ref: string, form: string) => amountIn(cells, ref, form);
-  const [losses, box, excess] =
-    form_code === "LIASSE_RN" ? ["deficits_anterieurs", "2058A", "WE"] : ["982", "2033D", "318"];
+  const excess = form_code === "LIASSE_RN" ? "WE" : "318";
+  const losses = untoldLosses(facts);
   return [
     facts.income_category !== null && ownReturns[facts.income_category],
     facts.income_category !== null &&
@@ -194,10 +194,8 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     facts.tax_due !== null && otherTax(facts.tax_booked, facts.tax_due),
     facts.unplaced_accounts.length > 0 &&
       `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
-    isUnknown(cells, losses, box) &&
-      facts.income_category === null &&
-      facts.history_unknown &&
-      `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${box}, case ${losses}).`,
+    losses !== undefined &&
+      `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${losses.form_code}, case ${losses.cell_ref}).`,
     facts.has_cars &&
       isUnknown(cells, excess) &&
       `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,

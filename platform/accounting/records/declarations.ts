@@ -45,11 +45,12 @@ export interface FiscalDeclarationRow {
 /** What a return can't be computed without, and only papers tell. */
 export interface AmountToTell {
   readonly cell_ref: string;
+  /** Of the forms that make up its return, the one that holds it. */
+  readonly form_code?: string;
   readonly label: string;
 }
 
-export interface ToldAmount {
-  readonly cell_ref: string;
+export interface ToldAmount extends Pick<AmountToTell, "cell_ref" | "form_code"> {
   /** In whole euros. */
   readonly amount: number;
 }

@@ -200,7 +200,8 @@ export function createAccountingActions(desk: Desk) {
 
     /** Amounts by their box: the return is prepared again with them. */
     declarationComplete(periodId: string, formCode: string, inputs: readonly ToldAmount[]) {
-      const params = { period_id: periodId, form_code: formCode, inputs: [...inputs] };
+      const form_code = inputs.find((one) => one.form_code)?.form_code ?? formCode;
+      const params = { period_id: periodId, form_code, inputs: [...inputs] };
       return change(
         ["declaration", periodId, formCode, "complete"],
         () => calls.callAction("fiscal_action", "UPSERT_INPUTS", params),
