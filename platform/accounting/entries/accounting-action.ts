@@ -42,11 +42,14 @@ export const accountingAction = {
       params: z.object({ header_id: text, date_piece: dayOfReversal }),
       run: async ({ header_id, date_piece }, call) => {
         const entry = await findEntry(call.tx, header_id);
-        // What completed the entry of a movement since means nothing without it.
+        // What completed it since means nothing without it: of a movement, or the VAT that a late bill deducts.
         const others = await findEntries(
           call.tx,
-          `source_txn_id IN (${withTransfers("header_id = $1")}) AND header.id <> $1 AND ${isReversible}`,
-          [header_id],
+          `(source_txn_id IN (${withTransfers("header_id = $1")})
+            OR source_doc_id = $2 AND source_txn_id IS NULL AND NOT EXISTS (SELECT FROM journal_entry_line
+              WHERE header_id = header.id AND account_code NOT LIKE '445%'))
+           AND header.id <> $1 AND ${isReversible}`,
+          [header_id, entry.source_txn_id ? null : entry.source_doc_id],
         );
         return reverseEntries(call, [entry, ...others], date_piece);
       },

@@ -201,6 +201,12 @@ test("a purchase of December that comes after its return is deducted in the next
       [`${Number(desk.year) + 1}-01-01`],
     ),
   ).toEqual([{ amount: 20 }]);
+  // Both are one bill: who takes the first one back, as the agent may, takes back its VAT.
+  const other = await desk.invoice({ ...late, sender: { nom: "Papeterie Claire" } });
+  await desk.approve(other);
+  const [first] = await desk.entriesOf(other);
+  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: first?.id });
+  expect(await desk.stageOf(other)).toBe("reversed");
 });
 
 test("a purchase put right after its return was filed is deducted there, as the wrong one was", async () => {
