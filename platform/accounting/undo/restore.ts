@@ -110,15 +110,24 @@ async function restoreEach(tx: Transaction, changes: readonly RecordedChange[]):
     const key = (keys.get(table_name) ?? ["id"]).map(quote).join(", ");
     const recorded = (parameter: string, columns: string) =>
       `(SELECT ${columns} FROM jsonb_populate_record(NULL::${table}, ${parameter}::jsonb))`;
-    if (!before && !after) continue;
-    if (!after) {
-      await tx.run(`INSERT INTO ${table} OVERRIDING SYSTEM VALUE ${recorded("$1", "*")}`, [before]);
-    } else if (!before) {
-      await tx.run(`DELETE FROM ${table} WHERE (${key}) = ${recorded("$1", key)}`, [after]);
-    } else {
+    if (before && after) {
       await updateBack(tx, table, key, before, after, recorded);
+    } else if (before) {
+      const row = table_name === "journal_entry_header" ? await inExercise(tx, before) : before;
+      await tx.run(`INSERT INTO ${table} OVERRIDING SYSTEM VALUE ${recorded("$1", "*")}`, [row]);
+    } else if (after) {
+      await tx.run(`DELETE FROM ${table} WHERE (${key}) = ${recorded("$1", key)}`, [after]);
     }
   }
+}
+
+/** An entry comes back into the exercise that holds its day now: the closing month may have changed since. */
+async function inExercise(tx: Transaction, entry: Row): Promise<Row> {
+  const exercise = await tx.first<{ exercise_id: string }>(
+    "SELECT id AS exercise_id FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date",
+    [entry.entry_date],
+  );
+  return { ...entry, ...exercise };
 }
 
 async function updateBack(

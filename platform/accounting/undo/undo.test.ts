@@ -274,6 +274,19 @@ test("payments of one piece, and money that came back, are taken back in any ord
   await desk.books.close();
 });
 
+test("a piece that was deleted comes back after the closing month was changed and put right", async () => {
+  const desk = await openBookkeeping();
+  const id = await desk.invoice();
+  const removal = { entity: "document", action: "DELETE", params: { id } };
+  const deleted = await desk.books.done("entity_action", removal);
+  for (const closing_month of [3, 12]) {
+    await desk.books.done("init_fiscal_config", { siren: monthlyRegime.siren, closing_month });
+  }
+  expect(await undo(desk.books, correlationOf(deleted))).toMatchObject({ status: "OK" });
+  expect(await desk.entriesOf(id)).toHaveLength(1);
+  await desk.books.close();
+});
+
 test("a piece whose deletion is undone belongs to the party that bears its name since", async () => {
   const desk = await openBookkeeping();
   const id = await desk.invoice();
