@@ -58,7 +58,8 @@ function formerOf<Choice>(
     (followsLaw(present, former) ||
       (former.on === today && (!former.until || isSame(former.was, next))));
   const last = wasTried ? former : { was: present, on: today, before: former };
-  return isSame(last.was, next) ? last.before : last;
+  // Who comes back to his first choice may say that the one in between was right until a day.
+  return isSame(last.was, next) ? (last.before ?? { was: present, on: today }) : last;
 }
 
 /** Nobody chose the quarters that came after the simplified regime: another rhythm begins where they did. */

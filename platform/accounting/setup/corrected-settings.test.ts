@@ -97,6 +97,18 @@ test("a choice that was right until a day leaves what came before", async () => 
   expect(await periodsOf("TVA")).toHaveLength(7);
 });
 
+test("who chose months, then quarters on one day may still have had months since July", async () => {
+  await choose({ regime_tva: "TRIMESTRIEL" });
+  await choose({ regime_tva: "MENSUEL" });
+  expect(await periodsOf("TVA")).toHaveLength(12);
+  await choose({ regime_tva_depuis: `${last}-07-01` });
+  expect((await periodsOf("TVA")).slice(0, 3)).toEqual([
+    "01-01 03-31",
+    "04-01 06-30",
+    "07-01 07-31",
+  ]);
+});
+
 test("filed returns and closed years stay, with their neighbours of the same quarter", async () => {
   await approved(`${last}-02-12`);
   const february = await desk.books.rows<{ id: string }>(
