@@ -43,7 +43,7 @@ export async function chooseRate(
   const [piece] = await loadPieces(tx, [documentId]);
   if (!piece) throw notFound("Cette pièce n’existe pas.");
   const supplier = await thirdPartyName(tx, piece.thirdPartyId);
-  const purchase = purchaseOf(piece, supplier, await loadCompany(tx));
+  const purchase = purchaseOf(piece, supplier, await loadCompany(tx), book);
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
   const usual = caller.actor === "LLM" ? usualChoice(rule, piece.qualification) : undefined;
   const { rate = usual?.rate, memo = usual?.memo } = told;

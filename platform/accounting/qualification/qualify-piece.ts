@@ -16,7 +16,7 @@ export function qualifyPiece(
   company: CompanyFacts | undefined,
   book: RuleBook,
 ): Qualification | undefined {
-  const purchase = purchaseOf(piece, supplier, company);
+  const purchase = purchaseOf(piece, supplier, company, book);
   if (!purchase || piece.facts.kind !== "invoice") return undefined;
   const parts = partsOf(purchase, piece.facts);
   const chosen = choiceFor(piece.qualification, purchase, parts);
@@ -61,6 +61,7 @@ export function purchaseOf(
   { facts, data }: Piece,
   supplier: string | null,
   company: CompanyFacts | undefined,
+  { ownVehicles }: RuleBook,
 ): Purchase | undefined {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
   const { receiver } = facts;
@@ -72,7 +73,7 @@ export function purchaseOf(
       ...data,
       expense_category: category,
       addressed_to_manager: toManager,
-      repaired_vehicle: repairedVehicle(facts, data),
+      repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
     },
     amount: facts.total ?? noCents,
     supplier,

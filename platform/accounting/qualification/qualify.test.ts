@@ -69,7 +69,10 @@ const patterns = [
 function result(category: string, ttc: number, more: object = {}, supplier = "Chez Léa") {
   const expense = { expense_category: category, montants: { ttc }, ...more };
   const purchase = { expense, amount: toCents(ttc), supplier, category };
-  return qualify({ ...purchase, hasVatToDeduct: true, isVan: false }, { rules, patterns });
+  return qualify(
+    { ...purchase, hasVatToDeduct: true, isVan: false },
+    { rules, patterns, ownVehicles: null },
+  );
 }
 
 const alone = { meal_details: { meal_context: "seul" } };

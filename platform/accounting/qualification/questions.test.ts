@@ -100,6 +100,46 @@ test.each([{}, { tva: 79.83 }])(
   },
 );
 
+const repair = (nom: string, more: object) =>
+  desk.invoice({
+    sender: { nom },
+    accounting_category: "entretien_reparation",
+    montants: { ttc: 318, has_taxes: true, detail_ht: [{ montant_ht: 265, taux_tva: "20.00" }] },
+    ...more,
+  });
+const [kept, deducted] = [
+  ["615 318", "401 -318"],
+  ["615 265", "4458 53", "401 -318"],
+];
+
+test("a company whose vehicles are all of one kind isn't asked which one was repaired", async () => {
+  const open = await repair("Garage Morel", { description: "Révision" });
+  expect(await asked(open)).toMatch(/tourisme ou un utilitaire/);
+  const source_doc_id = await desk.invoice({
+    numero_facture: "Clio",
+    sender: { nom: "Concession du Port" },
+    accounting_category: "immo_corporelle_vehicule",
+    montants: {
+      ttc: 12_000,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 10_000, taux_tva: "20.00" }],
+    },
+  });
+  const resolution = { rule_key: "vehicule_tourisme", rate: 100 };
+  await answer(source_doc_id, "qualification_pending", resolution);
+  const clio = {
+    label: "Clio",
+    acquisition_date: `${desk.year}-03-12`,
+    acquisition_amount: 12_000,
+    account_code: "2182",
+    useful_life_months: 60,
+    source_doc_id,
+  };
+  const params = { entity: "fixed_asset", action: "CREATE", params: clio };
+  await desk.books.done("entity_action", params);
+  expect(await desk.entriesOf(open)).toMatchObject([{ lines: kept }]);
+});
+
 test("whoever leases a vehicle tells once which it is", async () => {
   const rent = (numero_facture: string, nom: string) =>
     desk.invoice({
@@ -121,18 +161,6 @@ test("whoever leases a vehicle tells once which it is", async () => {
   }
 });
 
-const repair = (nom: string, more: object) =>
-  desk.invoice({
-    sender: { nom },
-    accounting_category: "entretien_reparation",
-    montants: { ttc: 318, has_taxes: true, detail_ht: [{ montant_ht: 265, taux_tva: "20.00" }] },
-    ...more,
-  });
-const [kept, deducted] = [
-  ["615 318", "401 -318"],
-  ["615 265", "4458 53", "401 -318"],
-];
-
 test.each([
   ["a car", { description: "4 pneus", repair_details: { vehicle_type: "vp" } }, kept],
   ["a van", { description: "4 pneus", repair_details: { vehicle_type: "vu" } }, deducted],
@@ -142,6 +170,7 @@ test.each([
   expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
 });
 
+// The company has vehicles of both kinds by now.
 test("of a repair that names no kind of vehicle a garage's first bill is asked about", async () => {
   const first = await repair("Garage Lenoir", { description: "Révision" });
   expect(await asked(first)).toMatch(/pour une voiture de tourisme ou un utilitaire/);

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { allInWork, inWork, type TiesOf } from "../core/ties";
+import { allInWork, type Changed, inWork, type TiesOf } from "../core/ties";
 import { plainName } from "../records/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
@@ -16,10 +16,28 @@ export interface RuleBook {
   /** By falling priority: the first one that fits counts. */
   readonly rules: readonly Rule[];
   readonly patterns: readonly Pattern[];
+  /** What all vehicles of the company are, where it has some and told so of each. */
+  readonly ownVehicles: VehicleType | null;
 }
 
+/** Made for carrying persons, or for goods. */
+export type VehicleType = "vp" | "vu";
+
 export async function loadRules(tx: Reader): Promise<RuleBook> {
+  const own = await tx.first<{ type: VehicleType | null }>(
+    `SELECT CASE WHEN bool_and(rule LIKE '%\\_tourisme') THEN 'vp'
+       WHEN bool_and(rule LIKE '%\\_utilitaire') THEN 'vu' END AS type
+     FROM (
+       -- Nobody asks about one without VAT.
+       SELECT CASE WHEN bought.metadata #>> '{qualification,source}' <> 'auto_rule'
+         THEN coalesce(bought.metadata #>> '{qualification,rule_key}', '') ELSE '' END AS rule
+       FROM fixed_asset LEFT JOIN document bought ON bought.id = source_doc_id
+       WHERE account_code LIKE '2182%' AND status <> 'DISPOSED'
+       UNION ALL SELECT rule_key FROM qualification_pattern WHERE category = 'credit_bail_vehicule'
+     ) AS vehicle`,
+  );
   return {
+    ownVehicles: own?.type ?? null,
     rules: await tx.all(
       `SELECT key, title, description, source, enabled, priority, deduction_mode, default_rate,
          bracket_floor, bracket_ceiling, tva_deductible, requires_validation, default_memo,
@@ -97,7 +115,25 @@ const judgedBy = [
   "bracket_ceiling",
 ] as const;
 
+/** Repairs go by what the company's vehicles are. */
+function tellVehicles(changed: Changed): boolean {
+  const patterns = changed.in("qualification_pattern").values("category");
+  const pieces = changed.telling("document", "metadata").values("metadata");
+  return (
+    changed
+      .in("fixed_asset")
+      .values("account_code")
+      .some((code) => /^2182/.test(String(code))) ||
+    patterns.includes("credit_bail_vehicule") ||
+    pieces.some((one) => Object(one).qualification?.category === "immo_corporelle_vehicule")
+  );
+}
+
 export const ruleTies: TiesOf = (changed) => [
+  [
+    tellVehicles(changed) ? ["entretien_reparation"] : [],
+    `SELECT id FROM document WHERE ${inWork} AND metadata #>> '{qualification,category}' = ANY ($)`,
+  ],
   allInWork(changed.telling("qualification_rule", ...judgedBy)),
   // A rate remembered for a supplier answers for its other pieces too.
   [

@@ -13,5 +13,5 @@ test.each([
   ["Roux auto-entrepreneur", "Serrure", undefined],
 ])("%s, %s: %s", (name, label, kind) => {
   const facts = { label, lines: [], sender: { name } } as unknown as InvoiceFacts;
-  expect(repairedVehicle(facts, null)).toBe(kind);
+  expect(repairedVehicle(facts, null, null)).toBe(kind);
 });

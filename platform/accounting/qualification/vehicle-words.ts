@@ -1,5 +1,6 @@
 import type { Data, InvoiceFacts } from "../pieces/facts";
 import { plainName } from "../records/names";
+import type { VehicleType } from "./rules";
 
 const wordsOf = ({ label, lines }: InvoiceFacts): string =>
   [label, ...lines.map(({ description }) => description)].join(" ");
@@ -16,12 +17,13 @@ const others = /\b(velo|vtt|cycle|trottinette|remorque|chariot|tondeuse|tracteur
 
 /**
  * The kind of vehicle that a repair was for, as its reader told it; else its words tell at most that it was for
- * one. Nothing for a boiler.
+ * one, and it may be that of all the company's own. Nothing for a boiler.
  */
 export function repairedVehicle(
   facts: InvoiceFacts,
   data: Data | null,
-): "vp" | "vu" | "unknown" | undefined {
+  own: VehicleType | null,
+): VehicleType | "unknown" | undefined {
   const { vehicle_type } = Object(data?.repair_details);
   if (vehicle_type) return vehicle_type;
   if (namesVan(facts)) return "vu";
@@ -30,5 +32,5 @@ export function repairedVehicle(
   const seller = plainName(facts.sender?.name ?? "");
   if (others.test(`${words} ${seller}`)) return undefined;
   const isVehicle = vehicles.test(words) || garages.test(seller) || numberPlate.test(written);
-  return isVehicle ? "unknown" : undefined;
+  return isVehicle ? (own ?? "unknown") : undefined;
 }
