@@ -119,18 +119,26 @@ async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string)
   await desk.approveAll();
 
   const period_id = (name: string) => periods.find((period) => period.name === name)?.id;
+  /** An entry by hand on the year's last day. */
+  const enter = async (type_od: string, more: object) => {
+    const text = { libelle: type_od, justification: type_od };
+    await done("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: on("12-31"),
+      ...text,
+      ...more,
+    });
+    await desk.approveAll();
+  };
   return {
     desk,
-    /** An entry by hand on the year's last day. */
-    async write(type_od: string, amount: number, debited: string, credited: string, more = {}) {
+    enter,
+    write(type_od: string, amount: number, debited: string, credited: string, more = {}) {
       const lignes = [
         { compte: debited, debit: amount },
         { compte: credited, credit: amount },
       ];
-      const text = { libelle: type_od, justification: type_od };
-      const params = { type_od, date_piece: on("12-31"), ...text, lignes, ...more };
-      await done("od_manual_action", "CREATE", params);
-      await desk.approveAll();
+      return enter(type_od, { lignes, ...more });
     },
     /** Prepares and files a return; what stands in its printed boxes, by form. */
     async file(name: string, form_code: string) {
@@ -179,11 +187,11 @@ async function keepYear(regime_tva: keyof typeof vatPaid, regime_fiscal: string)
 
 /** The last entries of the year, as they follow from its end. */
 async function finish(
-  { write, depreciate, bookTax }: Awaited<ReturnType<typeof keepYear>>,
+  { enter, write, depreciate, bookTax }: Awaited<ReturnType<typeof keepYear>>,
   tax: number,
 ) {
   await write("apport_capital", 10_000, "4561", "101");
-  await write("variation_stock", 650, "370", "6037");
+  await enter("variation_stock", { stock: [{ compte: "37", montant: 650 }] });
   // The insurance runs until mid-September: 8.5 of its 12 months.
   await write("charge_constatee_avance", 297.5, "486", "616", { needs_reversal: true });
   // 1 % of 12 500 € for 82 of 92 days.

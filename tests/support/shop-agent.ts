@@ -51,23 +51,26 @@ const tasksOf = (
   // The insurance runs until mid-September; 82 of 92 days of the loan's next interest have passed.
   inventaire([done]) {
     if (done) return "J’ai préparé les écritures d’inventaire.";
-    const write = (type_od: string, amount: number, debited: string, credited: string, more = {}) =>
+    const enter = (type_od: string, more: object) =>
       act("od_manual_action", "CREATE", {
         type_od,
         date_piece: `${year}-12-31`,
         libelle: "Inventaire",
         justification: "Inventaire",
+        ...more,
+      });
+    const accrue = (type_od: string, amount: number, debited: string, credited: string) =>
+      enter(type_od, {
+        needs_reversal: true,
         lignes: [
           { compte: debited, debit: amount },
           { compte: credited, credit: amount },
         ],
-        ...more,
       });
-    const again = { needs_reversal: true };
     return [
-      write("variation_stock", 650, "370", "6037"),
-      write("charge_constatee_avance", 297.5, "486", "616", again),
-      write("charge_a_payer", 111.41, "661", "1688", again),
+      enter("variation_stock", { stock: [{ compte: "37", montant: 650 }] }),
+      accrue("charge_constatee_avance", 297.5, "486", "616"),
+      accrue("charge_a_payer", 111.41, "661", "1688"),
     ];
   },
   "toutes les autres déclarations"([due, ...done]) {

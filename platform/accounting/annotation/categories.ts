@@ -75,6 +75,7 @@ export const entryKinds = [
   "charge_constatee_avance",
   "produit_constate_avance",
   "variation_stock",
+  "stock_depart",
   "paie",
   "impot_societes",
   "tva_liquidation",

@@ -2,6 +2,7 @@ import type { Cents } from "../records/money";
 
 /** Accounts that the rules name themselves. Those of charges and income follow from the category. */
 export const accounts = {
+  carriedProfit: "110",
   loan: "164",
   supplier: "401",
   assetSupplier: "404",

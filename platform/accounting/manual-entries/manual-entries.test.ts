@@ -207,16 +207,16 @@ test("the accounts of a kind are suggested as far as they are known", async () =
   expect(await suggest("autre")).toEqual({});
 });
 
-test("stock is counted on the accounts of what was bought", async () => {
+test("the stock to count is of the kind that was bought most", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
   const proposed = async () => {
     const { defaults } = await own.done("od_manual_action", "SUGGEST", {
       type_od: "variation_stock",
     });
-    return defaults;
+    return (defaults as { readonly stock: unknown }).stock;
   };
-  expect(await proposed()).toMatchObject({ compte_debit: "370", compte_credit: "6037" });
+  expect(await proposed()).toEqual([{ compte: "37", montant: null }]);
   const buy = (compte: string, debit: number) =>
     own.done("od_manual_action", "CREATE", {
       ...accrual,
@@ -227,7 +227,7 @@ test("stock is counted on the accounts of what was bought", async () => {
     });
   await buy("601", 900);
   await buy("607", 200);
-  expect(await proposed()).toMatchObject({ compte_debit: "310", compte_credit: "6031" });
+  expect(await proposed()).toEqual([{ compte: "31", montant: null }]);
 });
 
 test("balances that a company brings along open its exercise, once, and say whose debts they are", async () => {

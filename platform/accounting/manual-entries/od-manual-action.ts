@@ -1,12 +1,16 @@
 import { z } from "zod";
 import { entryKinds } from "../annotation/categories";
 import type { Reader } from "../core/database";
-import { amount, boolean, choice, day, optional, text } from "../core/fields";
+import { amount, boolean, choice, day, optional, positiveAmount, text } from "../core/fields";
+import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { loadChart } from "../entries/load-chart";
 import { addParties } from "../pieces/add-parties";
+import { refuseLocked } from "../pieces/data";
 import type { Day } from "../records/days";
+import { stockEntries } from "../records/stock";
 import { bookCorporateTax } from "./corporate-tax";
+import { countStock, noteCount } from "./counted-stock";
 import { asBefore } from "./lines-before";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
@@ -23,31 +27,42 @@ const line = z.object({
   document_id: optional(text),
 });
 
+const counted = z.object({
+  compte: text.describe("31, 32, 33, 34, 35 or 37"),
+  montant: positiveAmount.describe("worth of all that was there, without VAT"),
+});
+
+const twoLines = "Au moins deux lignes attendues";
+
 const entry = z.object({
   type_od: choice(entryKinds),
   date_piece: day,
   libelle: text,
   justification: text,
   needs_reversal: optional(boolean),
-  lignes: z.array(line).min(2, "Au moins deux lignes attendues"),
+  lignes: optional(z.array(line).min(2, twoLines)),
+  stock: optional(z.array(counted).min(1, "Au moins une ligne attendue")),
 });
+
+type Given = z.output<typeof entry>;
+type GivenLine = z.output<typeof line>;
 
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice, or the opening balances, whose debt it ends without a payment: given up, or a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice, or the opening balances, whose debt it ends without a payment: given up, or a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back. What was counted in stock on the last day (variation_stock), or was there on the first one of books or of the real regime (stock_depart), is told in stock instead of lignes: the entry is the difference to what the accounts hold.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
       label: "Opération diverse enregistrée",
       params: entry.extend({ id: optional(text) }),
-      run: ({ id, ...given }, call) => save(call, given, id),
+      run: ({ id, ...given }, call) => write(call, given, id),
     }),
     UPDATE: changes({
       label: "Opération diverse modifiée",
       params: entry.extend({ id: text }),
       run: async ({ id, lignes, ...given }, call) =>
-        save(call, { ...given, lignes: await asBefore(call, id, lignes) }, id),
+        write(call, { ...given, lignes: lignes && (await asBefore(call, id, lignes)) }, id),
     }),
     BOOK_CORPORATE_TAX: changes({
       label: "Impôt sur les sociétés calculé",
@@ -62,10 +77,49 @@ export const odManualAction = {
   },
 } as const satisfies ActionTool;
 
-async function save(call: ChangeCall, given: z.output<typeof entry>, known: string | undefined) {
+async function write(call: ChangeCall, { lignes, stock, ...given }: Given, known?: string) {
+  if (stockEntries.includes(given.type_od)) {
+    if (stock) return saveCount(call, { ...given, stock }, known);
+    throw new Refusal(
+      "Indiquez le stock compté, et non sa variation\u00a0: l’écriture prend la différence avec les comptes.",
+      { validation_errors: [{ loc: ["stock"], msg: "Valeur obligatoire" }] },
+    );
+  }
+  if (lignes) return save(call, { ...given, lignes }, known);
+  throw new Refusal(twoLines, { validation_errors: [{ loc: ["lignes"], msg: twoLines }] });
+}
+
+async function saveCount(
+  call: ChangeCall,
+  given: Omit<Given, "lignes" | "stock"> & { readonly stock: NonNullable<Given["stock"]> },
+  known: string | undefined,
+) {
+  const { lignes, told } = await countStock(call.tx, given, known);
+  await noteCount(call.tx, given);
+  if (lignes.length > 0) {
+    const { id, to_check = [] } = await save(
+      call,
+      { ...given, needs_reversal: false, lignes },
+      known,
+    );
+    return { id, to_check: [...told, ...to_check] };
+  }
+  call.detail(given.libelle);
+  if (known) {
+    await refuseLocked(call.tx, known);
+    await call.tx.update("document", known, { stage: "cancelled" });
+  }
+  return { to_check: told };
+}
+
+async function save(
+  call: ChangeCall,
+  given: Omit<Given, "lignes"> & { readonly lignes: readonly GivenLine[] },
+  known: string | undefined,
+) {
   const { lignes: asked, needs_reversal, ...rest } = given;
   const lignes = call.caller.actor === "LLM" ? await inChart(call.tx, asked) : asked;
-  const partyOf = ({ third_party_id, document_id }: z.output<typeof line>) =>
+  const partyOf = ({ third_party_id, document_id }: GivenLine) =>
     third_party_id ?? document_id?.split(" ")[1];
   const parties = await call.tx.all<{ id: string; name: string }>(
     "SELECT id, name FROM third_party WHERE id = ANY ($1)",

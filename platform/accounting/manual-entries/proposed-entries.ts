@@ -1,6 +1,6 @@
 import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
-import type { Day } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import {
   add,
   type Cents,
@@ -11,6 +11,7 @@ import {
   toCents,
   toEuros,
 } from "../records/money";
+import type { HeldStock } from "../records/stock";
 import type { ProposedEntry } from "../records/workflow-actions";
 
 /** Debits count up, credits down. */
@@ -111,7 +112,27 @@ export const prepaidEntry = (day: string): ProposedEntry => ({
   date_piece: day,
   libelle: "Charges payées d’avance",
   justification: "Part des factures qui concerne l’exercice suivant",
+  needs_reversal: true,
   lignes: ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+});
+
+export const stockReason = "Inventaire de ce qui était en stock, au prix d’achat hors taxes";
+
+/** The kinds that the books know; goods for resale where they know none. */
+export const toBeCounted = (held: readonly HeldStock[]): ProposedEntry["stock"] =>
+  (held.length > 0 ? held : [{ kind: "37" }]).map(({ kind }) => ({ compte: kind, montant: null }));
+
+/** What was in stock on the last day of an exercise, or when it began. */
+export const stockEntry = (
+  type_od: "variation_stock" | "stock_depart",
+  day: Day,
+  stock: ProposedEntry["stock"],
+): ProposedEntry => ({
+  type_od,
+  date_piece: day,
+  libelle: `Stock au ${formatDay(day)}`,
+  justification: stockReason,
+  ...(stock && { stock }),
 });
 
 /** What the VAT accounts hold becomes one debt to the state, or one credit. */

@@ -2,8 +2,10 @@ import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadCompany } from "../pieces/company-facts";
 import type { Day } from "../records/days";
+import { stockEntries, stockToCount } from "../records/stock";
 import type { ProposedEntry } from "../records/workflow-actions";
-import { allocationEntry, legalReserve } from "./proposed-entries";
+import { stockOn } from "./counted-stock";
+import { allocationEntry, legalReserve, stockReason, toBeCounted } from "./proposed-entries";
 import { isAccrual } from "./written-entry";
 
 /** What usually stands in an entry of this kind; its lines where the books tell them. */
@@ -14,8 +16,8 @@ export async function suggest(tx: Reader, type: string) {
     [type],
   );
   if (!kind) return { defaults: {} };
-  const { label } = kind;
-  const { debit, credit } = type === "variation_stock" ? ((await stockHeld(tx)) ?? kind) : kind;
+  const { label, debit, credit } = kind;
+  if (stockEntries.includes(type)) return { defaults: { label, ...(await stockDefaults(tx, type)) } };
   const owner = ownerAccount(await loadCompany(tx));
   const ours = (account: string) => (account === accounts.partner ? owner : account);
   const entry = type === "affectation_resultat" ? await allocationToDecide(tx) : undefined;
@@ -31,17 +33,21 @@ export async function suggest(tx: Reader, type: string) {
   };
 }
 
-/** Materials (31) and supplies (32) aren't goods for resale (37): each changes where its purchases stand. */
-const stockHeld = (tx: Reader) =>
-  tx.first<{ debit: string; credit: string }>(
-    `SELECT stock AS debit, change AS credit
-     FROM (VALUES ('601', '310', '6031'), ('602', '322', '6032'), ('607', '370', '6037'))
-       AS kind (bought, stock, change)
-     JOIN journal_entry_line ON starts_with(account_code, bought)
-       OR starts_with(account_code, left(stock, 2))
-     JOIN journal_entry_header header ON header.id = header_id AND decision <> 'REJECTED'
-     GROUP BY stock, change ORDER BY sum(debit - credit) DESC LIMIT 1`,
+/** Kinds to count, whose worth somebody has to tell: in the year that is to be closed next. */
+async function stockDefaults(tx: Reader, type: string) {
+  const exercise = await tx.first<{ first: Day; last: Day }>(
+    `SELECT start_date AS first, least(end_date, current_date) AS last FROM period
+     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date >= work_begins()
+     ORDER BY start_date LIMIT 1`,
   );
+  if (!exercise) return { justification: stockReason, stock: toBeCounted([]) };
+  const { first, last } = exercise;
+  return {
+    date_piece: type === "stock_depart" ? first : last,
+    justification: stockReason,
+    stock: toBeCounted(stockToCount(await stockOn(tx, last))),
+  };
+}
 
 interface Undecided {
   readonly label: string;

@@ -3,6 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { PrintedDocument, TableRow } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, type Cents, formatAmount, subtract, toCents, toEuros } from "../records/money";
+import type { CountedStock } from "../records/stock";
 
 /** What a company that existed before brings along: it opens its exercise, and is a piece of its own nature. */
 export const openingKind = "soldes_depart";
@@ -34,6 +35,8 @@ export interface WrittenEntry {
   readonly libelle: string;
   readonly justification: string;
   readonly lignes: readonly WrittenLine[];
+  /** What was counted, of which the lines are the difference to the books. */
+  readonly stock?: readonly CountedStock[] | undefined;
 }
 
 const side = (lines: readonly WrittenLine[], name: "debit" | "credit"): Cents =>

@@ -41,6 +41,7 @@ export type WorkflowFamily =
 type ClosingOperation =
   | "post_amort"
   | "post_icne"
+  | "post_stock"
   | "compute_tax"
   | "compute_tva_liquidation"
   | "generate_closing"
@@ -109,6 +110,10 @@ export interface ProposedEntry {
   readonly date_piece: string;
   readonly libelle: string;
   readonly justification: string;
+  /** The next exercise begins by taking it back. */
+  readonly needs_reversal?: boolean;
+  /** What was counted, or is to be; its lines follow from that. */
+  readonly stock?: readonly { readonly compte: string; readonly montant: number | null }[];
   /** None where people alone know them. */
   readonly lignes?: readonly {
     /** Empty where people alone know it. */

@@ -4,6 +4,8 @@ import {
   legalReserve,
   prepaidEntry,
   reversalEntry,
+  stockEntry,
+  toBeCounted,
   vatEntry,
 } from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
@@ -11,7 +13,7 @@ import { equipmentText } from "../periods/missing-work";
 import { allowsClosing } from "../periods/status";
 import { isBefore, type YearEndStep } from "../periods/year-end";
 import { ownersOf } from "../records/company";
-import { addMonths, type Day, daysBetween } from "../records/days";
+import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
 import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
 import {
@@ -26,6 +28,7 @@ import {
   toEuros,
   total,
 } from "../records/money";
+import { compareStock, stockToCount } from "../records/stock";
 import type { WorkflowIssue } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import {
@@ -63,6 +66,8 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...equipment(year),
     ...depreciation(year),
     ...accruedInterest(year),
+    ...firstStock(year),
+    ...lastStock(year),
     ...vatSettlement(year),
     ...accountsToCheck(year),
     ...reversals(year),
@@ -199,6 +204,55 @@ function accruedInterest(year: Year): Operation[] {
   ];
 }
 
+/** Books that begin with goods on the shelves would count their whole price as profit. */
+function firstStock({ exercise, facts }: Year): Operation[] {
+  const { first } = facts.stock.find(({ exercise_id }) => exercise_id === exercise.id) ?? {};
+  if (!first) return [];
+  const { start_date, due_date } = exercise;
+  return [
+    {
+      family: "closing_operations.post_stock",
+      subject: "closing_operations.post_stock:first",
+      title: "Saisir le stock du premier jour",
+      summary: `Le stock que vous aviez déjà le ${formatDay(start_date)} manque dans les comptes\u00a0: indiquez sa valeur, ou 0 s’il n’y en avait pas.`,
+      impact: "Sans lui, sa vente compte en entier comme bénéfice, et vous payez trop d’impôt.",
+      dueDate: due_date,
+      entry: stockEntry("stock_depart", start_date, toBeCounted(stockToCount(first))),
+    },
+  ];
+}
+
+/** What is left on the last day is no charge of the year. Asked again when the books hold something else since. */
+function lastStock({ exercise, facts }: Year): Operation[] {
+  const { held, counted } =
+    facts.stock.find(({ exercise_id }) => exercise_id === exercise.id) ?? {};
+  const { end_date, due_date } = exercise;
+  const left = stockToCount(held ?? []);
+  const wrong = compareStock(counted ?? [], held ?? []).filter(
+    ({ difference }) => difference !== 0,
+  );
+  if (counted ? wrong.length === 0 : left.length === 0) return [];
+  const day = formatDay(end_date);
+  const told = wrong.map(
+    ({ name, amount, difference }) =>
+      `${name}\u00a0: ${formatAmount(add(toCents(amount), difference))} comptés le ${day}, ${formatAmount(toCents(amount))} dans les comptes.`,
+  );
+  return [
+    {
+      family: "closing_operations.post_stock",
+      subject: "closing_operations.post_stock",
+      title: counted ? "Corriger le stock" : "Saisir le stock compté",
+      summary: counted
+        ? told.join(" ")
+        : `Indiquez la valeur de ce qui restait en stock le ${day}, ou 0 s’il ne restait rien.`,
+      impact:
+        "Ce qui n’est pas encore vendu n’est pas encore une charge\u00a0: le bénéfice et l’impôt en dépendent.",
+      dueDate: due_date,
+      entry: stockEntry("variation_stock", end_date, counted ?? toBeCounted(left)),
+    },
+  ];
+}
+
 // Without 44578: VAT of other countries is no part of the French returns.
 const vatAccounts = /^(4457(?!8)|4452|44562|44566)/;
 
@@ -308,7 +362,7 @@ function corporateTax(year: Year): Operation[] {
         retold && !changed
           ? `L’impôt est de ${formatAmount(toCents(owed))} d’après la déclaration, et de ${formatAmount(booked)} dans les comptes.`
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
-      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, le stock."}`,
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir."}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
       ...(!told && { entry: prepaidEntry(exercise.end_date) }),

@@ -5,6 +5,7 @@ import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import type { FiscalDeclarationRow } from "../records/declarations";
+import type { CountedStock, HeldStock } from "../records/stock";
 import type { IssueCode } from "../records/workflow-actions";
 
 /** Something that the books lack: returns and closings wait for it. */
@@ -128,6 +129,17 @@ export interface Loan {
   readonly interest: Readonly<Record<Day, number>>;
 }
 
+/** Of an open exercise whose profit depends on it. */
+export interface ExerciseStock {
+  readonly exercise_id: string;
+  /** On its first day, where it began with goods that nobody told. */
+  readonly first: readonly HeldStock[] | null;
+  /** On its last day, once that is over. */
+  readonly held: readonly HeldStock[] | null;
+  /** What somebody counted then. */
+  readonly counted: readonly CountedStock[] | null;
+}
+
 /** Everything that the plan follows from. */
 export interface WorkFacts {
   readonly today: Day;
@@ -167,6 +179,7 @@ export interface WorkFacts {
   /** Euros of tax by the return of an exercise for which somebody told boxes. */
   readonly taxOwed: readonly { readonly exercise_id: string; readonly amount: number }[];
   readonly carried: readonly CarriedAccrual[];
+  readonly stock: readonly ExerciseStock[];
   readonly vatToGiveBack: UntoldVat | undefined;
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];

@@ -14,6 +14,7 @@ import type {
   CompanyRecord,
   DeclarationRecord,
   ExerciseSettings,
+  ExerciseStock,
   Form,
   ManualEntry,
   Matter,
@@ -69,6 +70,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     taxOwed: await tx.all(taxOwed),
     carried: await tx.all<CarriedAccrual>(carriedAccruals),
+    stock: await tx.all<ExerciseStock>(stock),
     vatToGiveBack: await untoldVatToGiveBack(tx),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
@@ -361,6 +363,15 @@ const carriedAccruals = `
     WHERE line.exercise_id = carried.exercise_id AND line.account_code = carried.account_code
       AND NOT opens AND NOT mirrors AND sign(amount) = -side)
   ORDER BY exercise.start_date, account_code`;
+
+const stock = `
+  SELECT id AS exercise_id,
+    CASE WHEN lacks_first_stock(period) THEN (SELECT jsonb_agg(held) FROM stock_held(start_date) AS held) END AS first,
+    CASE WHEN end_date < current_date THEN (SELECT jsonb_agg(held) FROM stock_held(end_date) AS held) END AS held,
+    metadata #> '{counted,variation_stock}' AS counted
+  FROM period
+  WHERE type = 'EXERCICE' AND stage = 'open' AND start_date <= current_date AND NOT managed_externally
+    AND counts_stock(end_date)`;
 
 const loans = `
   SELECT label, ARRAY(

@@ -66,6 +66,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   declarations: [],
   accounts: [{ id: "ba", label: "Compte courant", off_since: null, statements: [] }],
   balances: [],
+  stock: [],
   bankGaps: [],
   assets: [],
   manualEntries: [],

@@ -28,7 +28,8 @@ const optionOf = (option: unknown): SelectOption => {
 const isCondition = (
   condition: unknown,
 ): condition is NonNullable<EntityFieldConfig["visibleWhen"]> =>
-  isRecord(condition) && ("equals" in condition || Array.isArray(condition.in));
+  isRecord(condition) &&
+  ("equals" in condition || Array.isArray(condition.in) || Array.isArray(condition.except));
 
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {

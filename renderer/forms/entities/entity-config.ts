@@ -84,10 +84,11 @@ export interface EntityFieldConfig {
   readonly render?: (context: FieldContext) => JSX.Element;
 }
 
-/** Holds while another field has this value, or one of these. */
+/** Holds while another field has this value, or one of these, or none of these. */
 type FieldCondition = { readonly key: string } & (
   | { readonly equals: unknown }
   | { readonly in: readonly unknown[] }
+  | { readonly except: readonly unknown[] }
 );
 
 /** What a field that draws itself gets. */

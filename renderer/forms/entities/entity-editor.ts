@@ -129,8 +129,16 @@ function joinField(
 }
 
 /** What a type of entry brings besides its accounts. */
-const broughtBy = ({ label, needs_reversal = false }: Fields): Fields => ({
-  libelle: label,
+function broughtBy({ label, needs_reversal = false, ...more }: Fields): Fields {
+  const own = ["date_piece", "justification", "stock"].filter((key) => key in more);
+  const rest = Object.fromEntries(own.map((key) => [key, more[key]]));
+  return { libelle: label, needs_reversal, ...rest };
+}
+
+/** The words of a proposed entry are about its type too. */
+const proposedWith = ({ libelle, justification, needs_reversal }: Fields): Fields => ({
+  libelle,
+  justification,
   needs_reversal,
 });
 
@@ -194,7 +202,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     // Another one was chosen meanwhile.
     if (!isSame(values()[key], value)) return;
     former = undefined;
-    setHeld((now) => cameWith(now, key, broughtBy(before)));
+    setHeld((now) => cameWith(now, key, isNew ? proposedWith(now.begun) : broughtBy(before)));
     setHeld((now) => chooseRecord(now, key, { [key]: value, ...broughtBy(next) }));
     const lines = config.fields.find(({ type }) => type === "lines");
     if (!lines) return;

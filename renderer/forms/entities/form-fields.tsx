@@ -6,6 +6,7 @@ import { FieldRow } from "./field-row";
 import { isFieldVisible } from "./form-values";
 import { InstalmentsGenerator } from "./instalments-generator";
 import { LinesField } from "./lines-field";
+import { StockDifference } from "./stock-difference";
 import "./entity-form.css";
 
 /** All that one fills in for a record: its fields, what follows from them, its lines. */
@@ -68,6 +69,9 @@ export function FormFields(props: {
           (place.length > 0 && props.messages?.get([own.field.key, ...place].join("."))) || []
         }
       />
+      <Show when={own.field.key === "stock"}>
+        <StockDifference values={props.values} />
+      </Show>
     </Show>
   );
   return (

@@ -66,7 +66,8 @@ export const isAmountField = ({ isAmount, placeholder }: EntityFieldConfig) =>
 export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Fields): boolean {
   if (!visibleWhen) return true;
   const value = values[visibleWhen.key] ?? null;
-  return "equals" in visibleWhen ? value === visibleWhen.equals : visibleWhen.in.includes(value);
+  if ("equals" in visibleWhen) return value === visibleWhen.equals;
+  return "in" in visibleWhen ? visibleWhen.in.includes(value) : !visibleWhen.except.includes(value);
 }
 
 /** Why a typed text can't be sent as it stands. */

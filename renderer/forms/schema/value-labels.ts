@@ -150,6 +150,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   charge_constatee_avance: "Charge constatée d'avance",
   produit_constate_avance: "Produit constaté d'avance",
   variation_stock: "Variation de stock",
+  stock_depart: "Stock du premier jour",
   paie: "Paie",
   impot_societes: "Impôt sur les sociétés",
   tva_liquidation: "Liquidation de TVA",

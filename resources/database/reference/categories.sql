@@ -9,6 +9,7 @@ SELECT 'type_od', * FROM (VALUES
   ('charge_constatee_avance', 'Charge constatée d''avance', '486', NULL),
   ('produit_constate_avance', 'Produit constaté d''avance', NULL, '487'),
   ('variation_stock', 'Variation de stock', '370', '6037'),
+  ('stock_depart', 'Stock du premier jour', NULL, NULL),
   ('paie', 'Écriture de paie', '641', '421'),
   ('impot_societes', 'Impôt sur les sociétés', '695', '444'),
   ('tva_liquidation', 'Liquidation de TVA', '44571', '44551'),
