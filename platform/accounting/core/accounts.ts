@@ -4,6 +4,7 @@ import type { Cents } from "../records/money";
 export const accounts = {
   carriedProfit: "110",
   loan: "164",
+  accruedInterest: "1688",
   supplier: "401",
   assetSupplier: "404",
   supplierAdvance: "4091",
@@ -58,6 +59,7 @@ export const accounts = {
   /** Without any paper: added back to the taxable profit, as fines are. */
   unproven: "6589",
   otherIncome: "758",
+  writtenBack: "7817",
   depreciation: "6811",
 } as const;
 

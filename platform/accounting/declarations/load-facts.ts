@@ -11,6 +11,7 @@ import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
+import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { asksVatShare } from "./vat-share";
 import { vatTakenOver } from "./vat-taken-over";
@@ -27,6 +28,7 @@ type Known = Omit<
   | "sold_to_union"
   | "later_credit_notes"
   | "billed_anew_later"
+  | "sales_across"
   | "late_vat"
   | "booked_in_franchise"
   | "billed_payouts"
@@ -114,6 +116,8 @@ export async function loadFacts(
        coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%' AND NOT EXISTS (
          SELECT FROM journal_entry_header rent JOIN document van ON van.id = source_doc_id
          WHERE rent.id = header_id AND ${isVan})), 0) AS leased_cars,
+       $3 = 'LIASSE' AND coalesce((SELECT lacks_first_stock(period) FROM period WHERE id = $1), false)
+         AS lacks_first_stock,
        coalesce((SELECT legal_form <> ALL ($5) FROM settings), true) AS has_partners,
        coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
          AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
@@ -182,6 +186,7 @@ export async function loadFacts(
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       billed_anew_later: form_type === "LIASSE" ? await billedAnewLater(tx, period_id) : 0,
+      sales_across: form_type === "LIASSE" ? await salesAcross(tx, period_id) : undefined,
       unplaced_accounts:
         form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
     },

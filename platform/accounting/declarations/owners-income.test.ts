@@ -4,6 +4,7 @@ import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { findFiling } from "./filing";
 import { formalitySections } from "./formalities";
+import { salesAcross } from "./regime-change";
 
 test("who is taxed on his receipts counts what was paid, without VAT, in the year of its payment", async () => {
   const desk = await openBookkeeping();
@@ -90,6 +91,22 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     "Ventes de marchandises 300,00 €",
     "Prestations de services 1 000,00 €",
   ]);
+
+  // Of 2 800 that were billed 1 300 came in the next year, under another regime.
+  const BIC = { categorie_activite: "BIC" };
+  const change = async (before: string, after: string) => {
+    // Without a day each one was always so.
+    for (const regime_fiscal of [after, before]) await settle({ ...BIC, regime_fiscal });
+    await settle({ ...BIC, regime_fiscal: after, regime_fiscal_depuis: `${next}-01-01` });
+    const [exercise] = await books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+      [`${next}-01-01`],
+    );
+    return database.read((tx) => salesAcross(tx, exercise?.id ?? ""));
+  };
+  expect(await change("MICRO", "RSI")).toMatchObject({ never_taxed: 1300, taxed_twice: 0 });
+  expect(await change("RSI", "MICRO")).toMatchObject({ never_taxed: 0, taxed_twice: 1300 });
+  expect(await change("RSI", "RN")).toBeUndefined();
   await database.close();
   await books.close();
 });

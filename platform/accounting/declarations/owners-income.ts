@@ -1,8 +1,10 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Section } from "../printing/document";
+import { formatDay } from "../records/days";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
 import { amountIn, loadCells } from "./cells";
+import { salesAcross } from "./regime-change";
 
 const text = (text: string): Section => ({ kind: "paragraph", text });
 
@@ -78,6 +80,7 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
   const received = add(sold, sales);
   // What no piece tells apart is mostly work, but for a shop.
   const ofGoods = services === 0 && goods !== 0 ? received : goods;
+  const { since = "", taxed_twice = 0 } = (await salesAcross(tx, periodId)) ?? {};
   return [
     text(
       "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO).",
@@ -86,6 +89,13 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
       ["Ventes de marchandises", ofGoods],
       ["Prestations de services", subtract(received, ofGoods)],
     ]),
+    ...(taxed_twice > 0
+      ? [
+          text(
+            `${formatAmount(toCents(taxed_twice))} de ces recettes viennent de ventes facturées avant le ${formatDay(since)}, déjà imposées au régime réel\u00a0: retirez-les de ce que vous déclarez.`,
+          ),
+        ]
+      : []),
   ];
 }
 

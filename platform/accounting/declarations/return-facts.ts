@@ -2,6 +2,7 @@ import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
 import type { FormCell } from "./cells";
 import type { BookedInFranchise } from "./franchise";
+import type { SalesAcross } from "./regime-change";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
@@ -86,6 +87,10 @@ export interface ReturnFacts {
   readonly owes_vehicle_tax: boolean;
   /** Credit notes that clients got in the three months after the period. */
   readonly later_credit_notes: number;
+  /** The exercise began with goods that nobody told. */
+  readonly lacks_first_stock: boolean;
+  /** Of annual returns in the first year after the micro regime. */
+  readonly sales_across: SalesAcross | undefined;
   /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */
   readonly billed_anew_later: number;
 }

@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
 import { type Day, formatDay } from "../records/days";
@@ -114,6 +115,31 @@ export const prepaidEntry = (day: string): ProposedEntry => ({
   justification: "Part des factures qui concerne l’exercice suivant",
   needs_reversal: true,
   lignes: ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+});
+
+/** What a loan has cost since its last instalment; null where its table doesn't tell. */
+export const interestEntry = (day: Day, interest: Cents | null): ProposedEntry => {
+  const amount = interest && toEuros(interest);
+  return {
+    type_od: "charge_a_payer",
+    date_piece: day,
+    libelle: "Intérêts courus des emprunts",
+    justification: "Intérêts depuis la dernière échéance, payés avec la suivante",
+    needs_reversal: true,
+    lignes: [
+      { compte: accounts.interest, debit: amount, credit: null },
+      { compte: accounts.accruedInterest, debit: null, credit: amount },
+    ],
+  };
+};
+
+/** Takes back what was set aside for customers who have paid since. */
+export const paidAfterAllEntry = (day: Day, parts: readonly Part[]): ProposedEntry => ({
+  type_od: "autre",
+  date_piece: day,
+  libelle: "Reprise de la dépréciation de créances réglées",
+  justification: "Les clients concernés ont payé",
+  lignes: linesOf([...parts, { account: accounts.writtenBack, amount: negate(sumOf(parts)) }]),
 });
 
 export const stockReason = "Inventaire de ce qui était en stock, au prix d’achat hors taxes";

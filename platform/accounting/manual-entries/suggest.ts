@@ -17,7 +17,8 @@ export async function suggest(tx: Reader, type: string) {
   );
   if (!kind) return { defaults: {} };
   const { label, debit, credit } = kind;
-  if (stockEntries.includes(type)) return { defaults: { label, ...(await stockDefaults(tx, type)) } };
+  if (stockEntries.includes(type))
+    return { defaults: { label, ...(await stockDefaults(tx, type)) } };
   const owner = ownerAccount(await loadCompany(tx));
   const ours = (account: string) => (account === accounts.partner ? owner : account);
   const entry = type === "affectation_resultat" ? await allocationToDecide(tx) : undefined;

@@ -1,7 +1,9 @@
 import {
   allocationEntry,
   capitalEntry,
+  interestEntry,
   legalReserve,
+  paidAfterAllEntry,
   prepaidEntry,
   reversalEntry,
   stockEntry,
@@ -22,6 +24,7 @@ import {
   type Cents,
   formatAmount,
   negate,
+  noCents,
   share,
   subtract,
   toCents,
@@ -70,6 +73,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...lastStock(year),
     ...vatSettlement(year),
     ...accountsToCheck(year),
+    ...paidAfterAll(year),
     ...reversals(year),
     ...corporateTax(year),
   ];
@@ -188,10 +192,11 @@ function accruedInterest(year: Year): Operation[] {
   ) {
     return [];
   }
-  const names = running.map((loan) => {
-    const run = interestUntil(end_date, loan);
-    return run ? `${loan.label} (${formatAmount(run)} d’intérêts)` : loan.label;
-  });
+  const runs = running.map((loan) => ({ ...loan, run: interestUntil(end_date, loan) }));
+  const names = runs.map(({ label, run }) =>
+    run ? `${label} (${formatAmount(run)} d’intérêts)` : label,
+  );
+  const known = runs.flatMap(({ run }) => run ?? []);
   return [
     {
       family: "closing_operations.post_icne",
@@ -200,6 +205,7 @@ function accruedInterest(year: Year): Operation[] {
       summary: `Emprunt en cours à la clôture\u00a0: ${names.join(", ")}.`,
       impact: "Les intérêts courus depuis la dernière échéance appartiennent à cet exercice.",
       dueDate: exercise.due_date,
+      entry: interestEntry(end_date, known.length === runs.length ? add(...known) : null),
     },
   ];
 }
@@ -309,6 +315,29 @@ function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[
         "Un compte d’attente se vide avant la clôture, ce qui a été repris à l’ouverture s’amortit ou se solde, et les comptes disent la même chose que la banque.",
       dueDate: exercise.due_date,
       issues: () => [issue],
+    },
+  ];
+}
+
+/** What was set aside (491) for customers who owe less than that by now: it lowers the profit for nothing. */
+function paidAfterAll({ exercise, ended, balances }: Year): Operation[] {
+  const setAside = balances.filter(({ account, amount }) => /^491/.test(account) && amount < 0);
+  const aside = negate(total(setAside.map(({ amount }) => amount)));
+  const owed = total(
+    balances.flatMap(({ account, amount }) => (/^41[1-8]/.test(account) ? amount : [])),
+  );
+  const tooMuch = subtract(aside, owed > 0 ? owed : noCents);
+  const [first] = setAside;
+  if (!ended || !first || tooMuch <= 0) return [];
+  return [
+    {
+      family: "closing.review_checks",
+      subject: "closing.review_checks:paid_after_all",
+      title: "Reprendre ce qui était mis de côté pour des impayés",
+      summary: `${formatAmount(aside)} sont mis de côté pour des clients qui pourraient ne pas payer (compte ${first.account}), et les clients ne doivent plus que ${formatAmount(owed > 0 ? owed : noCents)}.`,
+      impact: "Ce qui n’est plus à craindre redevient un produit de l’exercice.",
+      dueDate: exercise.due_date,
+      entry: paidAfterAllEntry(exercise.end_date, [{ account: first.account, amount: tooMuch }]),
     },
   ];
 }

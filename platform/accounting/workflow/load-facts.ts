@@ -371,7 +371,7 @@ const stock = `
     metadata #> '{counted,variation_stock}' AS counted
   FROM period
   WHERE type = 'EXERCICE' AND stage = 'open' AND start_date <= current_date AND NOT managed_externally
-    AND counts_stock(end_date)`;
+    AND is_taxed_on_accruals(end_date)`;
 
 const loans = `
   SELECT label, ARRAY(

@@ -735,7 +735,32 @@ test("interest counts for the days that have run since the last instalment", () 
   const loans = [{ label: "Prêt", days, interest: { "2025-12-10": 44.17, "2026-01-10": 43.33 } }];
   const periods = [period("2025", { start_date: "2025-04-01", end_date: "2025-12-31" })];
   const { action_plan } = snapshotOf(facts({ periods, loans }), undefined);
-  expect(JSON.stringify(action_plan)).toMatch(/Prêt \(29,35.€ d’intérêts\)/);
+  const { summary, entry } =
+    action_plan.quick_actions.find(({ family }) => family.endsWith("post_icne")) ?? {};
+  expect(summary).toMatch(/Prêt \(29,35.€ d’intérêts\)/);
+  expect(entry).toMatchObject({
+    needs_reversal: true,
+    lignes: [
+      { compte: "661", debit: 29.35 },
+      { compte: "1688", credit: 29.35 },
+    ],
+  });
+});
+
+test.each([
+  [0, { 491: 1000, 7817: -1000 }],
+  [400, { 491: 600, 7817: -600 }],
+  [1200, {}],
+])("of 1 000 set aside for a customer who still owes %i the rest comes back", (owed, back) => {
+  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
+  const balances = Object.entries({ 416: owed, 491: -1000 }).map(([account, amount]) => ({
+    ...{ exercise_id: "2025", account, amount, moved: true, nameless: 0 },
+  }));
+  const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
+  const found = action_plan.quick_actions.find(({ subject_key }) =>
+    subject_key.endsWith("paid_after_all"),
+  );
+  expect(movedBy(found)).toEqual(back);
 });
 
 test.each([

@@ -181,6 +181,11 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
 
   const candidates = database.rows(() => (isNew ? config.searchExisting?.source : undefined));
 
+  /** Where an entry has its accounts. */
+  const entryLines = config.fields.find(({ fields }) =>
+    fields?.some(({ key }) => key === "debit"),
+  )?.key;
+
   async function proposalFor({ suggest: rule, key }: EntityFieldConfig, value: unknown) {
     if (!rule || !hasEntityFieldValue(value)) return {};
     const params = { [rule.paramKey ?? key]: value };
@@ -204,21 +209,19 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     former = undefined;
     setHeld((now) => cameWith(now, key, isNew ? proposedWith(now.begun) : broughtBy(before)));
     setHeld((now) => chooseRecord(now, key, { [key]: value, ...broughtBy(next) }));
-    const lines = config.fields.find(({ type }) => type === "lines");
-    if (!lines) return;
-    const own = listOf<Fields>(values()[lines.key]);
+    if (!entryLines) return;
+    const own = listOf<Fields>(values()[entryLines]);
     const renamed = { ...next, label: values().libelle };
-    type({ [lines.key]: proposedLines(own, { ...before, label: name }, renamed) });
+    type({ [entryLines]: proposedLines(own, { ...before, label: name }, renamed) });
   }
 
   /** Lines that have the name of their entry, as proposed ones do, bear its new one. */
   function renameLines(former: unknown, libelle: unknown) {
-    const lines = config.fields.find(({ type }) => type === "lines");
-    if (!lines || !hasEntityFieldValue(former)) return;
-    const renamed = listOf<Fields>(values()[lines.key]).map((line) =>
+    if (!entryLines || !hasEntityFieldValue(former)) return;
+    const renamed = listOf<Fields>(values()[entryLines]).map((line) =>
       line.libelle === former ? { ...line, libelle } : line,
     );
-    type({ [lines.key]: renamed });
+    type({ [entryLines]: renamed });
   }
 
   function setValue(key: string, value: unknown) {

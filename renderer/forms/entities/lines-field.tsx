@@ -24,8 +24,9 @@ const widths: Readonly<Partial<Record<FieldWidget, number>>> = {
 };
 
 /** A rate needs little; "Acquisition intracommunautaire exonérée" differs from others in its last words. */
-function widthOf(field: EntityFieldConfig): number {
+function widthOf(field: EntityFieldConfig, isAmongFew: boolean): number {
   const { type, options = [] } = field;
+  if (type === "select-dynamic" && isAmongFew) return 300;
   if (type === "number" && !isAmountField(field)) return 76;
   if (type !== "select") return widths[type] ?? 120;
   const longest = Math.max(...options.map(({ label }) => label.length));
@@ -57,7 +58,7 @@ export function LinesField(props: {
       ...field,
       field,
       align: field.type === "number" ? ("right" as const) : undefined,
-      width: `${widthOf(field)}px`,
+      width: `${widthOf(field, shown().length < 3)}px`,
     }));
   /** A choice that another cell ruled out goes with it. */
   const withoutStale = (row: Fields): Fields => {

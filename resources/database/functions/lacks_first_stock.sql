@@ -2,7 +2,7 @@
 -- balances that the books began with name none. Whoever told that there were none was asked.
 CREATE FUNCTION lacks_first_stock(exercise period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT CASE
-    WHEN NOT public.counts_stock((exercise).end_date) OR (exercise).managed_externally THEN false
+    WHEN NOT public.is_taxed_on_accruals((exercise).end_date) OR (exercise).managed_externally THEN false
     WHEN (SELECT regime_fiscal = 'MICRO' FROM public.settings_on((exercise).start_date - 1))
       OR public.books_begin() = (exercise).start_date AND EXISTS (
         SELECT FROM public.journal_entry_header
