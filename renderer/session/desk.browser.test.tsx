@@ -105,6 +105,56 @@ test("an entry that the plan proposes is looked over in its form, and written as
   await vi.waitFor(() => expect(written).toMatchObject([{ action: "CREATE", params }]));
 });
 
+test("another type of entry brings its own words, and stock is told as it was counted", async () => {
+  const written: unknown[] = [];
+  const rowsFor = (sql: string) => {
+    if (sql.includes("type_od")) return [{ value: "variation_stock", label: "Variation de stock" }];
+    const goods = { value: "37", label: "Marchandises", kind: "37", name: "Marchandises" };
+    return sql.includes("stock_held") ? [{ ...goods, amount: 9000, bought: 0 }] : [];
+  };
+  const stock = [{ compte: "37", montant: null }];
+  const defaults = { label: "Variation de stock", justification: "Inventaire", stock };
+  // Screens share what was asked before.
+  announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
+  await openDesk("ses_1", {
+    screens: (props: ParentProps) => <>{props.children}</>,
+    answers: {
+      "/database/mcp-call": ({ tool, args }) => {
+        const { action, sql, params } = Object(args);
+        if (action === "CREATE") written.push(params);
+        const proposed = params?.type_od === "variation_stock" ? defaults : {};
+        const rows = tool === "query" ? rowsFor(sql) : [];
+        return { status: "OK", contexts: [], presentation: {}, defaults: proposed, rows };
+      },
+    },
+  });
+  announce("tolvo-write-entry", {
+    type_od: "charge_constatee_avance",
+    date_piece: "2026-12-31",
+    libelle: "Charges payées d’avance",
+    justification: "Part des factures qui concerne l’exercice suivant",
+    needs_reversal: true,
+    lignes: ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+  });
+  await expect.element(page.getByRole("switch", { name: "Extourne automatique" })).toBeChecked();
+  await page.getByRole("dialog").getByLabelText("Type").click();
+  await page.getByRole("option", { name: "Variation de stock" }).click();
+  await page.getByLabelText("Valeur totale, ligne 1").fill("8500");
+  await expect.element(page.getByText("l’écriture retire 500,00 €")).toBeVisible();
+  await page.getByRole("button", { name: "Créer" }).click();
+  await vi.waitFor(() =>
+    expect(written).toEqual([
+      {
+        type_od: "variation_stock",
+        date_piece: "2026-12-31",
+        libelle: "Variation de stock",
+        justification: "Inventaire",
+        stock: [{ compte: "37", montant: 8500 }],
+      },
+    ]),
+  );
+});
+
 test("a session keeps its period when the user goes on to another company", async () => {
   const { state, callsOf } = await openDesk("ses_1");
   const { scope } = state;

@@ -53,7 +53,8 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       const open = () => announce("tolvo-open-document", { doc_id: doc_id ?? "" });
       showToast({
         variant: "success",
-        title: told(config.label, done),
+        // A count that the books had already leaves no piece.
+        title: config.action && !doc_id ? "Rien à écrire" : told(config.label, done),
         description,
         // What a tool of its own writes is a piece.
         ...(config.action && doc_id && { actions: [{ label: "Ouvrir", onClick: open }] }),

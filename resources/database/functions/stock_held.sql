@@ -1,5 +1,5 @@
 -- What the books hold of each kind of stock when a day ends, whether the years before are closed or not; and what
--- was bought of it in that exercise. Its changes stand on the account that holds most of it. A piece that is written
+-- was bought of it in that exercise, but for packaging and the like, which few keep in stock. Its changes stand on the account that holds most of it. A piece that is written
 -- anew leaves out what waits of its own entry.
 CREATE FUNCTION stock_held(day date, without text DEFAULT NULL)
 RETURNS TABLE (kind text, name text, account text, change text, amount numeric, bought numeric)
@@ -10,7 +10,7 @@ LANGUAGE sql STABLE AS $$
      JOIN public.journal_entry_line l ON l.header_id = h.id
        AND l.account_code ~>=~ own.purchase AND l.account_code ~<~ (own.purchase || '~')
      WHERE p.type = 'EXERCICE' AND $1 BETWEEN p.start_date AND p.end_date)
-  FROM (VALUES ('31', '310', '6031', '601'), ('32', '322', '6032', '602'), ('33', '335', '713', '-'),
+  FROM (VALUES ('31', '310', '6031', '601'), ('32', '322', '6032', '-'), ('33', '335', '713', '-'),
     ('34', '345', '713', '-'), ('35', '355', '713', '-'), ('37', '370', '6037', '607'))
     AS own (kind, usual, change, purchase)
   JOIN public.ref_account ON code = own.kind
