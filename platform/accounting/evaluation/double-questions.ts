@@ -72,7 +72,7 @@ export function listQuestion(bills: readonly string[]): Raised[] {
   return [
     raise(
       "bills_listed",
-      `Ce total est celui de ${bills.length} factures de ce fournisseur, déjà dans les comptes. Cette pièce est-elle leur relevé\u00a0?`,
+      `Ce total est celui de ${bills.length} pièces de ce fournisseur, déjà dans les comptes. Celle-ci les récapitule-t-elle\u00a0?`,
       {
         about: bills,
         details: { context: { listed_document_ids: bills } },
@@ -134,7 +134,7 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
   return [
     raise(
       "list_booked",
-      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de cette facture et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
+      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de celle-ci et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
       {
         about: [id, ...bills],
         details: { context: { list_document_id: id, listed_document_ids: bills } },

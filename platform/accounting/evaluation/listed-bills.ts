@@ -22,28 +22,36 @@ const isTold = (piece: string) =>
 
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
- * then may only list it.
+ * then may only list it. Of tickets it is a whole month: some of a café's small prices add up to anything.
  */
 const listedBills = `(
   WITH day AS (
-    SELECT *, sum(price) OVER (ORDER BY doc_date) AS up_to_here FROM (
-      SELECT doc_date, array_agg(id ORDER BY id) AS bills,
+    SELECT *, sum(price) OVER (PARTITION BY is_ticket ORDER BY doc_date) AS up_to_here,
+      min(doc_date) OVER month AS month_from, max(doc_date) OVER month AS month_to
+    FROM (
+      SELECT nature = 'FRAIS' AS is_ticket, doc_date, array_agg(id ORDER BY id) AS bills,
         sum(amount * CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END) AS price
       FROM document other
       WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
-        AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR')
+        AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS')
         AND counts(other)
         AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
-      GROUP BY doc_date) AS billed)
-  SELECT listed.bills FROM day first JOIN day last ON last.doc_date >= first.doc_date
+      GROUP BY is_ticket, doc_date) AS billed
+    WINDOW month AS (PARTITION BY is_ticket, date_trunc('month', doc_date)))
+  SELECT listed.bills FROM day first
+  JOIN day last ON last.is_ticket = first.is_ticket AND last.doc_date >= first.doc_date
     AND last.up_to_here - first.up_to_here + first.price = document.amount
+    AND (NOT first.is_ticket OR (first.doc_date, last.doc_date) = (first.month_from, first.month_to))
   CROSS JOIN LATERAL (
     SELECT array_agg(id) AS bills FROM day, unnest(day.bills) AS id
-    WHERE doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
+    WHERE is_ticket = first.is_ticket AND doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
   WHERE cardinality(listed.bills) > 1
   ORDER BY last.doc_date - first.doc_date LIMIT 1)`;
 
-/** The bills that this one adds up: suppliers send a list of what they billed in a week or a month. */
+/**
+ * The bills that this one adds up: suppliers send a list of what they billed in a week or a month, and an invoice
+ * of what was taken with their card, a ticket each time.
+ */
 export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
   const found = await tx.first<{ bills: string[] }>(
     `SELECT bills FROM document CROSS JOIN LATERAL ${listedBills} AS listed
@@ -66,7 +74,8 @@ export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | 
     `SELECT document.id, document.doc_date AS date, bills,
        coalesce(document.metadata->>'invoice_number', document.label, '') AS name
      FROM document mine JOIN document USING (third_party_id) CROSS JOIN LATERAL ${listedBills} AS listed
-     WHERE mine.id = $1 AND mine.nature = 'FACTURE_FOURNISSEUR' AND document.nature = mine.nature
+     WHERE mine.id = $1 AND mine.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS')
+       AND document.nature = 'FACTURE_FOURNISSEUR'
        AND document.doc_date BETWEEN mine.doc_date AND mine.doc_date + 45 AND mine.id = ANY (bills)
        AND document.amount > mine.amount
        -- One of the bills asks for all.

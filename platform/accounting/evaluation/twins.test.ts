@@ -134,14 +134,24 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
 test.each([
   ["after its bills", "06", ["M-1", "M-2", "list"]],
   ["between them", "08", ["N-1", "list", "N-2"]],
+  ["after the tickets of its card", "07", ["ticket 1", "ticket 2", "list"]],
 ])("a supplier's list of what it billed, read %s, is no bill", async (_, month, order) => {
-  const prices: Record<string, number> = { "M-1": 633, "M-2": 480, "N-1": 634, "N-2": 481 };
+  const prices: Record<string, number> = {
+    "M-1": 633,
+    "M-2": 480,
+    "N-1": 634,
+    "N-2": 481,
+    "ticket 1": 635,
+    "ticket 2": 482,
+  };
   const total = order.reduce((sum, name) => sum + (prices[name] ?? 0), 0);
   const ids = new Map<string, string>();
   for (const [index, name] of order.entries()) {
     const price = prices[name] ?? total;
     const day = prices[name] ? `${month}-0${index + 1}` : `${month}-07`;
-    ids.set(name, await desk.bring("FACTURE_FOURNISSEUR", bill(day, price, `${name} ${total}`)));
+    const isTicket = name.startsWith("ticket");
+    const data = isTicket ? ticket(day, price) : bill(day, price, `${name} ${total}`);
+    ids.set(name, await desk.bring(isTicket ? "FRAIS" : "FACTURE_FOURNISSEUR", data));
   }
   const list = ids.get("list") ?? "";
   expect(await codesOf(list)).toEqual(["bills_listed"]);
