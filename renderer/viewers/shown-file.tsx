@@ -8,6 +8,8 @@ import { ScrollView } from "../kit/scroll-view/scroll-view";
 import { useFolderOpener } from "../state/files/open-folder";
 import type { OpenedFile } from "../state/files/shown-file";
 import { CsvViewer } from "./csv/csv-viewer";
+import { ElectronicInvoice } from "./electronic-invoice/electronic-invoice";
+import { readElectronicInvoice } from "./electronic-invoice/read-invoice";
 import { PdfViewer } from "./pdf/pdf-viewer";
 
 interface ShownFileProps {
@@ -37,6 +39,11 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
   };
   // Read again under another path, the same table stays where it was scrolled to.
   const text = createMemo(() => content()?.content);
+  const invoice = createMemo(() =>
+    kind() === "text" && /\.xml$/i.test(props.path)
+      ? readElectronicInvoice(text() ?? "")
+      : undefined,
+  );
   return (
     <Switch fallback={props.children}>
       {/* A scan of several pages comes as one. */}
@@ -46,6 +53,7 @@ export function ShownFile(props: ParentProps<ShownFileProps>) {
       <Match when={kind() === "csv" && text() !== undefined}>
         <CsvViewer source={text() ?? ""} path={props.path} />
       </Match>
+      <Match when={invoice()}>{(read) => <ElectronicInvoice invoice={read()} />}</Match>
       <Match when={kind() === "workbook"}>
         <Workbook path={props.path} refusal={refusal()} />
       </Match>
