@@ -8,6 +8,7 @@ import { sellAsset } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
 import { awaitedBefore } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
+import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
@@ -153,6 +154,12 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const { action } = parse(z.object({ action: text }), resolution);
     if (action === "keep") return remember("keep");
     await settledBy((_, piece) => takeExpected(call, piece, action, rejectPiece), call, id);
+  },
+  fuel_in_mileage: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["reject", "reverse", "keep"]) === "reverse") {
+      return reverseFuel(call, id);
+    }
+    await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
   },
   payment_counted: (call, id, resolution, remember) =>
     chosen(resolution, ["paid", "keep"]) === "keep"

@@ -15,6 +15,7 @@ import {
   listQuestion,
   otherTotalQuestion,
 } from "./double-questions";
+import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
 import { findOtherTotal, findTwin } from "./twins";
 import { unanswered } from "./unanswered";
@@ -30,6 +31,7 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
   ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
   ["bill_expected", awaitedQuestions],
+  ["fuel_in_mileage", fuelQuestions],
   [
     "payment_counted",
     async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),

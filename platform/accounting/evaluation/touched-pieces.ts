@@ -27,6 +27,7 @@ import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { feeTies } from "../reconciliation/withheld-fees";
+import { fuelTies } from "./fuel-in-mileage";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
 
@@ -66,6 +67,7 @@ const allTies: readonly TiesOf[] = [
   accountTies,
   twinTies,
   feeTies,
+  fuelTies,
   doubledTies,
   candidateTies,
   creditTies,

@@ -70,6 +70,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   bill_expected: ofInvoice(priced),
   payment_counted: priced,
   payout_billed: priced,
+  fuel_in_mileage: nothing,
   iban_missing: (facts) =>
     facts.kind === "statement" ? { iban: facts.iban, bank: facts.bank } : {},
   date_future: dated,

@@ -80,6 +80,7 @@ export const pieceQuestions = {
   number_used_twice: { title: "Numéro déjà utilisé", section: "annotation", kind: "soft" },
   bills_listed: { title: "Relevé de factures possible", section: "annotation", kind: "soft" },
   fees_withheld: { title: "Frais déjà retenus", section: "annotation", kind: "soft" },
+  fuel_in_mileage: { title: "Carburant déjà compris", section: "annotation", kind: "soft" },
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
   bill_expected: { title: "Facture attendue", section: "annotation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
