@@ -49,12 +49,19 @@ export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, re
   ${formerOf("regime_imposition")}, ${formerOf("regime_fiscal")}, ${formerOf("categorie_activite")},
   metadata#>>'{former,regime_tva,was}' AS regime_tva_avant,
   metadata#>>'{former,regime_tva,until}' AS regime_tva_depuis,
+  simplified_vat_ends()::text AS fin_tva_simplifiee,
   left(metadata#>>'{former,closing,was}', 2)::int AS closing_month_avant,
   metadata#>>'{former,closing,until}' AS closing_depuis
   FROM fiscal_settings LIMIT 1`;
 
-export const ASSETS_SQL = sql<{ readonly defaults: Partial<FixedAssetDefaults> | null }>`
-  SELECT metadata->'fixed_asset_defaults' AS defaults FROM fiscal_settings LIMIT 1`;
+interface AssetsRow {
+  readonly defaults: Partial<FixedAssetDefaults> | null;
+  /** What the law lets pass as a charge. */
+  readonly usual_threshold: number;
+}
+
+export const ASSETS_SQL = sql<AssetsRow>`SELECT law('small_equipment', current_date) AS usual_threshold,
+  (SELECT metadata->'fixed_asset_defaults' FROM fiscal_settings) AS defaults`;
 
 interface PeriodRow {
   readonly id: string;

@@ -24,7 +24,7 @@ export function loadCells(
 ): Promise<FormCell[]> {
   return tx.all(
     `WITH value AS MATERIALIZED (SELECT * FROM form_values($1, $2))
-     SELECT cell.form_code, cell.cell_ref, cell_label AS label, row_type, column_type AS column,
+     SELECT cell.form_code, cell.cell_ref, printed_label(cell_label, end_date) AS label, row_type, column_type AS column,
        display_order, depth, amount, text_value,
        coalesce(cross_refs ->> 'value_unit' = 'percent', false) AS is_rate,
        coalesce(pdf_code, substring(cell.cell_ref FROM '^([0-9A-Z]+)_(BASE_HT|TAXE)$')) AS box

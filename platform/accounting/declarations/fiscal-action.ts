@@ -23,7 +23,7 @@ export const fiscalAction = {
     "Prepares tax returns from the books (CA3, CA12, 2571, 2572, 2065, annual return, formalities) " +
     "and notes what the user filed; nothing is sent. PREPARE answers payable, the credit carried on, and due_date; its to_check lists what only the " +
     "user can know: ask, then give it with UPSERT_INPUTS by the cell_ref of the form; the prepared return " +
-    "follows. Amounts are whole euros. The cell taux_reduit (1 or 0) says whether the 15 % rate of corporate tax applies.",
+    "follows. Amounts are whole euros. The cell taux_reduit (1 or 0) says whether the reduced rate of corporate tax applies.",
   domain: "declarations",
   actions: {
     PREPARE: changes({

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { declarableFees } from "../periods/formalities";
+import { loadLaw } from "../core/law";
 import { companyOn, loadCompany } from "../pieces/company-facts";
 import type { Section } from "../printing/document";
 import type { FiscalSettingsRecord } from "../records/company";
@@ -21,7 +21,7 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
   const title: Section = { kind: "heading", level: 1, text: filing.label };
   switch (filing.code) {
     case "DAS2": {
-      const limit = declarableFees(filing.end_date);
+      const limit = (await loadLaw(tx))("undeclared_fees", filing.end_date);
       const paid = await tx.all<Recipient & { readonly is_taken_over: boolean }>(
         `SELECT name, number, amount, is_taken_over FROM fees_paid($1) WHERE amount > 0
          ORDER BY amount DESC, name`,

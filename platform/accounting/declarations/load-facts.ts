@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { answerSql } from "../pieces/answers";
 import { loadPieces } from "../pieces/load";
@@ -18,6 +19,7 @@ import { vatTakenOver } from "./vat-taken-over";
 
 type Known = Omit<
   ReturnFacts,
+  | "law"
   | "form_code"
   | "cells"
   | "end_date"
@@ -65,7 +67,7 @@ export async function loadFacts(
 ): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
   const [known] = await tx.all<Known>(
     `WITH settings AS MATERIALIZED (SELECT * FROM settings_on($6))
-     SELECT
+     SELECT simplified_vat_ends() AS simplified_vat_ends,
        coalesce((SELECT creation_date FROM company) <
          (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true) AS is_older,
        EXISTS (SELECT 1 FROM journal_entry_header
@@ -167,6 +169,7 @@ export async function loadFacts(
   return {
     facts: {
       ...facts,
+      law: await loadLaw(tx),
       form_code: code,
       cells,
       end_date,

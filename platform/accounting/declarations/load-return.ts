@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { loadLaw } from "../core/law";
 import { type FormCell, loadCells } from "./cells";
 import type { Filing } from "./filing";
 import { formalitySections, publishedAccounts } from "./formalities";
@@ -10,7 +11,7 @@ export async function loadReturn(
   filing: Filing,
 ): Promise<{ readonly cells: readonly FormCell[]; readonly summary: ReturnSummary }> {
   const cells = await loadCells(tx, filing.period_id, filing.members);
-  const summary = summarize(filing, filing.members, cells);
+  const summary = summarize(filing, filing.members, cells, await loadLaw(tx));
   if (filing.form_type !== "FORMALITE") return { cells, summary };
   const payload =
     filing.code === "DEPOT_COMPTES"
@@ -21,7 +22,7 @@ export async function loadReturn(
 
 async function accountsPayload(tx: Reader, filing: Filing): Promise<Payload> {
   const accounts = await publishedAccounts(tx, filing.period_id);
-  const { payload } = summarize(filing, accounts.forms, accounts.cells);
+  const { payload } = summarize(filing, accounts.forms, accounts.cells, await loadLaw(tx));
   // Under names of their own: a form's own name stands for the annual return that was filed.
   return Object.fromEntries(
     Object.entries(payload).map(([form, values]) => [`accounts ${form}`, values]),

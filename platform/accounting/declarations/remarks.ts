@@ -1,5 +1,7 @@
-import { formatDay } from "../records/days";
+import { formatDay, yearBefore } from "../records/days";
+import type { Figure } from "../records/law";
 import { formatAmount, toCents } from "../records/money";
+import { monthLabel } from "../records/months";
 import { missingTaxes, untoldLosses } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
@@ -52,7 +54,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
       "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
     amount("E3_BASE_HT") !== 0 &&
       "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
-    amount("26_TAXE") === 0 && creditToRefund(amount("25_TAXE"), facts.end_date),
+    amount("26_TAXE") === 0 && creditToRefund(facts, amount("25_TAXE")),
     refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
     vatShare(facts),
     gapWithBooks(facts),
@@ -81,8 +83,8 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
       ({ label, day }) =>
         `«\u00a0${label}\u00a0» du ${formatDay(day)} comprend-il une pénalité de retard\u00a0? Indiquez-la sur le relevé bancaire\u00a0: elle ne compte pas à la ligne 30.`,
     ),
-    facts.end_date >= "2027" &&
-      "Le régime simplifié de TVA prend fin avec l’année 2026\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis janvier 2027, à la place de celle-ci.",
+    facts.end_date >= facts.simplified_vat_ends &&
+      `Le régime simplifié de TVA prend fin avec l’année ${yearBefore(facts.simplified_vat_ends)}\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis ${monthLabel(facts.simplified_vat_ends)}, à la place de celle-ci.`,
     refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
     vatShare(facts),
     !facts.foreign_goods && gapWithBooks(facts),
@@ -164,9 +166,9 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
     reducedRate(facts, amount("103")),
     giftsToTakeOff(facts),
     amount("impot_25") > 0 &&
-      "La case de l’impôt au taux normal de 25 % n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.",
-    amount("15") > 763_000 &&
-      "L’impôt dépasse 763\u00a0000 €\u00a0: une contribution sociale de 3,3 % est due en plus.",
+      `La case de l’impôt au taux normal de ${percent(facts, "corporate_tax")} n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.`,
+    amount("15") > figure(facts, "social_contribution_tax") &&
+      `L’impôt dépasse ${euros(figure(facts, "social_contribution_tax"))}\u00a0: une contribution sociale de ${percent(facts, "social_contribution")} est due en plus.`,
     facts.untaxed_rents > 0 &&
       isUnknown(cells, "04") &&
       `Vos loyers sans TVA sont de ${euros(facts.untaxed_rents)}\u00a0: une contribution de 2,5 % est due en plus sur ceux des immeubles achevés depuis plus de quinze ans. Indiquez-la case 04.`,
@@ -259,12 +261,15 @@ function notDeducted(facts: ReturnFacts): Remark[] {
 }
 
 /** Gifts are added to the profit, and a part of them comes off the tax instead. */
-function giftsToTakeOff({ cells, gifts }: ReturnFacts): Remark {
-  const limit = gifts > 20_000 ? ", dans la limite de 20\u00a0000 € ou de 0,5 % des ventes" : "";
+function giftsToTakeOff(facts: ReturnFacts): Remark {
+  const { cells, gifts } = facts;
+  const most = figure(facts, "donations_limit");
+  const limit = gifts > most ? `, dans la limite de ${euros(most)} ou de 0,5 % des ventes` : "";
+  const back = Math.round((gifts * figure(facts, "donations")) / 100);
   return (
     gifts > 0 &&
     isUnknown(cells, "35") &&
-    `Avez-vous fait un don à une association\u00a0? ${euros(gifts)} de dons sont comptés ici\u00a0: s’ils y ouvrent droit, ajoutez-les au bénéfice dans la liasse et indiquez 60 % de leur montant (${euros(Math.round(gifts * 0.6))}${limit}) case 35.`
+    `Avez-vous fait un don à une association\u00a0? ${euros(gifts)} de dons sont comptés ici\u00a0: s’ils y ouvrent droit, ajoutez-les au bénéfice dans la liasse et indiquez ${percent(facts, "donations")} de leur montant (${euros(back)}${limit}) case 35.`
   );
 }
 
@@ -312,11 +317,17 @@ const accountNames = (codes: readonly string[]) =>
 
 const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
 
-function reducedRate({ reduced_rate_told }: ReturnFacts, base: number): Remark {
+/** As the law is at the end of the period. */
+const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_date);
+
+const percent = (facts: ReturnFacts, name: Figure) =>
+  `${String(figure(facts, name)).replace(".", ",")}\u00a0%`;
+
+function reducedRate(facts: ReturnFacts, base: number): Remark {
   return (
-    !reduced_rate_told &&
+    !facts.reduced_rate_told &&
     base > 0 &&
-    "Le taux réduit de 15 % est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques."
+    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques.`
   );
 }
 
@@ -384,10 +395,10 @@ function vatTakenOver({ vat_taken_over }: ReturnFacts): Remark[] {
 }
 
 /** Credits may be paid back from a sum on, which is lower at the end of the year. */
-function creditToRefund(credit: number, end: string): Remark {
-  const least = end.slice(5, 7) === "12" ? 150 : 760;
+function creditToRefund(facts: ReturnFacts, credit: number): Remark {
+  const isYearEnd = facts.end_date.slice(5, 7) === "12";
   return (
-    credit >= least &&
+    credit >= figure(facts, isYearEnd ? "vat_refund_at_end" : "vat_refund") &&
     `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
   );
 }

@@ -1,11 +1,15 @@
 import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
+import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
 import type { BookedInFranchise } from "./franchise";
 import type { SalesAcross } from "./regime-change";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
+  readonly law: Law;
+  /** First day without the simplified regime of VAT. */
+  readonly simplified_vat_ends: string;
   readonly form_code: string;
   readonly cells: readonly FormCell[];
   /** Days of the period. */

@@ -1,4 +1,5 @@
 import { daysBetween } from "../records/days";
+import type { Law } from "../records/law";
 import { amountIn, type FormCell, isFilled, isUnknown } from "./cells";
 import type { Filing } from "./filing";
 
@@ -27,21 +28,21 @@ const refunds: Readonly<Record<string, string>> = { CA3: "26_TAXE", CA12: "50_TA
 /** What is carried over to the next return. */
 const credits: Readonly<Record<string, string>> = { CA3: "27_TAXE", CA12: "51_TAXE" };
 
-/** The table of value added is asked of companies above this turnover in twelve months. */
-const leastTurnover = 152_500;
-
 export function summarize(
   form: Pick<Filing, "code" | "payable_cell" | "start_date" | "end_date">,
   members: readonly string[],
   cells: readonly FormCell[],
+  law: Law,
 ): ReturnSummary {
   const filled = cells.filter(
     (cell) => isFilled(cell) && cell.column !== "CHECKBOX" && cell.column !== "TEXT",
   );
   const refund = refunds[form.code];
   const years = Math.max(1, Math.round(daysBetween(form.start_date, form.end_date) / 30.4)) / 12;
+  // The table of value added is asked of larger companies, by their turnover in twelve months.
   const isAsked = (member: string) =>
-    member !== "2033E" || amountIn(cells, "108", member) / years > leastTurnover;
+    member !== "2033E" ||
+    amountIn(cells, "108", member) / years > law("value_added_sales", form.end_date);
   return {
     payload: Object.fromEntries(
       members.map((member) => [

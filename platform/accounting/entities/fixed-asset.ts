@@ -21,7 +21,7 @@ import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
 import { nameLines } from "../made-records/purchased-equipment";
 import type { Day } from "../records/days";
-import { type FixedAssetDefaults, usualAssetDefaults, usualLife } from "../records/fixed-assets";
+import { type DepreciationTerms, usualLife, usualTerms } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
 
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
@@ -58,7 +58,7 @@ export const fixedAsset = entityKind({
   create: async (fields, { tx }) => {
     await check(tx, fields);
     refuseResidual(fields.acquisition_amount, fields.residual_value);
-    const usual = await usualTerms(tx);
+    const usual = await chosenTerms(tx);
     const id = await tx.insert("fixed_asset", {
       ...fields,
       depreciation_method: fields.depreciation_method ?? usual.depreciation_method,
@@ -86,7 +86,7 @@ export const fixedAsset = entityKind({
       ...fields,
       depreciation_method:
         depreciation_method === null
-          ? (await usualTerms(tx)).depreciation_method
+          ? (await chosenTerms(tx)).depreciation_method
           : depreciation_method,
       residual_value: residual_value === null ? 0 : residual_value,
     });
@@ -161,9 +161,9 @@ function refuseLocked(before: Asset, after: Asset): void {
   );
 }
 
-async function usualTerms(tx: Reader): Promise<FixedAssetDefaults> {
-  const settings = await tx.first<{ told: Partial<FixedAssetDefaults> | null }>(
+async function chosenTerms(tx: Reader): Promise<DepreciationTerms> {
+  const settings = await tx.first<{ told: Partial<DepreciationTerms> | null }>(
     "SELECT metadata->'fixed_asset_defaults' AS told FROM fiscal_settings",
   );
-  return { ...usualAssetDefaults, ...settings?.told };
+  return { ...usualTerms, ...settings?.told };
 }

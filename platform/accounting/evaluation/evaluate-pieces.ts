@@ -47,7 +47,7 @@ async function loadContext(tx: Transaction): Promise<Context> {
     today: moment?.today ?? "",
     now: moment?.now ?? "",
     company: await loadCompany(tx),
-    book: await loadRules(tx),
+    rulesOn: await loadRules(tx),
     assets: await loadAssetRules(tx),
   };
 }

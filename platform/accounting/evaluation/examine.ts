@@ -23,7 +23,7 @@ import { creditedQuestions } from "../qualification/credited-assets";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
-import type { RuleBook } from "../qualification/rules";
+import type { RulesOn } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
@@ -54,7 +54,7 @@ import { unanswered } from "./unanswered";
 export interface Context extends CompanyRules {
   readonly today: Day;
   readonly now: string;
-  readonly book: RuleBook;
+  readonly rulesOn: RulesOn;
 }
 
 /** What was found out about a piece before its entries are written. */
@@ -124,7 +124,8 @@ export async function examine(
   const readable = isReadable(onData);
   const other = readable ? await identify(tx, piece, context.company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;
-  const qualification = qualifyPiece(piece, other?.name ?? null, context.company, context.book);
+  const rules = context.rulesOn(piece.facts.date);
+  const qualification = qualifyPiece(piece, other?.name ?? null, context.company, rules);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
   // The deposits or the equipment that it takes off may be those of somebody else.

@@ -124,7 +124,7 @@ export function comparedWith(
         amount: first ? toEuros(priceOf(meant)) : asset.amount,
         account: first?.account ?? asset.account,
         label: first?.label ?? asset.label,
-        is_small: add(...meant.map(({ net }) => net)) <= rules.threshold,
+        is_small: add(...meant.map(({ net }) => net)) <= rules.threshold(facts.date),
       },
     ];
   });

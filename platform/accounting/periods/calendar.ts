@@ -15,8 +15,13 @@ interface VatRule {
   readonly formerVat?: (VatRule & { readonly until: Day }) | undefined;
 }
 
+/** First day without the simplified regime of VAT, if the law has one. */
+export interface SimplifiedVat {
+  readonly simplifiedVatEnds?: Day | undefined;
+}
+
 /** What decides on a company's fiscal calendar. */
-export interface CalendarRules extends ExerciseRules, VatRule {
+export interface CalendarRules extends ExerciseRules, VatRule, SimplifiedVat {
   /** First day with VAT of a company that began in franchise. */
   readonly vatSince?: Day | undefined;
   /** Corporate tax: instalments and balance. */
@@ -68,16 +73,17 @@ function quarterHolding(day: Day): Span {
   return { start, end: endOfMonth(addMonths(start, 2)) };
 }
 
-/** First day without the simplified regime. */
-export const simplifiedVatEnds: Day = "2027-01-01";
-
 /**
- * The simplified regime ends with 2026: an exercise that begins with 2027 declares by quarters. For
- * exercises of other days the law is not clear yet, and nothing changes by itself.
+ * A calendar year after the simplified regime declares by quarters. For exercises of other days the law is
+ * not clear yet, and nothing changes by itself.
  */
-export function vatRegimeIn({ start, end }: Span, regime: VatRegime): VatRegime {
-  const isCalendarYear = end.endsWith("-12-31") && start >= simplifiedVatEnds;
-  return regime === "SIMPLIFIE" && isCalendarYear ? "TRIMESTRIEL" : regime;
+export function vatRegimeIn(
+  { start, end }: Span,
+  regime: VatRegime,
+  { simplifiedVatEnds }: SimplifiedVat,
+): VatRegime {
+  const isAfter = end.endsWith("-12-31") && simplifiedVatEnds && start >= simplifiedVatEnds;
+  return regime === "SIMPLIFIE" && isAfter ? "TRIMESTRIEL" : regime;
 }
 
 /** The period of a type that holds a day; none when the company's regime lacks that type. */
@@ -95,7 +101,7 @@ export function periodHolding(
     case "IS_ACOMPTE":
       return paysCorporateTax(exercise, rules) ? quarterHolding(day) : undefined;
     case "TVA":
-      return vatPeriodOf(vatRegimeAt(day, rules, exercise), day, exercise);
+      return vatPeriodOf(vatRegimeAt(day, rules, exercise), day, exercise, rules);
   }
 }
 
@@ -106,20 +112,25 @@ function paysCorporateTax({ end }: Span, { corporateTax, formerTaxes }: Calendar
 /** A period that a change of regime falls into is declared whole, by the regime that it began with. */
 export function vatRegimeAt(
   day: Day,
-  { vatRegime, formerVat }: VatRule,
+  { vatRegime, formerVat, simplifiedVatEnds }: VatRule & SimplifiedVat,
   exercise: Span,
 ): VatRegime {
   if (!formerVat) return vatRegime;
-  const former = vatRegimeAt(day, formerVat, exercise);
+  const former = vatRegimeAt(day, { ...formerVat, simplifiedVatEnds }, exercise);
   const isOver = (regime: VatRegime) => {
-    const period = vatPeriodOf(regime, day, exercise);
+    const period = vatPeriodOf(regime, day, exercise, { simplifiedVatEnds });
     return !period || period.start >= formerVat.until;
   };
   return isOver(vatRegime) && isOver(former) ? vatRegime : former;
 }
 
-function vatPeriodOf(regime: VatRegime, day: Day, exercise: Span): Span | undefined {
-  switch (vatRegimeIn(exercise, regime)) {
+function vatPeriodOf(
+  regime: VatRegime,
+  day: Day,
+  exercise: Span,
+  law: SimplifiedVat,
+): Span | undefined {
+  switch (vatRegimeIn(exercise, regime, law)) {
     case "MENSUEL":
       return monthHolding(day);
     case "TRIMESTRIEL":

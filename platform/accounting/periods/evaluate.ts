@@ -2,7 +2,7 @@ import { json, type Transaction } from "../core/database";
 import type { Blocking } from "../records/blockings";
 import type { Day } from "../records/days";
 import { type PlannedPeriod, periodNames } from "./calendar";
-import { declarableFees, type ExerciseQuestions, exerciseBlockings } from "./formalities";
+import { type ExerciseQuestions, exerciseBlockings } from "./formalities";
 import { renewVatDueDates } from "./vat-due-dates";
 
 interface ExerciseRow extends ExerciseQuestions {
@@ -68,8 +68,8 @@ async function namePeriods(tx: Transaction): Promise<void> {
 /**
  * Each instalment follows the last tax that was known a quarter before: that of an exercise which ended
  * by the 19th of the month before such a payment. None is due while the company had no such exercise, when
- * its owners paid the tax on that one, when that tax was declared and was 3 000 € or less for twelve months, or when nothing came out as the
- * instalment was prepared. Once the balance of its own year is filed, no part of that is left to pay ahead.
+ * its owners paid the tax on that one, when that tax was declared and was small for twelve months, or when
+ * nothing came out as the instalment was prepared. Once the balance of its own year is filed, no part of that is left to pay ahead.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
   await tx.run(
@@ -90,7 +90,7 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
          OR (
            SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
              ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)
-               / years_of(start_date, end_date), 1, end_date) <= 3000
+               / years_of(start_date, end_date), 1, end_date) <= law('corporate_tax_instalments', period.end_date)
            FROM period balance LEFT JOIN LATERAL (
              SELECT state, payload_json->'2572' AS cells FROM fiscal_declaration
              WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'
@@ -113,15 +113,16 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
 
 /**
  * Once the year is declared, no part of its VAT is left to pay ahead. Nor is any due after a yearly return
- * that came to less than 1 000 €, nor before the books came here: it was paid elsewhere.
+ * that came to little, nor before the books came here: it was paid elsewhere.
  */
 async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
   await tx.run(
     `UPDATE fiscal_obligation obligation SET status = told.status
      FROM (
        SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin() OR (
-           SELECT amount < 1000 FROM form_cell_values(instalment.period_id, '3514')
-           WHERE cell_ref = 'base')
+           SELECT amount < law('vat_instalments', end_date)
+           FROM form_cell_values(instalment.period_id, '3514'), period
+           WHERE period.id = instalment.period_id AND cell_ref = 'base')
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment
        LEFT JOIN fiscal_obligation yearly
@@ -133,21 +134,20 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
 }
 
 /** No fees above the legal amount to anyone: nothing to declare for that exercise. */
-async function exemptFromFees(tx: Transaction): Promise<void> {
-  const exercises = await tx.all<{ id: string; status: string; end_date: Day; most: number }>(
-    `SELECT obligation.id, obligation.status, end_date,
+const exemptFromFees = (tx: Transaction) =>
+  tx.run(
+    `UPDATE fiscal_obligation obligation SET status = told.status
+     FROM (
+       SELECT declared.id, CASE WHEN most <= law('undeclared_fees', end_date)
+         THEN 'EXEMPT' ELSE 'PENDING' END AS status
+       FROM fiscal_obligation declared JOIN period ON period.id = period_id
        -- What opening balances hold is without its VAT, and may be anybody's.
-       (SELECT coalesce(CASE WHEN bool_or(is_taken_over)
-            THEN sum(amount * CASE WHEN is_taken_over THEN 1.2 ELSE 1 END) ELSE max(amount) END, 0)
-          FROM fees_paid(period_id)) AS most
-     FROM fiscal_obligation obligation JOIN period ON period.id = period_id
-     WHERE form_code = 'DAS2' AND obligation.status <> 'FILED' AND stage = 'open'
-       AND end_date < current_date`,
+       CROSS JOIN LATERAL (
+         SELECT coalesce(CASE WHEN bool_or(is_taken_over)
+            THEN sum(amount * CASE WHEN is_taken_over THEN 1.2 ELSE 1 END) ELSE max(amount) END, 0) AS most
+         FROM fees_paid(period_id)) AS paid
+       WHERE form_code = 'DAS2' AND declared.status <> 'FILED' AND stage = 'open'
+         AND end_date < current_date) AS told
+     WHERE obligation.id = told.id
+       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
   );
-  for (const { id, status, end_date, most } of exercises) {
-    const exempt = most <= declarableFees(end_date);
-    if (exempt !== (status === "EXEMPT")) {
-      await tx.update("fiscal_obligation", id, { status: exempt ? "EXEMPT" : "PENDING" });
-    }
-  }
-}

@@ -49,8 +49,3 @@ export function exerciseBlockings(
   }
   return blockings;
 }
-
-/** Fees paid to one recipient in a year, VAT included: what is above has to be declared. */
-export function declarableFees(exerciseEnd: Day): number {
-  return exerciseEnd < "2024-01-01" ? 1200 : 2400;
-}

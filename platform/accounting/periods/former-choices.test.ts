@@ -9,6 +9,7 @@ test("a rhythm chosen after the simplified regime begins where it ended, or earl
     ...closing,
     regime_tva: "TRIMESTRIEL",
     today: "2027-01-09",
+    simplifiedVatEnds: "2027-01-01",
     metadata: { former: { regime_tva: simplified } },
   } as unknown as StoredSettings;
   const chosen = { ...closing, regime_tva: "MENSUEL" } as const;

@@ -1,7 +1,7 @@
 import type { Columns, Reader, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { type Day, dayOf, todayIso } from "../records/days";
-import { simplifiedVatEnds } from "./calendar";
+import type { SimplifiedVat } from "./calendar";
 import {
   type DatedSettings,
   type Former,
@@ -21,7 +21,7 @@ interface Choices extends Pick<StoredSettings, "regime_tva" | "closing_month" | 
 /** What the settings remember of the rhythm of returns and of the closing day that others replace now. */
 export function formerCalendar(stored: StoredSettings, next: Choices): FormerChoices {
   const { former = {} } = stored.metadata;
-  const { today, regime_tva, tva_depuis: since } = stored;
+  const { regime_tva, tva_depuis: since } = stored;
   const wasExempt = regime_tva === "FRANCHISE";
   const isExempt = next.regime_tva === "FRANCHISE";
   const rhythm = wasExempt ? former.taxed?.regime : regime_tva;
@@ -31,11 +31,11 @@ export function formerCalendar(stored: StoredSettings, next: Choices): FormerCho
       isExempt || !rhythm
         ? former.regime_tva
         : withDay(
-            formerOf(rhythm, former.regime_tva, next.regime_tva, today),
+            formerOf(rhythm, former.regime_tva, next.regime_tva, stored),
             next.regime_tva_depuis,
           ),
     closing: withDay(
-      formerOf(closingDay(stored), former.closing, closingDay(next), today),
+      formerOf(closingDay(stored), former.closing, closingDay(next), stored),
       next.closing_depuis,
     ),
     taxed: isExempt ? (wasExempt ? former.taxed : { regime: regime_tva, since }) : undefined,
@@ -50,21 +50,18 @@ function formerOf<Choice>(
   present: Choice,
   former: Former<Choice> | undefined,
   next: Choice,
-  today: Day,
+  { today, simplifiedVatEnds }: SimplifiedVat & { readonly today: Day },
 ): Former<Choice> | undefined {
   if (isSame(present, next)) return former;
+  // Nobody chose the quarters that came after the simplified regime: another rhythm begins where they did.
+  const followedLaw =
+    former?.was === "SIMPLIFIE" && present === "TRIMESTRIEL" && former.until === simplifiedVatEnds;
   const wasTried =
-    former &&
-    (followsLaw(present, former) ||
-      (former.on === today && (!former.until || isSame(former.was, next))));
+    former && (followedLaw || (former.on === today && (!former.until || isSame(former.was, next))));
   const last = wasTried ? former : { was: present, on: today, before: former };
   // Who comes back to his first choice may say that the one in between was right until a day.
   return isSame(last.was, next) ? (last.before ?? { was: present, on: today }) : last;
 }
-
-/** Nobody chose the quarters that came after the simplified regime: another rhythm begins where they did. */
-const followsLaw = (present: unknown, { was, until }: Former<unknown>) =>
-  was === "SIMPLIFIE" && present === "TRIMESTRIEL" && until === simplifiedVatEnds;
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
@@ -108,7 +105,7 @@ export async function formerSettings(
     next[setting] =
       since && !isSame(from, to)
         ? lasting({ was: from, on: today, until: since, before: known }, to)
-        : withDay(formerOf<unknown>(from, known, to, today), since);
+        : withDay(formerOf<unknown>(from, known, to, { today }), since);
   }
   const choices = { ...former, ...next };
   return Object.values(choices).some(Boolean) ? choices : undefined;

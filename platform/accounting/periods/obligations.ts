@@ -4,12 +4,13 @@ import {
   overlaps,
   type PlannedPeriod,
   periodHolding,
+  type SimplifiedVat,
   sameDays,
   type VatRegime,
   vatRegimeIn,
 } from "./calendar";
 
-export interface FiscalSettings {
+export interface FiscalSettings extends SimplifiedVat {
   readonly regime_imposition: "IS" | "IR";
   readonly regime_fiscal: "RN" | "RSI" | "MICRO" | null;
   readonly categorie_activite: "BIC" | "BNC" | "BA" | "SCI";
@@ -44,7 +45,9 @@ export function expectedForms(
   rules: readonly ObligationRule[],
 ): string[] {
   const exercise = exercises.find((one) => holds(one, period.end));
-  const regime_tva = exercise ? vatRegimeIn(exercise, settings.regime_tva) : settings.regime_tva;
+  const regime_tva = exercise
+    ? vatRegimeIn(exercise, settings.regime_tva, settings)
+    : settings.regime_tva;
   const codes = rules
     .filter(
       (rule) =>
@@ -52,7 +55,7 @@ export function expectedForms(
         !rule.is_optional &&
         isInForce(rule, period) &&
         concerns(rule, { ...settings, regime_tva }) &&
-        suits(rule, period, exercises, settings.regime_tva),
+        suits(rule, period, exercises, settings),
     )
     .map((rule) => rule.form_code);
   return [...new Set(codes)];
@@ -84,11 +87,11 @@ function suits(
   rule: ObligationRule,
   period: PlannedPeriod,
   exercises: readonly Span[],
-  vatRegime: VatRegime,
+  settings: FiscalSettings,
 ): boolean {
   switch (period.type) {
     case "TVA":
-      return rule.form_type === "TVA" && followsRegime(period, exercises, vatRegime);
+      return rule.form_type === "TVA" && followsRegime(period, exercises, settings);
     case "IS_ACOMPTE":
       return rule.form_code === "2571";
     case "IS_SOLDE":
@@ -98,10 +101,15 @@ function suits(
   }
 }
 
-function followsRegime(period: Span, exercises: readonly Span[], vatRegime: VatRegime): boolean {
+function followsRegime(
+  period: Span,
+  exercises: readonly Span[],
+  { regime_tva, simplifiedVatEnds }: FiscalSettings,
+): boolean {
   return exercises.some((exercise) => {
     const rules = {
-      vatRegime,
+      vatRegime: regime_tva,
+      simplifiedVatEnds,
       corporateTax: false,
       closingMonth: 12,
       closingDay: 31,

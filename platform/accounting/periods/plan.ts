@@ -6,7 +6,6 @@ import {
   type PlannedPeriod,
   periodLabel,
   periodsOfExercise,
-  simplifiedVatEnds,
   vatRegimeAt,
 } from "./calendar";
 import { expectedForms, type FiscalSettings } from "./obligations";
@@ -126,19 +125,17 @@ export function addPeriod(tx: Transaction, period: PlannedPeriod): Promise<strin
 }
 
 /**
- * The simplified VAT regime ended with 2026: from then on the settings tell the quarters by which a company
- * declares since. Where the exercise is no calendar year, its owner has to ask.
+ * Once the simplified VAT regime has ended, the settings tell the quarters by which a company declares since. Where the exercise is no calendar year, its owner has to ask.
  */
 export const endSimplifiedVat = (tx: Transaction) =>
   tx.run(
     `UPDATE fiscal_settings settings SET regime_tva = now.regime_tva,
        metadata = metadata || jsonb_build_object('former',
          coalesce(metadata->'former', '{}') || jsonb_build_object('regime_tva', jsonb_strip_nulls(
-           jsonb_build_object('was', settings.regime_tva, 'on', current_date, 'until', $1::text,
+           jsonb_build_object('was', settings.regime_tva, 'on', current_date, 'until', simplified_vat_ends(),
              'before', metadata#>'{former,regime_tva}'))))
      FROM settings_on(current_date) AS now
      WHERE settings.regime_tva = 'SIMPLIFIE' AND now.regime_tva = 'TRIMESTRIEL'`,
-    [simplifiedVatEnds],
   );
 
 /** Adds the exercises that began since the last one, up to today's, with their periods. */
@@ -216,7 +213,8 @@ export async function planObligations(
     const isVat = exercise && period.type === "TVA";
     const regime_tva = isVat ? vatRegimeAt(period.end, calendar, exercise) : settings.regime_tva;
     const assujetti_tva = regime_tva !== "FRANCHISE";
-    const then = { ...own, regime_tva, assujetti_tva };
+    const { simplifiedVatEnds } = calendar;
+    const then = { ...own, regime_tva, assujetti_tva, simplifiedVatEnds };
     return expectedForms(period, exercises, then, rules).map((form_code) => ({
       period_id: id,
       form_code,

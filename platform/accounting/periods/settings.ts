@@ -55,6 +55,7 @@ export interface FormerChoices extends FormerSettings {
 export function loadSettings(tx: Reader): Promise<StoredSettings | undefined> {
   return tx.first(
     `SELECT settings.*, company.creation_date, legal_form, current_date AS today,
+       simplified_vat_ends() AS "simplifiedVatEnds",
        (SELECT jsonb_agg(jsonb_build_object(
             'until', until, 'corporateTax', own.regime_imposition = 'IS') ORDER BY until)
         FROM settings_turns() AS until, settings_on(until - 1) AS own) AS former_taxes
@@ -84,6 +85,7 @@ export function calendarRules(settings: StoredSettings): CalendarRules {
     closingDay: settings.closing_day,
     formerClosing: formerClosing(closing),
     vatRegime: settings.regime_tva,
+    simplifiedVatEnds: settings.simplifiedVatEnds,
     vatSince: (isExempt ? taxed?.since : tva_depuis) ?? undefined,
     formerVat: isExempt ? beforeFranchise : rhythms,
     corporateTax: settings.regime_imposition === "IS",

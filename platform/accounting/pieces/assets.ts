@@ -1,5 +1,7 @@
 import { writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { loadLaw } from "../core/law";
+import { type Day, todayIso } from "../records/days";
 import { groupBy } from "../records/group";
 import {
   add,
@@ -20,12 +22,9 @@ import type { AmountLine, Answers, Facts, InvoiceFacts, Piece } from "./facts";
 export interface AssetRules {
   /** Categories that are written off over years, with their account. */
   readonly accounts: ReadonlyMap<string, string>;
-  /** Up to this net amount equipment counts as a charge. */
-  readonly threshold: Cents;
+  /** Up to this net amount equipment that was bought on a day counts as a charge. */
+  threshold(day: Day | undefined): Cents;
 }
-
-/** What the tax office lets pass as a charge, unless the company has set its own limit. */
-const usualThreshold = 500;
 
 export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
   const categories = await tx.all<{ code: string; account_code: string; own: number | null }>(
@@ -36,9 +35,11 @@ export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
      WHERE category_type = 'accounting_category' AND account_code ~ $1`,
     [writtenOffAccounts],
   );
+  const own = categories[0]?.own;
+  const law = await loadLaw(tx);
   return {
     accounts: new Map(categories.map(({ code, account_code }) => [code, account_code])),
-    threshold: toCents(categories[0]?.own ?? usualThreshold),
+    threshold: (day = todayIso()) => toCents(own ?? law("small_equipment", day)),
   };
 }
 
@@ -84,10 +85,11 @@ export function withoutSmallAssets(
 ): Facts {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return facts;
   const nets = lessDiscounts(facts.lines, rules, ({ net }) => net);
+  const threshold = rules.threshold(facts.date);
   const isCharge = (place: number) =>
     !isRecorded(place) &&
     (isExpensed(place) ||
-      (facts.variant !== "credit_note" && (nets.get(place) ?? noCents) <= rules.threshold));
+      (facts.variant !== "credit_note" && (nets.get(place) ?? noCents) <= threshold));
   const accountOf = ({ category }: AmountLine) => rules.accounts.get(category ?? "");
   const kept = new Set(
     facts.lines.flatMap((line, place) =>

@@ -10,6 +10,7 @@ import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { percentOf } from "../pieces/qualification";
 import { thirdPartyName } from "../pieces/third-parties";
+import type { Day } from "../records/days";
 import type { Qualification } from "../records/qualification";
 import { applyRule, qualify } from "./qualify";
 import { purchaseOf } from "./qualify-piece";
@@ -36,15 +37,19 @@ export async function chooseRate(
   choice: unknown,
 ): Promise<void> {
   const { rule_key, tva_deductible, deduction_mode, ...told } = parse(chosenRate, choice);
-  const book = await loadRules(tx);
-  const rule = book.rules.find(({ key }) => key === rule_key);
-  if (!rule) throw notFound("Cette règle n’existe pas.");
-  await takeKindOf(tx, documentId, rule);
+  const rulesOn = await loadRules(tx);
+  const ruleOn = (day?: Day) => {
+    const found = rulesOn(day).rules.find(({ key }) => key === rule_key);
+    if (!found) throw notFound("Cette règle n’existe pas.");
+    return found;
+  };
+  await takeKindOf(tx, documentId, ruleOn());
   const [piece] = await loadPieces(tx, [documentId]);
   if (!piece) throw notFound("Cette pièce n’existe pas.");
   const supplier = await thirdPartyName(tx, piece.thirdPartyId);
   const purchase = purchaseOf(piece, supplier, await loadCompany(tx), book);
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
+  const rule = ruleOn(piece.facts.date);
   const usual = caller.actor === "LLM" ? usualChoice(rule, piece.qualification) : undefined;
   const { rate = usual?.rate, memo = usual?.memo } = told;
   const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
@@ -52,7 +57,7 @@ export async function chooseRate(
   const source = caller.actor === "LLM" ? "agent" : "manual";
   const { category, category_only } = piece.qualification ?? {};
   const qualification = {
-    ...qualify(purchase, book),
+    ...qualify(purchase, rulesOn(piece.facts.date)),
     ...(category_only && { category, category_only }),
     ...applyRule(
       {

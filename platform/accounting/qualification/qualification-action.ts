@@ -58,7 +58,7 @@ export const qualificationAction = {
       label: "Règles de déductibilité",
       params: z.object({}),
       run: async (_, { tx }) => {
-        const { rules, patterns } = await loadRules(tx);
+        const { rules, patterns } = (await loadRules(tx))();
         return {
           rules: rules.map(({ vat_share: _share, ...shown }) => ({
             ...shown,
@@ -121,14 +121,14 @@ export const qualificationAction = {
 } as const satisfies ActionTool;
 
 async function findRule(tx: Transaction, key: string): Promise<Rule> {
-  const found = (await loadRules(tx)).rules.find((one) => one.key === key);
+  const found = (await loadRules(tx))().rules.find((one) => one.key === key);
   if (!found) throw unknownRule();
   return found;
 }
 
 /** What is left out of a known rule stays: without its conditions it would fit every expense. */
 async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promise<void> {
-  const stored = (await loadRules(tx)).rules.find(({ key }) => key === changed.key);
+  const stored = (await loadRules(tx))().rules.find(({ key }) => key === changed.key);
   const present = Object.entries(changed).filter(([, value]) => value !== undefined);
   const given = { ...(stored ?? usualRule), ...Object.fromEntries(present) } as typeof changed;
   const { key } = changed;
@@ -156,10 +156,16 @@ async function saveRule(tx: Transaction, changed: z.output<typeof rule>): Promis
     conditions: json(conditions),
   };
   const names = Object.keys(columns);
+  // What stays as it was goes on following the law.
+  const texts = stored?.source === "factory" ? ["title", "description", "conditions"] : [];
+  const known: Readonly<Record<string, unknown>> = { ...stored };
+  const chosen = Object.entries(columns).flatMap(([name, value]) =>
+    texts.includes(name) || value === known[name] ? [] : `${name} = excluded.${name}`,
+  );
   await tx.run(
     `INSERT INTO qualification_rule (key, source, ${names.join(", ")})
      VALUES ($1, 'user', ${names.map((_, index) => `$${index + 2}`).join(", ")})
-     ON CONFLICT (key) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`).join(", ")}`,
+     ON CONFLICT (key) DO ${chosen.length > 0 ? `UPDATE SET ${chosen.join(", ")}` : "NOTHING"}`,
     [key, ...Object.values(columns)],
   );
 }

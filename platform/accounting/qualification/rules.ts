@@ -1,5 +1,8 @@
 import type { Reader } from "../core/database";
+import { loadLaw } from "../core/law";
 import { allInWork, type Changed, inWork, type TiesOf } from "../core/ties";
+import { type Day, todayIso } from "../records/days";
+import type { Figure } from "../records/law";
 import { plainName } from "../records/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
@@ -23,7 +26,11 @@ export interface RuleBook {
 /** Made for carrying persons, or for goods. */
 export type VehicleType = "vp" | "vu";
 
-export async function loadRules(tx: Reader): Promise<RuleBook> {
+/** The rules by which a piece of a day is judged; without one those of today. */
+export type RulesOn = (day?: Day) => RuleBook;
+
+export async function loadRules(tx: Reader): Promise<RulesOn> {
+  const law = await loadLaw(tx);
   const own = await tx.first<{ type: VehicleType | null }>(
     `SELECT CASE WHEN bool_and(rule LIKE '%\\_tourisme') THEN 'vp'
        WHEN bool_and(rule LIKE '%\\_utilitaire') THEN 'vu' END AS type
@@ -36,7 +43,7 @@ export async function loadRules(tx: Reader): Promise<RuleBook> {
        UNION ALL SELECT rule_key FROM qualification_pattern WHERE category = 'credit_bail_vehicule'
      ) AS vehicle`,
   );
-  return {
+  const stored: RuleBook = {
     ownVehicles: own?.type ?? null,
     rules: await tx.all(
       `SELECT key, title, description, source, enabled, priority, deduction_mode, default_rate,
@@ -47,6 +54,30 @@ export async function loadRules(tx: Reader): Promise<RuleBook> {
     patterns: await tx.all(
       `SELECT pattern_id, rule_key, supplier, category, rate FROM qualification_pattern
        ORDER BY supplier, category, pattern_id`,
+    ),
+  };
+  return (day = todayIso()) => ({
+    ...stored,
+    rules: stored.rules.map((rule) => lawful(rule, (figure) => law(figure, day))),
+  });
+}
+
+/** Rules that ship name the figures of the law, "{gift_with_vat}", but for those that the company chose itself. */
+function lawful(rule: Rule, law: (figure: Figure) => number): Rule {
+  if (rule.source === "user") return rule;
+  const told = (text: string) =>
+    text.replace(/\{(\w+)\}/g, (_, figure: Figure) => String(law(figure)).replace(".", ","));
+  const isMeal = rule.key === "repas_seul";
+  return {
+    ...rule,
+    title: told(rule.title),
+    description: told(rule.description),
+    bracket_floor: rule.bracket_floor ?? (isMeal ? law("meal_at_home") : null),
+    bracket_ceiling: rule.bracket_ceiling ?? (isMeal ? law("meal_limit") : null),
+    conditions: rule.conditions.map((condition) =>
+      condition.value === "{gift_with_vat}"
+        ? { ...condition, value: law("gift_with_vat") }
+        : condition,
     ),
   };
 }

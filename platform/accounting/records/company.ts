@@ -37,6 +37,8 @@ export interface FiscalSettingsRecord {
   readonly categorie_activite_depuis: string | null;
   readonly regime_tva_avant: Exclude<FiscalSettingsRecord["regime_tva"], "FRANCHISE"> | null;
   readonly regime_tva_depuis: string | null;
+  /** First day without the simplified regime. */
+  readonly fin_tva_simplifiee: string;
   readonly closing_month_avant: number | null;
   readonly closing_depuis: string | null;
   readonly zone_geo: "france_continentale" | "corse" | "dom";

@@ -17,6 +17,9 @@ export function localDay(moment: Date): Day {
   return dayOf(moment.getFullYear(), moment.getMonth() + 1, moment.getDate());
 }
 
+/** "2026" of 1 January 2027. */
+export const yearBefore = (day: Day): string => addDays(day, -1).slice(0, 4);
+
 export const todayIso = (): Day => localDay(new Date());
 
 export function isDay(value: string): boolean {

@@ -20,14 +20,16 @@ export interface FixedAssetRecord {
 export interface FixedAssetDefaults {
   readonly depreciation_method: DepreciationMethod;
   readonly useful_life_months: number;
-  readonly capitalization_threshold: number;
+  /** Null for that of the law. */
+  readonly capitalization_threshold: number | null;
 }
 
-/** Until the company says otherwise. */
-export const usualAssetDefaults: FixedAssetDefaults = {
+export type DepreciationTerms = Omit<FixedAssetDefaults, "capitalization_threshold">;
+
+/** Until the company says otherwise; the amount is that of the law. */
+export const usualTerms: DepreciationTerms = {
   depreciation_method: "LINEAR",
   useful_life_months: 60,
-  capitalization_threshold: 500,
 };
 
 const buildings = /^21(3(?!5)|4)/;

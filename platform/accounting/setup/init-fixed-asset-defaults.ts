@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { choice, optional, positiveAmount, whole } from "../core/fields";
+import { choice, clearable, optional, positiveAmount, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { changes, type SimpleTool } from "../core/tool";
 import { checkSiren, siren } from "./siren";
@@ -14,7 +14,7 @@ export const initFixedAssetDefaults = {
       siren,
       depreciation_method: optional(choice(["LINEAR", "DECLINING"])),
       useful_life_months: optional(whole.pipe(z.number().positive("Durée attendue"))),
-      capitalization_threshold: optional(positiveAmount),
+      capitalization_threshold: clearable(positiveAmount),
     }),
     run: async ({ siren: given, ...defaults }, call) => {
       await checkSiren(call.tx, given, call);

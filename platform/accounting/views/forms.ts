@@ -106,14 +106,15 @@ export const form = savedView({
               cell ->> 'text_value' AS text_value
             FROM declared, jsonb_each(return_cells(period_id, $1)) AS printed (key, cell)
           )
-          SELECT cell_ref, pdf_code, cell_label, row_type, column_type, column_group, display_order,
+          SELECT cell_ref, pdf_code, printed_label(cell_label, day) AS cell_label, row_type, column_type, column_group, display_order,
             depth, computed, not_applicable, cross_refs, now.amount, before.amount AS amount_n1,
             now.text_value, (SELECT metadata ->> 'label' FROM asked) AS period_label
           FROM ref_fiscal_form_cell cell
+          CROSS JOIN (SELECT coalesce((SELECT end_date FROM asked), current_date) AS day) AS printed
           LEFT JOIN (SELECT * FROM value WHERE back = 0) AS now USING (cell_ref)
           LEFT JOIN (SELECT * FROM value WHERE back = 1) AS before USING (cell_ref)
           WHERE form_code = $1
-            AND coalesce((SELECT end_date FROM asked), current_date) BETWEEN valid_from AND valid_to`,
+            AND day BETWEEN valid_from AND valid_to`,
     order: "display_order, cell_ref",
     waiting: `WITH ${asked}
       ${waitingEntries("entry_date BETWEEN (SELECT start_date FROM asked) AND (SELECT end_date FROM asked)")}`,

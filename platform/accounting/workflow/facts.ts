@@ -5,6 +5,7 @@ import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import type { FiscalDeclarationRow } from "../records/declarations";
+import type { Law } from "../records/law";
 import type { CountedStock, HeldStock } from "../records/stock";
 import type { IssueCode } from "../records/workflow-actions";
 
@@ -143,6 +144,9 @@ export interface ExerciseStock {
 /** Everything that the plan follows from. */
 export interface WorkFacts {
   readonly today: Day;
+  readonly law: Law;
+  /** First day without the simplified regime of VAT. */
+  readonly simplifiedVatEnds: Day;
   readonly company: CompanyRecord | undefined;
   /** By the id of the exercise. */
   readonly settings: ReadonlyMap<string, ExerciseSettings>;

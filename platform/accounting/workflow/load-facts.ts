@@ -1,5 +1,6 @@
 import { accruedAccounts, billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
+import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
@@ -20,20 +21,22 @@ import type {
   Matter,
   WorkFacts,
 } from "./facts";
-import { franchise } from "./reminders";
 
 /** Reads everything that the plan follows from: few statements, none for each piece. */
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const missing = await loadMissingWork(tx);
   const forms = await tx.all<Form>("SELECT code, label, form_type FROM ref_fiscal_form");
-  const day = await tx.first<{ today: Day; books_begin: Day | null }>(
-    "SELECT current_date AS today, nullif(work_begins(), '-infinity') AS books_begin",
+  const day = await tx.first<{ today: Day; books_begin: Day | null; simplified_vat_ends: Day }>(
+    `SELECT current_date AS today, nullif(work_begins(), '-infinity') AS books_begin,
+       simplified_vat_ends()`,
   );
   const blocked = new Set(missing.map(({ id }) => id));
   const soft = await tx.all<Matter>(openQuestions);
   const unpaid = await tx.all<Matter>(unpaidInvoices);
   return {
     today: day?.today ?? "",
+    law: await loadLaw(tx),
+    simplifiedVatEnds: day?.simplified_vat_ends ?? "",
     company: await tx.first<CompanyRecord>(company),
     settings: new Map(
       (await tx.all<ExerciseSettings & { id: string }>(exerciseSettings)).map((own) => [
@@ -263,21 +266,26 @@ const balances = `
 
 /** Of the years that limits look at; the entry that closes a year takes its sales away. */
 const sales = `
-  SELECT exercise_id, sum(sold) AS all, sum(services) AS services, min(entry_date) FILTER (
-    WHERE all_until > ${franchise.atOnce.all} OR services_until > ${franchise.atOnce.services}) AS franchise_ended
+  WITH year AS MATERIALIZED (
+    SELECT id, law('franchise_sales_at_once', end_date) AS all_most,
+      law('franchise_services_at_once', end_date) AS services_most
+    FROM period WHERE type = 'EXERCICE' AND end_date > current_date - 1100
+  )
+  SELECT exercise_id, sum(sold) AS all, sum(services) AS services,
+    min(entry_date) FILTER (WHERE all_until > all_most OR services_until > services_most) AS franchise_ended
   FROM (
     SELECT exercise_id, entry_date, sum(sold) AS sold, sum(services) AS services,
       sum(sum(sold)) OVER until AS all_until, sum(sum(services)) OVER until AS services_until
     FROM (
       SELECT exercise_id, entry_date, credit - debit AS sold,
         CASE WHEN account_code ~ '^70([4568]|9([^127]|$))' THEN credit - debit ELSE 0 END AS services
-      FROM period JOIN journal_entry_header header ON exercise_id = period.id AND decision <> 'REJECTED'
+      FROM year JOIN journal_entry_header header ON exercise_id = year.id AND decision <> 'REJECTED'
       JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
       LEFT JOIN document ON document.id = source_doc_id
-      WHERE end_date > current_date - 1100
-        AND document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat') line
+      WHERE document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat') line
     GROUP BY exercise_id, entry_date
     WINDOW until AS (PARTITION BY exercise_id ORDER BY entry_date)) day
+  JOIN year ON year.id = exercise_id
   GROUP BY exercise_id`;
 
 const settledVat = `

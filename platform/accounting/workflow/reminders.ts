@@ -1,5 +1,4 @@
 import { givenBackOn } from "../declarations/franchise";
-import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import {
   addDays,
@@ -9,6 +8,7 @@ import {
   endOfMonth,
   formatDay,
   startOfMonth,
+  yearBefore,
 } from "../records/days";
 import { formatAmount, negate, toCents, total } from "../records/money";
 import { monthLabel } from "../records/months";
@@ -29,7 +29,6 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
   return [
     ...mileage(period, facts),
     ...turnover(period, facts),
-    ...declaredVat(period, facts),
     ...endOfSimplifiedVat(period, facts),
     ...owedInFranchise(period, facts),
     ...givenBackInFranchise(period, facts),
@@ -67,30 +66,48 @@ function mileage(exercise: PeriodRecord, { company, manualEntries, today }: Work
   ];
 }
 
-/** Euros without VAT in a year: all sales, and services among them. */
-type Sales = Pick<ExerciseSales, "all" | "services">;
-
 interface Year extends Omit<ExerciseSales, "exercise_id"> {
   readonly label: string;
+  readonly end: Day;
   /** The limits of a short exercise are shorter too. */
   readonly share: number;
 }
 
-/** In force since March 2025; beyond the second the franchise ends on that very day, in a short exercise too. */
-export const franchise = {
-  whole: { all: 85_000, services: 37_500 },
-  atOnce: { all: 93_500, services: 41_250 },
-};
+/** Sales of a year that a regime is open to, and services among them. */
+type Limit = (year: Year) => Pick<ExerciseSales, "all" | "services">;
 
-/** In force since 2026, as those of the simplified regimes. */
-const micro: Sales = { all: 203_100, services: 83_600 };
+type Limited = "franchise" | "micro" | "simplified_return" | "simplified_vat";
 
+const limitOf =
+  ({ law }: WorkFacts, regime: Limited, atOnce: "" | "_at_once" = ""): Limit =>
+  ({ end }) => ({
+    all: law(`${regime}_sales${atOnce}`, end),
+    services: law(`${regime}_services${atOnce}`, end),
+  });
+
+/** Regimes that a company grows out of without a word from anybody. */
 const simplified: readonly {
   readonly regime: string;
   applies(regime: NonNullable<CompanyRecord["regime"]>): boolean;
+  limit(facts: WorkFacts): Limit;
 }[] = [
-  { regime: "le régime simplifié de TVA", applies: ({ vat }) => vat === "SIMPLIFIE" },
-  { regime: "la liasse simplifiée", applies: ({ annual_return }) => annual_return === "RSI" },
+  {
+    regime: "le régime simplifié de TVA",
+    applies: ({ vat }) => vat === "SIMPLIFIE",
+    limit: (facts) => limitOf(facts, "simplified_vat"),
+  },
+  {
+    regime: "la liasse simplifiée",
+    applies: ({ annual_return }) => annual_return === "RSI",
+    limit: (facts) => limitOf(facts, "simplified_return"),
+  },
+  {
+    regime: "la déclaration de TVA par trimestre",
+    applies: ({ vat }) => vat === "TRIMESTRIEL",
+    limit:
+      ({ law }) =>
+      ({ end }) => ({ all: law("quarterly_vat_sales", end), services: Number.POSITIVE_INFINITY }),
+  },
 ];
 
 function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
@@ -98,8 +115,8 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   const [year, ...before] = yearsBack(exercise, facts);
   if (!regime || !year) return [];
   const found = [
-    ...(regime.vat === "FRANCHISE" ? outgrownFranchise(exercise, year, before[0]) : []),
-    ...(regime.annual_return === "MICRO" ? outgrownMicro(exercise, year, before) : []),
+    ...(regime.vat === "FRANCHISE" ? outgrownFranchise(exercise, year, before[0], facts) : []),
+    ...(regime.annual_return === "MICRO" ? outgrownMicro(exercise, year, before, facts) : []),
   ];
   // The next year goes on asking, also when this one is closed.
   const isOver = facts.periods.some(
@@ -107,8 +124,9 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
       type === "EXERCICE" && start_date > exercise.end_date && start_date <= facts.today,
   );
   if (found.length > 0) return isOver ? [] : found;
-  const limit = { all: 945_000, services: 286_000 };
-  const passed = simplified.find(({ applies }) => applies(regime) && passedBy(year, limit));
+  const passed = simplified.find(
+    ({ applies, limit }) => applies(regime) && isBeyond(year, limit(facts)),
+  );
   if (!passed) return [];
   return [
     outgrown(year, passed.regime, "Un autre régime peut s’appliquer, parfois dès maintenant."),
@@ -124,18 +142,24 @@ function yearsBack({ id, label, start_date, end_date }: PeriodRecord, facts: Wor
     (one) => one.type === "EXERCICE" && one.end_date === addDays(start_date, -1),
   );
   return [
-    { label, all, services, franchise_ended, share },
+    { label, end: end_date, all, services, franchise_ended, share },
     ...(before ? yearsBack(before, facts) : []),
   ];
 }
 
-function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | undefined): Reminder[] {
-  const { whole, atOnce } = franchise;
+function outgrownFranchise(
+  exercise: PeriodRecord,
+  year: Year,
+  last: Year | undefined,
+  facts: WorkFacts,
+): Reminder[] {
+  const limit = limitOf(facts, "franchise");
   const choose = "choisissez son régime et ce jour dans les paramètres.";
-  const former = last && passedBy(last, whole) ? last : undefined;
+  const former = last && isBeyond(last, limit) ? last : undefined;
   const over = former ?? year;
-  if (!passedBy(over, whole)) return [];
-  const isAtOnce = passedBy({ ...over, share: 1 }, atOnce) !== undefined;
+  if (!isBeyond(over, limit)) return [];
+  // In a short exercise too the franchise ends on the very day beyond this limit.
+  const isAtOnce = isBeyond({ ...over, share: 1 }, limitOf(facts, "franchise", "_at_once"));
   const since = isAtOnce ? over.franchise_ended : former && exercise.start_date;
   return [
     {
@@ -153,8 +177,14 @@ function outgrownFranchise(exercise: PeriodRecord, year: Year, last: Year | unde
 }
 
 /** The second year in a row above its limit is the last one of this regime. */
-function outgrownMicro(exercise: PeriodRecord, year: Year, before: readonly Year[]): Reminder[] {
-  const [now, last, former] = [year, ...before].map((one) => passedBy(one, micro) !== undefined);
+function outgrownMicro(
+  exercise: PeriodRecord,
+  year: Year,
+  before: readonly Year[],
+  facts: WorkFacts,
+): Reminder[] {
+  const limit = limitOf(facts, "micro");
+  const [now, last, former] = [year, ...before].map((one) => isBeyond(one, limit));
   if (!last || !(now || former)) return [];
   return [
     {
@@ -179,63 +209,28 @@ const outgrown = ({ label, all, share }: Year, regime: string, impact: string): 
   impact,
 });
 
-/** The limit that these sales have passed. */
-function passedBy({ all, services, share }: Omit<Year, "label">, limit: Sales): number | undefined {
-  if (all > limit.all * share) return limit.all;
-  return services > limit.services * share ? limit.services : undefined;
-}
-
-const askTaxOffice =
-  "Demandez à votre service des impôts quelles déclarations sont dues, et depuis quand, puis choisissez le régime dans les paramètres.";
-
-/** Euros of VAT in a year up to which a regime may be kept, until the end of 2026. */
-const vatLimits: Readonly<Partial<Record<VatRegime, readonly [name: string, most: number]>>> = {
-  SIMPLIFIE: ["Le régime simplifié", 15_000],
-  TRIMESTRIEL: ["La déclaration par trimestre", 4000],
-};
-
-function declaredVat(
-  exercise: PeriodRecord,
-  { company, declarations, periods, today }: WorkFacts,
-): Reminder[] {
-  const [name, most] = vatLimits[company?.regime?.vat ?? "FRANCHISE"] ?? [];
-  if (!name || !most || today >= "2027") return [];
-  const within = periods.flatMap(({ id, exercise_id }) => (exercise_id === exercise.id ? id : []));
-  const declared = declarations.flatMap(({ form_code, period_id, state, payable }) =>
-    /^(CA3|CA12|3514)$/.test(form_code) && within.includes(period_id ?? "") && state !== "ARCHIVED"
-      ? Math.max(payable ?? 0, 0)
-      : [],
-  );
-  const sum = declared.reduce((all, one) => all + one, 0);
-  if (sum <= most) return [];
-  return [
-    {
-      family: "regime.review_thresholds",
-      stage: "declaration",
-      subject: "regime.review_thresholds:vat",
-      title: "Vérifier le régime de TVA",
-      summary: `${formatAmount(toCents(sum))} de TVA sont déclarés pour l’${exercise.label.toLowerCase()}. ${name} ne vaut que jusqu’à ${formatAmount(toCents(most))} par an.`,
-      impact: askTaxOffice,
-    },
-  ];
+/** Judged by the law of its own days, also once the next year has begun. A regime that ended has no limit. */
+function isBeyond(year: Year, limit: Limit): boolean {
+  const { all, services } = limit(year);
+  return all > 0 && (year.all > all * year.share || year.services > services * year.share);
 }
 
 /** For exercises that aren't calendar years the law doesn't say clearly when the yearly return ends. */
 function endOfSimplifiedVat(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   const { start_date, end_date, label } = exercise;
-  const { periods } = facts;
-  if (start_date === "2027-01-01") return firstQuarters(exercise, facts);
+  const { periods, simplifiedVatEnds: ends } = facts;
+  if (start_date === ends) return firstQuarters(exercise, facts);
   const isYearly = periods.some(
     (vat) => vat.type === "TVA" && vat.start_date === start_date && vat.end_date === end_date,
   );
-  if (!isYearly || end_date < "2027") return [];
+  if (!isYearly || end_date < ends) return [];
   return [
     {
       family: "regime.review_thresholds",
       stage: "declaration",
       subject: "regime.review_thresholds:simplified_vat",
       title: "Vérifier le régime simplifié de TVA",
-      summary: `Ce régime prend fin avec l’année 2026, et l’${label.toLowerCase()} va au-delà. Demandez à votre service des impôts si une déclaration par trimestre est due dès avril 2027.`,
+      summary: `Ce régime prend fin avec l’année ${yearBefore(ends)}, et l’${label.toLowerCase()} va au-delà. Demandez à votre service des impôts si une déclaration par trimestre est due dès ${monthLabel(addMonths(ends, 3))}.`,
       impact:
         "Le régime se change dans les paramètres de la société\u00a0; un exercice qui a déjà des pièces garde ici sa déclaration annuelle.",
     },
@@ -244,7 +239,8 @@ function endOfSimplifiedVat(exercise: PeriodRecord, facts: WorkFacts): Reminder[
 
 /** Nobody chose the quarters that follow the yearly return: they are explained until the first one is prepared. */
 function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
-  const { company, periods, declarations } = facts;
+  const { company, periods, declarations, simplifiedVatEnds: ends } = facts;
+  const year = yearBefore(ends);
   const before = periods.find(
     ({ type, end_date }) => type === "EXERCICE" && end_date === addDays(exercise.start_date, -1),
   );
@@ -266,9 +262,8 @@ function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
       stage: "declaration",
       subject: "regime.review_thresholds:simplified_vat",
       title: "Déclarer la TVA chaque trimestre",
-      summary:
-        "Le régime simplifié de TVA a pris fin avec l’année 2026\u00a0: la TVA de 2027 se déclare et se paie chaque trimestre, sans acomptes.",
-      impact: `${isYearFiled ? "" : "La déclaration annuelle de 2026 reste due. "}Pour déclarer chaque mois, choisissez-le dans les paramètres de la société.`,
+      summary: `Le régime simplifié de TVA a pris fin avec l’année ${year}\u00a0: la TVA de ${ends.slice(0, 4)} se déclare et se paie chaque trimestre, sans acomptes.`,
+      impact: `${isYearFiled ? "" : `La déclaration annuelle de ${year} reste due. `}Pour déclarer chaque mois, choisissez-le dans les paramètres de la société.`,
     },
   ];
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { PeriodRecord } from "../periods/load";
 import type { DeclarationState } from "../records/declarations";
+import { lawOf } from "../records/law";
 import type { WorkflowAction } from "../records/workflow-actions";
 import type { Matter, WorkFacts } from "./facts";
 import { declarationStatus } from "./filings";
@@ -45,8 +46,30 @@ const matter = (id: string, day: string | null, more: Partial<Matter> = {}) =>
     ...more,
   }) as Matter;
 
+/** Limits of these years, and higher ones from 2027 on. */
+const law = lawOf(
+  Object.entries({
+    franchise_sales: 85_000,
+    franchise_services: 37_500,
+    franchise_sales_at_once: 93_500,
+    franchise_services_at_once: 41_250,
+    micro_sales: 188_700,
+    micro_services: 77_700,
+    simplified_return_sales: 840_000,
+    simplified_return_services: 254_000,
+    simplified_vat_sales: 840_000,
+    simplified_vat_services: 254_000,
+    quarterly_vat_sales: 1_000_000,
+  }).flatMap(([name, value]) => [
+    { name, valid_from: "2020-01-01", value },
+    { name, valid_from: "2027-01-01", value: 2 * value },
+  ]),
+);
+
 const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   today: "2026-04-10",
+  law,
+  simplifiedVatEnds: "2027-01-01",
   company: {
     siren: "123456789",
     has_address: true,
@@ -238,32 +261,24 @@ test.each<
   },
 );
 
-test.each<[vat: "SIMPLIFIE" | "TRIMESTRIEL", form: string, payable: number, end: string, RegExp[]]>(
-  [
-    ["TRIMESTRIEL", "CA3", 3900, "2026-12-31", []],
-    ["TRIMESTRIEL", "CA3", 4100, "2026-12-31", [/trimestre ne vaut que jusqu’à 4.000,00/]],
-    ["SIMPLIFIE", "CA12", 16_000, "2026-12-31", [/simplifié ne vaut que jusqu’à 15.000,00/]],
-    ["SIMPLIFIE", "CA12", 0, "2027-06-30", [/prend fin avec l’année 2026/]],
-  ],
-)("%s with a %s of %d € until %s", (vat, form_code, payable, end_date, expected) => {
+test("an exercise that outlasts the simplified regime of VAT asks what is due", () => {
   const { company } = facts({});
-  const declaration = { form_code, payable, period_id: "tva", state: "SUBMITTED" };
+  const year = { start_date: "2026-07-01", end_date: "2027-06-30" };
   const { action_plan } = snapshotOf(
     facts({
       today: "2026-12-10",
       company: company && {
         ...company,
-        regime: { vat, corporate_tax: true, annual_return: "RSI" },
+        regime: { vat: "SIMPLIFIE", corporate_tax: true, annual_return: "RSI" },
       },
       accounts: [],
-      periods: ["2026", "tva"].map((id) => period(id, { start_date: "2026-07-01", end_date })),
-      declarations: [declaration as WorkFacts["declarations"][number]],
+      periods: ["2026", "tva"].map((id) => period(id, year)),
     }),
     undefined,
   );
-  expect(action_plan.watch.map(({ summary }) => summary)).toEqual(
-    expected.map((words) => expect.stringMatching(words)),
-  );
+  expect(action_plan.watch.map(({ summary }) => summary)).toEqual([
+    expect.stringMatching(/prend fin avec l’année 2026.* dès avril 2027/),
+  ]);
 });
 
 test("the correction of a formality reopens no closed year, that of a tax return does", () => {

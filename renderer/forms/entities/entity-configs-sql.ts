@@ -1,4 +1,4 @@
-import { usualAssetDefaults } from "../../../platform/accounting/records/fixed-assets";
+import { usualTerms } from "../../../platform/accounting/records/fixed-assets";
 import { type Nature, natureLabels } from "../../../platform/accounting/records/labels";
 import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
@@ -39,9 +39,9 @@ export const FIXED_ASSET_ACCOUNTS_SQL = sql<SelectOption>`SELECT code AS value,
 /** As the settings show them, also while nobody has changed them. */
 export const FIXED_ASSET_DEFAULTS_SQL = sql`SELECT
   COALESCE(metadata->'fixed_asset_defaults'->>'depreciation_method',
-    '${usualAssetDefaults.depreciation_method}') AS depreciation_method,
+    '${usualTerms.depreciation_method}') AS depreciation_method,
   COALESCE(metadata->'fixed_asset_defaults'->>'useful_life_months',
-    '${usualAssetDefaults.useful_life_months}') AS useful_life_months
+    '${usualTerms.useful_life_months}') AS useful_life_months
   FROM fiscal_settings LIMIT 1`;
 
 export const EXISTING_COMMITMENTS_SQL = sql`SELECT id, type, label, third_party_id,

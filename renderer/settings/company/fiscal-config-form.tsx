@@ -4,6 +4,7 @@ import {
   formsWithEmployedManager,
   type FiscalSettingsRecord as Settings,
 } from "../../../platform/accounting/records/company";
+import { yearBefore } from "../../../platform/accounting/records/days";
 import { SettingsRow, SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
@@ -38,6 +39,8 @@ export interface FiscalConfig {
   readonly vatSince?: string;
   readonly formerRegime?: Settings["regime_tva"] | undefined;
   readonly regimeSince?: string;
+  /** First day without the simplified regime. */
+  readonly simplifiedVatEnds?: string;
   readonly closingMonth: number;
   readonly formerClosing?: number | undefined;
   readonly closingSince?: string;
@@ -193,8 +196,8 @@ export function FiscalConfigForm(props: {
       <Show when={!isExempt() && props.value.formerRegime}>
         {(regime) =>
           since("regimeSince", "Régime TVA\u00a0: depuis quand\u00a0?", () =>
-            regime() === "SIMPLIFIE" && props.value.regimeSince === "2027-01-01"
-              ? "Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année 2026. Vide si c'était une erreur."
+            regime() === "SIMPLIFIE" && props.value.regimeSince === props.value.simplifiedVatEnds
+              ? `Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année ${yearBefore(props.value.simplifiedVatEnds ?? "")}. Vide si c'était une erreur.`
               : former(labelIn(REGIMES_TVA, regime())),
           )
         }

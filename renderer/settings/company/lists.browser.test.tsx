@@ -42,7 +42,7 @@ test("each company keeps its own defaults of fixed assets", async () => {
     newBooks: (): { defaults?: Fields } => ({}),
     answer(of, tool, args) {
       if (tool === "init_fixed_asset_defaults") of.defaults = { ...of.defaults, ...args };
-      return { rows: [{ defaults: of.defaults ?? null }] };
+      return { rows: [{ defaults: of.defaults ?? null, usual_threshold: 500 }] };
     },
   });
   await textbox("Seuil").fill("1250,5");

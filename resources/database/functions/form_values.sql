@@ -2,13 +2,13 @@
 --   accounts, vat  what the entries give, see form_amounts; "percentage": as much of it as another cell tells
 --   total     sum of "terms" in exact cents: its lines are made to fit it, see form_fitted
 --   cells     sum of "terms" as they are printed, not below "min"
---   rate      "percent" of the cell "ref"; with "after" the rest of what both come to together, so that
---             a tax at two rates is rounded once
+--   rate      "percent" of the cell "ref", a figure or the name of one of the law; with "after" the rest of
+--             what both come to together, so that a tax at two rates is rounded once
 --   previous  what the last return hands on, see taken_over
 --   instalment  see instalment_value
 --   paid_before  what was paid with the versions that a correction replaces
 --   losses    what the profit in the first of "terms" takes of the former losses in the others: all up
---             to a million, then half of what is above
+--             to a limit, then half of what is above
 --   reduced_rate  the part of the cell "ref" that bears the reduced rate of corporate tax; without
 --             "ref" 1, or 0 when the company has no right to it
 --   text      the words of "text"
@@ -71,7 +71,8 @@ BEGIN
         SELECT round(sum(share)) - round(coalesce(sum(share) FILTER (WHERE NOT is_own), 0)) INTO value
         FROM (
           SELECT is_own, (printed ->> (cell.form_code || ':' || (part ->> 'ref')))::numeric
-            * (part -> 'percent')::numeric / 100 AS share
+            * CASE jsonb_typeof(part -> 'percent') WHEN 'string' THEN public.law(part ->> 'percent', target.end_date)
+              ELSE (part -> 'percent')::numeric END / 100 AS share
           FROM (VALUES (true, cell.rule), (false, cell.rule -> 'after')) AS parts (is_own, part)) AS shares;
       WHEN 'previous' THEN
         value := public.taken_over($1, cell.rule);
@@ -81,14 +82,17 @@ BEGIN
         value := public.instalment_value($1, cell.form_code, cell.rule, exact, printed);
       WHEN 'losses' THEN
         SELECT round(least(greatest(sum(amount) FILTER (WHERE place > 1), 0),
-            max(least(amount, 500000 + amount / 2)) FILTER (WHERE place = 1)))
+            max(least(amount, (public.law('losses_in_full', target.end_date) + amount) / 2))
+              FILTER (WHERE place = 1)))
         INTO value FROM (
           SELECT place, coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0) AS amount
           FROM jsonb_array_elements(cell.rule -> 'terms') WITH ORDINALITY AS term (t, place)) AS known;
       WHEN 'reduced_rate' THEN
-        value := CASE WHEN public.corporate_tax(100, 1, target.end_date) < 25 THEN 1 ELSE 0 END * CASE
+        value := CASE
+          WHEN (SELECT reduced_rate FROM public.settings_on(target.end_date)) IS FALSE THEN 0
           WHEN cell.rule ? 'ref' THEN least(
-            round(42500 * public.years_of(target.start_date, target.end_date)),
+            round(public.law('reduced_corporate_tax_profit', target.end_date)
+              * public.years_of(target.start_date, target.end_date)),
             (printed ->> (cell.form_code || ':' || (cell.rule ->> 'ref')))::numeric)
           ELSE 1 END;
       WHEN 'nothing' THEN

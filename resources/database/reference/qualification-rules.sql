@@ -67,11 +67,11 @@ INSERT INTO qualification_rule
     'La TVA de l’hébergement du dirigeant et des salariés n’est pas récupérable.',
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "hebergement"}]', 'factory'),
-  ('cadeaux', 50, 'Cadeaux de plus de 73 €',
-    'Au-delà de 73 € par bénéficiaire et par an, la TVA d’un cadeau n’est pas récupérable.',
+  ('cadeaux', 50, 'Cadeaux de plus de {gift_with_vat} €',
+    'Au-delà de {gift_with_vat} € par bénéficiaire et par an, la TVA d’un cadeau n’est pas récupérable.',
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "dons"},
-      {"field": "montants.ttc", "op": "gt", "value": 73}]', 'factory'),
+      {"field": "montants.ttc", "op": "gt", "value": "{gift_with_vat}"}]', 'factory'),
   ('bureau_domicile', 40, 'Bureau à domicile',
     'Seule la part du logement qui sert à l’activité est déductible.',
     20, false, 100, true, true,
@@ -85,9 +85,8 @@ INSERT INTO qualification_rule
   ('standard', 0, 'Dépense professionnelle',
     'La dépense est déductible en entier.', 100, true, 100, false, false, '[]', 'factory');
 
-UPDATE qualification_rule
-SET deduction_mode = 'bracket', bracket_floor = 5.45, bracket_ceiling = 21.10
-WHERE key = 'repas_seul';
+-- Its bracket is that of the law, unless the company chooses another.
+UPDATE qualification_rule SET deduction_mode = 'bracket' WHERE key = 'repas_seul';
 
 -- Cars that carry customers or pupils for a living give their VAT back.
 UPDATE qualification_rule SET description = description ||

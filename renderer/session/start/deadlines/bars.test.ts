@@ -8,6 +8,7 @@ const monthly: FiscalYear = {
   regimeTva: "MENSUEL",
   forms: ["2065", "2571", "2572", "DEPOT_COMPTES"],
   closingMonth: 12,
+  simplifiedVatEnds: "2027-01-01",
   firstDay: null,
   managedExternalPeriods: [],
 };

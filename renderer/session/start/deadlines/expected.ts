@@ -22,10 +22,13 @@ const months = (year: number, first: number, last = first) => ({
 
 const quarters = [1, 2, 3, 4];
 
-function tvaDeclarations(year: number, { regimeTva, closingMonth }: FiscalYear): Expected[] {
+function tvaDeclarations(
+  year: number,
+  { regimeTva, closingMonth, simplifiedVatEnds }: FiscalYear,
+): Expected[] {
   const group = "TVA";
-  // The simplified regime ends with 2026.
-  const ended = regimeTva === "SIMPLIFIE" && closingMonth === 12 && year >= 2027;
+  const isAfter = closingMonth === 12 && dayOf(year, 1, 1) >= simplifiedVatEnds;
+  const ended = regimeTva === "SIMPLIFIE" && isAfter;
   switch (ended ? "TRIMESTRIEL" : regimeTva) {
     case "MENSUEL":
       return Array.from({ length: 12 }, (_, index) => {

@@ -16,6 +16,8 @@ export interface FiscalYear {
   readonly forms: readonly string[];
   /** 1 to 12. */
   readonly closingMonth: number;
+  /** First day without the simplified regime of VAT. */
+  readonly simplifiedVatEnds: string;
   /** Of the running exercise, or of the work here: what ended before is due only by a deadline of the books. */
   readonly firstDay: string | null;
   readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
@@ -36,6 +38,7 @@ WITH managed_external_periods AS (
 SELECT regime_tva AS "regimeTva",
   ARRAY(SELECT DISTINCT form_code FROM rules_on(current_date)) AS forms,
   closing_month AS "closingMonth",
+  simplified_vat_ends()::text AS "simplifiedVatEnds",
   (SELECT greatest(work_begins(), min(start_date),
      max(start_date) FILTER (WHERE type = 'EXERCICE' AND start_date <= current_date))::text
    FROM period) AS "firstDay",

@@ -1,7 +1,7 @@
 import { Show } from "solid-js";
 import {
   type FixedAssetDefaults,
-  usualAssetDefaults as usual,
+  usualTerms,
 } from "../../../../platform/accounting/records/fixed-assets";
 import { depreciationMethodLabels } from "../../../../platform/accounting/records/labels";
 import { lifeChoices } from "../../../forms/entities/depreciation-rows";
@@ -20,11 +20,11 @@ import { WhenRead } from "../record/read-state";
 const methods = choices(depreciationMethodLabels);
 
 /** An emptied field, and nothing, stand for the usual threshold. */
-function readThreshold(text: string): number | undefined {
-  if (!text.trim()) return usual.capitalization_threshold;
+function readThreshold(text: string, usual: number): number | undefined {
+  if (!text.trim()) return usual;
   const amount = parseTypedAmount(text);
   if (amount === undefined || amount < 0) return undefined;
-  return amount || usual.capitalization_threshold;
+  return amount || usual;
 }
 
 /** What new fixed assets begin with. */
@@ -36,12 +36,20 @@ export function SettingsFixedAssets() {
     stored() {
       const rows = reading.value();
       const defaults = rows?.[0]?.defaults;
-      return rows && { ...usual, ...(isRecord(defaults) && defaults) };
+      return (
+        rows && {
+          ...usualTerms,
+          capitalization_threshold: null,
+          ...(isRecord(defaults) && defaults),
+        }
+      );
     },
     save: (_, changed, company) =>
       company.mcpCall("init_fixed_asset_defaults", { siren: sirenOf(company), ...changed }),
     undoes: ["depreciation_method", "useful_life_months"],
   });
+
+  const usual = () => reading.value()?.[0]?.usual_threshold ?? 0;
 
   return (
     <SettingsPage>
@@ -57,15 +65,20 @@ export function SettingsFixedAssets() {
               <SettingsSection title="Valeurs par défaut">
                 <SettingsRow
                   title="Seuil d'immobilisation"
-                  description="Montant HT minimum (500 € en France)"
+                  description={`Montant HT minimum (${formatRoundAmount(usual())} € en France)`}
                 >
                   <NumberField
                     aria-label="Seuil"
                     unit="€ HT"
-                    value={defaults().capitalization_threshold}
-                    read={readThreshold}
+                    value={defaults().capitalization_threshold ?? usual()}
+                    read={(text) => readThreshold(text, usual())}
                     write={formatRoundAmount}
-                    onNumber={(amount) => record.adjust({ capitalization_threshold: amount })}
+                    onNumber={(amount) =>
+                      // The usual one follows the law.
+                      record.adjust({
+                        capitalization_threshold: amount === usual() ? null : amount,
+                      })
+                    }
                     onLeave={record.settle}
                   />
                 </SettingsRow>

@@ -31,6 +31,7 @@ test("what the books leave open is as usual, no fund is none, and no VAT means t
     a_employe: true,
     regime_tva_avant: "MENSUEL",
     regime_tva_depuis: null,
+    fin_tva_simplifiee: "2027-01-01",
     closing_month_avant: null,
     closing_depuis: null,
     zone_geo: "france_continentale",
@@ -49,6 +50,7 @@ test("what the books leave open is as usual, no fund is none, and no VAT means t
     vatSince: "",
     formerRegime: "MENSUEL",
     regimeSince: "",
+    simplifiedVatEnds: "2027-01-01",
     closingSince: "",
   });
   expect(fiscalArgs("552100554", config)).toMatchObject({ assujetti_tva: false });

@@ -59,6 +59,7 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   vatSince: row.tva_depuis ?? "",
   formerRegime: row.regime_tva_avant ?? undefined,
   regimeSince: row.regime_tva_depuis ?? "",
+  simplifiedVatEnds: row.fin_tva_simplifiee,
   closingMonth: row.closing_month,
   formerClosing: row.closing_month_avant ?? undefined,
   closingSince: row.closing_depuis ?? "",

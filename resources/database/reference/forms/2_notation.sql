@@ -11,7 +11,8 @@
 --                       credit notes, "base …" leaves them out, "net …" takes them off
 --   == 044 + 096        total of exact cents, whose lines are made to fit it
 --   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR); "min 0"
---   25% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once
+--   55% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once. Rates
+--                       of the law go by their names: "corporate_tax% FA"
 --   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
 --                       where the books begin, this account; "for instalment": of the return that an
 --                       instalment of VAT rests on
@@ -52,7 +53,7 @@ DECLARE
     WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?( of \w+)?'
     WHEN head ~ '^(base|tax|net)-?$' THEN '( \d+\.\d\d| -| [@!]?[a-z]\w+| /\d+)*'
     WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
-    WHEN head ~ '^\d+%$' THEN ' \w+( after \d+% \w+)?'
+    WHEN head ~ '^\w+%$' THEN ' \w+( after \w+% \w+)?'
     WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
     WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+| for instalment)?'
     WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|ahead|paid|vat|loans|other_debts)'
@@ -74,6 +75,9 @@ BEGIN
     SELECT FROM ref_fiscal_category WHERE category_type = kind AND code = ltrim(word, '!@'));
   IF FOUND THEN PERFORM pg_temp.refuse(form, ref, rule, wrong); END IF;
 END $$;
+
+CREATE FUNCTION pg_temp.read_rate(word text) RETURNS jsonb LANGUAGE sql
+RETURN CASE WHEN word ~ '^\d' THEN to_jsonb(rtrim(word, '%')::numeric) ELSE to_jsonb(rtrim(word, '%')) END;
 
 CREATE FUNCTION pg_temp.read_rule(form text, ref text, rule text, basis text) RETURNS jsonb
 LANGUAGE plpgsql STRICT AS $$
@@ -114,9 +118,9 @@ BEGIN
       'for_instalment', CASE WHEN rest ~ ' for ' THEN true END,
       'opening', substring(rest FROM ' opening (\w+)'))
     WHEN head ~ '%$' THEN jsonb_build_object('kind', 'rate', 'ref', words[1],
-      'percent', rtrim(head, '%')::numeric,
+      'percent', pg_temp.read_rate(head),
       'after', CASE words[2] WHEN 'after' THEN jsonb_build_object(
-        'ref', words[4], 'percent', rtrim(words[3], '%')::numeric) END)
+        'ref', words[4], 'percent', pg_temp.read_rate(words[3])) END)
     WHEN head ~ '^(=|losses)' THEN jsonb_build_object(
       'kind', CASE head WHEN '==' THEN 'total' WHEN '=' THEN 'cells' ELSE head END,
       'min', substring(rest FROM 'min (\d+)')::numeric,

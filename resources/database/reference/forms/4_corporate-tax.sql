@@ -37,13 +37,13 @@ FROM (VALUES
     '(case 03 + case 07 + case 08 + case 11)', '= 03 + 07 + 08 + 11'),
   ('2571', 210, '12', '12', 'Montant total à payer', '= 10'),
   ('2572', 20, 'benefice', NULL, 'Résultat fiscal imposable', 'RN: = 2058A:XN | = 2033B:370'),
-  ('2572', 30, 'base_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : base',
+  ('2572', 30, 'base_25', NULL, 'Impôt sur les sociétés (taux normal à {corporate_tax} %) : base',
     '> = benefice - 103'),
-  ('2572', 40, 'impot_25', NULL, 'Impôt sur les sociétés (taux normal à 25 %) : impôt',
-    '> 25% base_25 after 15% 103'),
+  ('2572', 40, 'impot_25', NULL, 'Impôt sur les sociétés (taux normal à {corporate_tax} %) : impôt',
+    '> corporate_tax% base_25 after reduced_corporate_tax% 103'),
   ('2572', 50, '103', '103', 'Impôt sur les sociétés (taux réduit) : base',
     '> reduced_rate benefice'),
-  ('2572', 60, '104', '104', 'Impôt sur les sociétés (taux réduit) : impôt', '> 15% 103'),
+  ('2572', 60, '104', '104', 'Impôt sur les sociétés (taux réduit) : impôt', '> reduced_corporate_tax% 103'),
   ('2572', 70, '105', '105', 'Impôt sur les plus-values nettes', '?'),
   ('2572', 80, '106', '106', 'Autre impôt à taux particulier', '?'),
   ('2572', 90, '15', '15', 'Total de l’IS brut', '= impot_25 + 104 + 105 + 106'),
@@ -78,7 +78,7 @@ FROM (VALUES
   ('2572', 420, '14', '14', 'Remboursement d’excédent de versement demandé', '= 12 - 13 min 0'),
   ('2065', 30, 'benefice_25', NULL, 'Bénéfice imposable au taux normal',
     '> = benefice - benefice_15'),
-  ('2065', 40, 'benefice_15', NULL, 'Bénéfice imposable à 15 %', '> reduced_rate benefice'),
+  ('2065', 40, 'benefice_15', NULL, 'Bénéfice imposable à {reduced_corporate_tax} %', '> reduced_rate benefice'),
   ('2065', 50, 'deficit', NULL, 'Déficit', '> RN: = 2058A:XO | = 2033B:372'),
   ('2065', 60, 'brevets_10', NULL,
     'Résultat net de cession, de concession ou de sous-concession des '
@@ -117,10 +117,10 @@ INSERT INTO printed_cell VALUES
     'paid_before'),
   ('2065', 900, 1, 'Résultat fiscal imposable', 'EDI', 'benefice', 'RN: = 2058A:XN | = 2033B:370'),
   ('2572', 25, 1,
-    'Droit au taux réduit de 15 % (capital entièrement versé et détenu à 75 % par des '
+    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % par des '
     'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
   ('2065', 70, 1,
-    'Droit au taux réduit de 15 % (capital entièrement versé et détenu à 75 % par des '
+    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % par des '
     'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
   ('2065', 510, 1, 'Comptabilité informatisée : logiciel utilisé', 'TEXT', 'logiciel', '"Oui, Tolvo"');
 INSERT INTO printed_cell VALUES
