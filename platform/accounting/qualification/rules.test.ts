@@ -30,6 +30,23 @@ test("factory rules keep their words, and can be switched off", async () => {
   });
 });
 
+test("the bracket of meals follows the law, but for what the company chose", async () => {
+  const key = "repas_seul";
+  const stored = () =>
+    books.rows("SELECT bracket_floor, bracket_ceiling FROM qualification_rule WHERE key = $1", [
+      key,
+    ]);
+  await act("UPSERT_RULE", { ...(await rules()).find((rule) => rule.key === key), priority: 99 });
+  expect(await stored()).toEqual([{ bracket_floor: null, bracket_ceiling: null }]);
+  await act("UPSERT_RULE", { key, bracket_floor: 7 });
+  expect(await stored()).toEqual([{ bracket_floor: 7, bracket_ceiling: null }]);
+  expect((await rules()).find((rule) => rule.key === key)).toMatchObject({
+    priority: 99,
+    bracket_floor: 7,
+    bracket_ceiling: expect.any(Number),
+  });
+});
+
 test("a rule of the user comes, changes and goes", async () => {
   const own = {
     key: "cafe",

@@ -26,13 +26,14 @@ LANGUAGE sql STABLE AS $$
     FROM (SELECT) AS always LEFT JOIN public.fiscal_settings settings ON true
   ), exercise AS (
     SELECT metadata ->> 'regime_fiscal' AS annual_return, metadata -> 'settings' AS kept,
-      start_date >= public.simplified_vat_ends() AND to_char(end_date, 'MM-DD') = '12-31' AS ends_simplified
+      start_date, to_char(end_date, 'MM-DD') = '12-31' AS is_calendar_year
     FROM public.period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
   )
   SELECT counted.regime_imposition, coalesce(annual_return, counted.regime_fiscal), counted.categorie_activite,
     counted.caisse_retraite, public.charges_vat($1),
     CASE WHEN NOT public.charges_vat($1) THEN 'FRANCHISE'
-      WHEN counted.regime_tva = 'SIMPLIFIE' AND ends_simplified THEN 'TRIMESTRIEL'
+      WHEN counted.regime_tva = 'SIMPLIFIE' AND is_calendar_year AND start_date >= public.simplified_vat_ends()
+        THEN 'TRIMESTRIEL'
       ELSE counted.regime_tva END,
     counted.zone_geo, counted.reduced_rate, counted.legal_form, counted.manager, counted.address
   FROM present LEFT JOIN exercise ON true CROSS JOIN LATERAL jsonb_to_record(

@@ -1,10 +1,27 @@
 import { expect, test } from "vitest";
+import { dayOf } from "../../../../platform/accounting/records/days";
 import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { buildGanttBars, buildGanttRows } from "./bars";
 import type { FiscalYear } from "./fiscal-year-sql";
 
 const today = "2026-11-12";
+/** VAT is due on the 21st, an instalment of tax within its quarter, all else four months after its period. */
+const dueDates = Object.fromEntries(
+  Array.from({ length: 36 }, (_, month) => {
+    const after = (count: number, day: number) => dayOf(2025, month + 1 + count, day);
+    const due = { CA3: after(1, 21), "2571": after(0, 15) };
+    const others = ["CA12", "2572", "LIASSE_RSI", "DEPOT_COMPTES"].map((form) => [
+      form,
+      after(4, 3),
+    ]);
+    return [...Object.entries(due), ...others].map(([form, day]) => [
+      `${form} ${after(0, 31)}`,
+      day,
+    ]);
+  }).flat(),
+);
 const monthly: FiscalYear = {
+  dueDates,
   regimeTva: "MENSUEL",
   forms: ["2065", "2571", "2572", "DEPOT_COMPTES"],
   closingMonth: 12,
@@ -112,8 +129,8 @@ test("a planned instalment is due in the last month of its quarter", () => {
 });
 
 test("nothing is planned for the time before the first day of the books", () => {
-  const young = { ...monthly, closingMonth: 6, firstDay: "2026-09-02" };
-  const [first] = barsOf([], { ...monthly, closingMonth: 6 }, "Solde IS");
+  const young = { ...monthly, closingMonth: 9, firstDay: "2026-10-02" };
+  const [first] = barsOf([], { ...monthly, closingMonth: 9 }, "Solde IS");
   expect(first).toMatchObject({ label: "exercice 2026" });
   const [next] = barsOf([], young, "Solde IS");
   expect(next).toMatchObject({ label: "exercice 2027" });

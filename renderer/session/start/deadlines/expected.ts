@@ -1,4 +1,4 @@
-import { addMonths, dayOf } from "../../../../platform/accounting/records/days";
+import { dayOf } from "../../../../platform/accounting/records/days";
 import { formatPeriodLabel } from "../../../state/suggestions/deadlines";
 import { getFiscalFormGroupLabel } from "../../../state/suggestions/fiscal-forms";
 import type { FiscalYear } from "./fiscal-year-sql";
@@ -22,10 +22,12 @@ const months = (year: number, first: number, last = first) => ({
 
 const quarters = [1, 2, 3, 4];
 
+type Planned = Omit<Expected, "dueDate"> & { readonly form: string };
+
 function tvaDeclarations(
   year: number,
   { regimeTva, closingMonth, simplifiedVatEnds }: FiscalYear,
-): Expected[] {
+): Planned[] {
   const group = "TVA";
   const isAfter = closingMonth === 12 && dayOf(year, 1, 1) >= simplifiedVatEnds;
   const ended = regimeTva === "SIMPLIFIE" && isAfter;
@@ -35,18 +37,18 @@ function tvaDeclarations(
         const period = months(year, index + 1);
         const { periodStart: period_start, periodEnd: period_end } = period;
         const label = formatPeriodLabel({ period_start, period_end });
-        return { group, label, ...period, dueDate: dayOf(year, index + 2, 21) };
+        return { group, form: "CA3", label, ...period };
       });
     case "TRIMESTRIEL":
       return quarters.map((quarter) => ({
         group,
+        form: "CA3",
         label: `T${quarter} ${year}`,
         ...months(year, quarter * 3 - 2, quarter * 3),
-        dueDate: dayOf(year, quarter * 3 + 1, 21),
       }));
     case "SIMPLIFIE": {
       const period = months(year, closingMonth - 11, closingMonth);
-      return [{ group, label: String(year), ...period, dueDate: dayOf(year, closingMonth + 4, 3) }];
+      return [{ group, form: "CA12", label: String(year), ...period }];
     }
     default:
       return [];
@@ -55,21 +57,25 @@ function tvaDeclarations(
 
 /** All that is to be filed for a calendar year, and for the exercise that closes in it. */
 export function expectedDeclarations(year: number, regimes: FiscalYear): Expected[] {
-  const { closingMonth, forms } = regimes;
+  const { closingMonth, forms, dueDates } = regimes;
   const exercise = { label: `exercice ${year}`, ...months(year, closingMonth - 11, closingMonth) };
-  const after = (count: number) => addMonths(exercise.periodEnd, count);
   const asked = new Set(forms.map(getFiscalFormGroupLabel));
-  const others: Expected[] = [
-    { group: "Liasse", ...exercise, dueDate: after(4) },
-    { group: "Dépôt comptes", ...exercise, dueDate: after(7) },
+  const others: Planned[] = [
+    { group: "Liasse", form: "LIASSE_RSI", ...exercise },
+    { group: "Dépôt comptes", form: "DEPOT_COMPTES", ...exercise },
     ...quarters.map((quarter) => ({
       group: "Acompte IS",
+      form: "2571",
       label: `T${quarter} ${year}`,
       ...months(year, quarter * 3 - 2, quarter * 3),
       prepDate: dayOf(year, quarter * 3, 1),
-      dueDate: dayOf(year, quarter * 3, 15),
     })),
-    { group: "Solde IS", ...exercise, dueDate: dayOf(year + 1, 5, 15) },
+    { group: "Solde IS", form: "2572", ...exercise },
   ];
-  return [...tvaDeclarations(year, regimes), ...others.filter(({ group }) => asked.has(group))];
+  return [...tvaDeclarations(year, regimes), ...others.filter(({ group }) => asked.has(group))].map(
+    ({ form, ...planned }) => ({
+      ...planned,
+      dueDate: dueDates[`${form} ${planned.periodEnd}`] ?? "",
+    }),
+  );
 }

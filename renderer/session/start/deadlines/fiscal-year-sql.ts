@@ -21,7 +21,12 @@ export interface FiscalYear {
   /** Of the running exercise, or of the work here: what ended before is due only by a deadline of the books. */
   readonly firstDay: string | null;
   readonly managedExternalPeriods: readonly ManagedExternalPeriod[];
+  /** "CA3 2026-12-31": the last day to file a form for the period that ends then. */
+  readonly dueDates: Readonly<Record<string, string>>;
 }
+
+/** What is planned before its period stands in the books. */
+const planned = "'{CA3,CA12,2571,2572,LIASSE_RSI,DEPOT_COMPTES}'::text[]";
 
 export const FISCAL_YEAR_SQL = sql<FiscalYear>`
 WITH managed_external_periods AS (
@@ -42,7 +47,12 @@ SELECT regime_tva AS "regimeTva",
   (SELECT greatest(work_begins(), min(start_date),
      max(start_date) FILTER (WHERE type = 'EXERCICE' AND start_date <= current_date))::text
    FROM period) AS "firstDay",
-  items AS "managedExternalPeriods"
+  items AS "managedExternalPeriods",
+  (SELECT jsonb_object_agg(form || ' ' || last_day, due_date(form, last_day))
+   FROM generate_series(0, 35) AS month, unnest(${planned}) AS form,
+     LATERAL (SELECT (date_trunc('year', current_date) + make_interval(years => -1, months => month + 1)
+       - interval '1 day')::date AS last_day) AS period
+   WHERE form IN ('CA3', '2571') OR extract(month FROM last_day) = closing_month) AS "dueDates"
 FROM fiscal_settings
 CROSS JOIN managed_external_periods
 LIMIT 1
