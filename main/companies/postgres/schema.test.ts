@@ -50,7 +50,7 @@ test("books of the first version come to the schema of new ones, and keep their 
   const count = `SELECT (SELECT count(*)::int FROM journal_entry_line) AS lines,
     (SELECT sum(debit) FROM journal_entry_line) AS debit,
     (SELECT count(*)::int FROM audit_change) AS changes,
-    (SELECT string_agg(key, ' ') FROM qualification_rule WHERE source = 'user' OR NOT enabled) AS rules,
+    (SELECT string_agg(key, ' ' ORDER BY key) FROM qualification_rule WHERE source = 'user' OR NOT enabled) AS rules,
     (SELECT label FROM ref_account WHERE is_added) AS account`;
   const before = await ask(count);
   expect(before).toMatchObject([{ lines: 13, rules: "cadeaux velo", account: "Compte importé" }]);

@@ -321,7 +321,7 @@ const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "
 const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_date);
 
 const percent = (facts: ReturnFacts, name: Figure) =>
-  `${String(figure(facts, name)).replace(".", ",")}\u00a0%`;
+  `${String(figure(facts, name)).replace(".", ",")} %`;
 
 function reducedRate(facts: ReturnFacts, base: number): Remark {
   return (

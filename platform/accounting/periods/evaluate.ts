@@ -69,7 +69,8 @@ async function namePeriods(tx: Transaction): Promise<void> {
  * Each instalment follows the last tax that was known a quarter before: that of an exercise which ended
  * by the 19th of the month before such a payment. None is due while the company had no such exercise, when
  * its owners paid the tax on that one, when that tax was declared and was small for twelve months, or when
- * nothing came out as the instalment was prepared. Once the balance of its own year is filed, no part of that is left to pay ahead.
+ * nothing came out as the instalment was prepared. Once the balance of its own year is filed, no part of that is
+ * left to pay ahead.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
   await tx.run(
