@@ -201,6 +201,13 @@ const figures: Readonly<
     to: 9_000_000,
     places: { "the instalment": cell("ahead", "2571", "acompte"), "the plan": taxFiled },
   },
+  rents_contribution: {
+    to: 3,
+    places: {
+      label,
+      remarks: async (tx, year) => remarksOn({ ...(await factsOf(tx, year)), untaxed_rents: 100 }),
+    },
+  },
   social_contribution: { to: 3.4, places: { remarks } },
   social_contribution_tax: { to: 9_000_000, places: { remarks } },
   losses_in_full: {

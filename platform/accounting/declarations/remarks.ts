@@ -171,7 +171,7 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
       `L’impôt dépasse ${euros(figure(facts, "social_contribution_tax"))}\u00a0: une contribution sociale de ${percent(facts, "social_contribution")} est due en plus.`,
     facts.untaxed_rents > 0 &&
       isUnknown(cells, "04") &&
-      `Vos loyers sans TVA sont de ${euros(facts.untaxed_rents)}\u00a0: une contribution de 2,5 % est due en plus sur ceux des immeubles achevés depuis plus de quinze ans. Indiquez-la case 04.`,
+      `Vos loyers sans TVA sont de ${euros(facts.untaxed_rents)}\u00a0: une contribution de ${percent(facts, "rents_contribution")} est due en plus sur ceux des immeubles achevés depuis plus de quinze ans. Indiquez-la case 04.`,
     taxAskedAgain(facts),
     amount("12") > 0 &&
       amount("13") === 0 &&

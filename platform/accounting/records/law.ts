@@ -13,6 +13,7 @@ export type Figure =
   | "meal_limit"
   | "quarterly_vat_sales"
   | "reduced_corporate_tax"
+  | "rents_contribution"
   | "small_equipment"
   | "social_contribution"
   | "social_contribution_tax"

@@ -11,6 +11,8 @@ INSERT INTO ref_law (name, valid_from, value) VALUES
   -- What is due on the tax above the second one.
   ('social_contribution', '-infinity', 3.3),
   ('social_contribution_tax', '-infinity', 763000),
+  -- Due on rents without VAT.
+  ('rents_contribution', '-infinity', 2.5),
   -- Up to this profit former losses are taken off in full, and half above.
   ('losses_in_full', '-infinity', 1000000),
   -- The part of a gift to an association that comes off the tax, and the gifts of a year for which it does.

@@ -95,7 +95,7 @@ FROM (VALUES
     'Au titre des revenus auxquels est attaché, en vertu d’une '
     'convention fiscale, un crédit d’impôt représentatif de l’impôt étranger', '?'),
   ('2065', 410, 'recettes_locatives', NULL,
-    'Recettes nettes soumises à la contribution de 2,5 %', '?'),
+    'Recettes nettes soumises à la contribution de {rents_contribution} %', '?'),
   ('2065BIS', 20, 'dividendes', NULL, 'Dividendes décidés par les assemblées', 'C 457 lines'),
   ('2065BIS', 30, 'interets_comptes_courants', NULL, 'Intérêts des comptes courants d’associés',
     '?'),
