@@ -10,12 +10,11 @@ import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { percentOf } from "../pieces/qualification";
 import { thirdPartyName } from "../pieces/third-parties";
-import type { Day } from "../records/days";
 import type { Qualification } from "../records/qualification";
 import { applyRule, qualify } from "./qualify";
 import { purchaseOf } from "./qualify-piece";
 import { forgetRate, rememberedFrom, rememberRate } from "./remembered-rates";
-import { loadRules, type Rule } from "./rules";
+import { loadRules, type Rule, type RuleBook } from "./rules";
 
 export const chosenRate = z.object({
   rule_key: text,
@@ -38,18 +37,14 @@ export async function chooseRate(
 ): Promise<void> {
   const { rule_key, tva_deductible, deduction_mode, ...told } = parse(chosenRate, choice);
   const rulesOn = await loadRules(tx);
-  const ruleOn = (day?: Day) => {
-    const found = rulesOn(day).rules.find(({ key }) => key === rule_key);
-    if (!found) throw notFound("Cette règle n’existe pas.");
-    return found;
-  };
-  await takeKindOf(tx, documentId, ruleOn());
+  await takeKindOf(tx, documentId, ruleIn(rulesOn(), rule_key));
   const [piece] = await loadPieces(tx, [documentId]);
   if (!piece) throw notFound("Cette pièce n’existe pas.");
   const supplier = await thirdPartyName(tx, piece.thirdPartyId);
+  const book = rulesOn(piece.facts.date);
   const purchase = purchaseOf(piece, supplier, await loadCompany(tx), book);
   if (!purchase) throw new Refusal("Seuls les achats ont une part déductible.");
-  const rule = ruleOn(piece.facts.date);
+  const rule = ruleIn(book, rule_key);
   const usual = caller.actor === "LLM" ? usualChoice(rule, piece.qualification) : undefined;
   const { rate = usual?.rate, memo = usual?.memo } = told;
   const bracket = (deduction_mode ?? rule.deduction_mode) === "bracket";
@@ -57,7 +52,7 @@ export async function chooseRate(
   const source = caller.actor === "LLM" ? "agent" : "manual";
   const { category, category_only } = piece.qualification ?? {};
   const qualification = {
-    ...qualify(purchase, rulesOn(piece.facts.date)),
+    ...qualify(purchase, book),
     ...(category_only && { category, category_only }),
     ...applyRule(
       {
@@ -84,6 +79,12 @@ export async function chooseRate(
   if (isKept && rate !== undefined && !bracket && supplier && kind) {
     await rememberRate(tx, { rule_key, supplier, category: kind, rate });
   }
+}
+
+function ruleIn({ rules }: RuleBook, wanted: string): Rule {
+  const found = rules.find(({ key }) => key === wanted);
+  if (!found) throw notFound("Cette règle n’existe pas.");
+  return found;
 }
 
 /** What the form of a piece shows once this rule is chosen. */
