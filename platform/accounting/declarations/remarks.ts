@@ -445,13 +445,12 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
 /** Told with the first return of a year; until then the share of the year before goes on. */
 function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): Remark {
   const cell = shareCells[form_code] ?? "";
-  const lines = form_code === "CA3" ? "19 et 20" : "20 et 23";
   const meanwhile = isUnknown(cells, cell)
     ? "elle est déduite en entier"
     : `${amountIn(cells, cell)} % sont déduits, comme avant`;
   return (
     asks_vat_share &&
-    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? Sans réponse, ${meanwhile}. Votre réponse (ligne ${cell}) vaut pour toute l’année et toutes les dépenses\u00a0: si certaines ne servent qu’aux ventes avec TVA, corrigez les lignes ${lines}.`
+    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? Sans réponse, ${meanwhile}. La part que vous indiquez (ligne ${cell}) s’applique à toutes les dépenses de l’année.`
   );
 }
 

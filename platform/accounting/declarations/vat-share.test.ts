@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const sale = (month: string, accounting_category: string, montants: object) =>
+const sale = (month: string, accounting_category: string, montants: object, more: object = {}) =>
   desk.bring("FACTURE_CLIENT", {
     numero_facture: `${month} ${accounting_category}`,
     date_facture: `${desk.year}-${month}-05`,
@@ -16,6 +16,7 @@ const sale = (month: string, accounting_category: string, montants: object) =>
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: accounting_category },
     montants,
+    ...more,
   });
 
 const taxed = { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] };
@@ -51,6 +52,9 @@ test("who lets flats without VAT and sells with it is asked once a year how much
       montants: taxed,
     });
   await sale("01", "vente_marchandises", taxed);
+  // Its buyer owes the VAT: that leaves the right to deduct.
+  const owed = { reverse_charge: true };
+  await sale("01", "prestation_services", { ttc: 900, has_taxes: false }, owed);
   await buy("01");
   expect((await prepare("01")).asked).toEqual([]);
 

@@ -4,6 +4,10 @@ import { isReversed } from "../core/reversed";
 /** Where a return of VAT tells how much of it is deducted, in percent. */
 export const shareCells: Readonly<Record<string, string | undefined>> = { CA3: "22A", CA12: "25A" };
 
+/** In SQL, of the `file` of a sale without VAT: its customer owes it, so that the seller deducts all of his. */
+const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_json::text ~* 'autoliquid'
+  OR extract_json->>'accounting_category' = 'travaux' OR extract_json #>> '{receiver,country_code}' <> 'FR')`;
+
 /**
  * Whoever sells with VAT and without deducts a part of it, which he tells once a year. Invoices without any VAT
  * count, not a tourist tax on one that bears some, nor what is still asked about since a franchise.
@@ -13,10 +17,12 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
     `WITH asked AS (
        SELECT date_trunc('year', end_date)::date AS first, end_date AS last FROM period WHERE id = $1
      ), sold AS (
-       SELECT header_id, account_code, fiscal_metadata->>'type_operation_tva' AS operation
+       SELECT header_id, account_code, fiscal_metadata->>'type_operation_tva' AS operation,
+         ${isOwedByCustomer} IS TRUE AS is_owed_by_customer
        FROM asked JOIN journal_entry_header header ON entry_date BETWEEN first AND last
        JOIN journal_entry_line ON header_id = header.id AND credit > 0
        LEFT JOIN document ON document.id = source_doc_id
+       LEFT JOIN source_file file ON file.id = source_file_id
        WHERE decision = 'APPROVED' AND charges_vat(entry_date) AND NOT ${isReversed("header.id")}
          AND (blocking_reasons @> '[{"code": "booked_in_franchise"}]') IS NOT TRUE
      )
@@ -24,7 +30,7 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
          SELECT FROM sold WHERE account_code ~ '^4457[^8]' AND operation IS NULL)
        AND EXISTS (
          SELECT FROM sold WHERE account_code ~ '^(70|75[12])' AND operation = 'autres_non_imposables'
-           AND NOT EXISTS (SELECT FROM journal_entry_line taxed
+           AND NOT is_owed_by_customer AND NOT EXISTS (SELECT FROM journal_entry_line taxed
              WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%'))
        AND NOT EXISTS (
          SELECT FROM asked, fiscal_input JOIN period told ON told.id = period_id
