@@ -120,6 +120,7 @@ export async function loadFacts(
          WHERE rent.id = header_id AND ${isVan})), 0) AS leased_cars,
        $3 = 'LIASSE' AND coalesce((SELECT lacks_first_stock(period) FROM period WHERE id = $1), false)
          AS lacks_first_stock,
+       (SELECT metadata #> '{counted,variation_stock}' IS NOT NULL FROM period WHERE id = $1) AS stock_counted,
        coalesce((SELECT legal_form <> ALL ($5) FROM settings), true) AS has_partners,
        coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
          AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,

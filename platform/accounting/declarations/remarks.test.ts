@@ -89,6 +89,11 @@ test("the annual return asks what no paper tells, and who holds the capital only
   });
   expect(to_tell).toMatchObject([{ cell_ref: "982", form_code: "2033D" }]);
 
+  const stock = [{ compte: "31", montant: 1200 }];
+  const counted = { ...entry, type_od: "variation_stock", date_piece: `${desk.year}-12-31`, stock };
+  await desk.done("od_manual_action", "CREATE", counted);
+  expect(await remarks("LIASSE_RSI", year)).not.toMatch(/stock/);
+
   const tell = (form_code: string, inputs: object[]) =>
     desk.done("fiscal_action", "UPSERT_INPUTS", { period_id: year, form_code, inputs });
   await tell("2033F", [

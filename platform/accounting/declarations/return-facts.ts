@@ -93,6 +93,8 @@ export interface ReturnFacts {
   readonly later_credit_notes: number;
   /** The exercise began with goods that nobody told. */
   readonly lacks_first_stock: boolean;
+  /** Somebody told what was left on the last day. */
+  readonly stock_counted: boolean;
   /** Of annual returns in the first year after the micro regime. */
   readonly sales_across: SalesAcross | undefined;
   /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */
