@@ -168,6 +168,14 @@ test("who is told another one, or none, puts the first one's price right", async
   expect((await desk.entriesOf(note))[0]?.lines).toContain("6063 -200");
 });
 
+test("a credit note is a charge less once the computer turns out to be somebody else's", async () => {
+  const { bill } = await buy("A", "02-01", 1500);
+  const note = await creditNote("04-01", 200);
+  expect((await desk.entriesOf(note))[0]?.lines).toContain("2183 -200");
+  await desk.correct(bill, { sender: { nom: "Bureau Vert" } });
+  expect((await desk.entriesOf(note))[0]?.lines).toContain("6063 -200");
+});
+
 test("a credit note on none of them is a charge less", async () => {
   await buy("A", "02-01", 1500);
   await buy("B", "03-01", 1500);

@@ -84,21 +84,16 @@ export async function loadPieces(
   });
 }
 
-/** Of whom something is an asset, credit notes take that back, and no charge. */
+/** Of whom something is an asset, credit notes take that back, and no charge; the bill may have been read as his. */
 export const creditNoteTies: TiesOf = (changed) => [
   [
-    [
-      ...changed.in("fixed_asset").values("source_doc_id"),
-      ...changed.telling("document", "blocking_reasons", "metadata").ids,
-    ],
+    changed.in("fixed_asset").values("source_doc_id"),
     `SELECT document.id FROM document JOIN document bill USING (third_party_id)
      WHERE bill.id = ANY ($) AND document.nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
   ],
-  // A bill that is gone sold nothing.
   [
     changed
-      .in("document")
-      .where((change) => change.op === "delete" && change.before.nature === "FACTURE_FOURNISSEUR")
+      .telling("document", "blocking_reasons", "metadata", "third_party_id")
       .values("third_party_id"),
     `SELECT id FROM document WHERE third_party_id = ANY ($) AND nature = 'AVOIR_FOURNISSEUR' AND ${inWork}`,
   ],
