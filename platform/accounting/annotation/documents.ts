@@ -138,7 +138,11 @@ export const documentSchemas = {
     numero_facture: must(text),
     date_facture: must(day),
     date_echeance: day,
-    is_avoir: flag,
+    is_avoir: {
+      ...flag,
+      description:
+        "A credit note that gives a deposit back, of a purchase or a sale, has the category acompte_fournisseur.",
+    },
     settlement_channel: reference("SettlementChannel"),
     paid_in_cash: {
       ...number,

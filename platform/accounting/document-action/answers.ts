@@ -20,6 +20,7 @@ import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { chooseRate } from "../qualification/choose-rate";
+import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
@@ -245,6 +246,14 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const late = invoiceOf({ answer: action });
     if (late) await reverseDocument(call, late.invoice, todayIso());
     if (late || !(await deductOnPaper(call, id, action))) await remember(action);
+  },
+  deposit_credited: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    const [piece] = await loadPieces(call.tx, [id]);
+    const isOther = action !== "keep" || piece?.answers.deposit_credited;
+    const data = action === "keep" ? undefined : await takingBack(call.tx, id, action);
+    await remember(action, data && { data });
+    if (isOther && piece?.stage === "done") await reverseDocument(call, id, undefined, true);
   },
   deposit_changed: async (call, id, resolution, remember) => {
     if (chosen(resolution, ["again", "keep"]) === "keep") return remember("keep");

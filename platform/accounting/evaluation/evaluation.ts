@@ -45,7 +45,8 @@ export async function evaluate(
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */
 async function changedReadings(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {
   const changed = new Changed(changes);
-  const pieces = changed.telling("document", "nature").ids;
+  // One that is to be read again has lost its amount.
+  const pieces = changed.telling("document", "nature", "amount").ids;
   const files = changed.telling("source_file", "extract_json").ids;
   if (pieces.length + files.length === 0) return [];
   const read = await tx.all<{ id: string }>(

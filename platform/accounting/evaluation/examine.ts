@@ -20,6 +20,7 @@ import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { afterFranchise } from "../qualification/after-franchise";
 import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
+import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
@@ -103,6 +104,7 @@ export async function examine(
       ...(await afterFranchise(tx, piece, context.company)),
       ...(await saleQuestions(tx, piece, context.assets)),
       ...(await changedDepositQuestions(tx, piece)),
+      ...(await creditedDepositQuestions(tx, piece)),
       ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
     ];
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
@@ -133,8 +135,11 @@ export async function examine(
   if (isOfParty && thirdPartyId !== piece.thirdPartyId) return again();
   if (onData.length === 0) await recordContract(tx, found);
 
+  if (await nameCreditedDeposit(tx, found)) return again();
+
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
+    () => creditedDepositQuestions(tx, found),
     () => bookingQuestions(tx, found, chargesVat, context),
     () => paymentQuestions(tx, found),
   ];

@@ -111,6 +111,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   qualification_pending: nothing,
   advance_to_deduct: nothing,
   deposit_changed: priced,
+  deposit_credited: priced,
   payment_method_undetermined: nothing,
   unreconciled_inflow: nothing,
   unreconciled_outflow: nothing,

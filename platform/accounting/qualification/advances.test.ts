@@ -196,7 +196,7 @@ const partner = (side: "CLIENT" | "FOURNISSEUR", nom: string) => {
     side === "CLIENT" ? { sender: us, receiver: { nom } } : { sender: { nom }, receiver: us };
   return (kind: string, day: string, ht: number, more: object = {}) =>
     desk.bring(`${kind}_${side}`, {
-      numero_facture: `${kind}-${day}`,
+      numero_facture: `${nom} ${kind}-${day}`,
       date_facture: `${desk.year}-${day}`,
       montants: taxed(ht),
       accounting_category: side === "CLIENT" ? "prestation_services" : "sous_traitance",
@@ -255,7 +255,7 @@ test("a paper that takes a deposit off names it by its number, or by its sum", a
         },
       ],
     });
-  await less("04-10", "Acompte ACOMPTE-03-10, en partie", 100);
+  await less("04-10", "Acompte Escaliers Roy ACOMPTE-03-10, en partie", 100);
   await less("05-10", "Acompte versé", 500);
   expect(await questionOf(await bring("FACTURE", "06-10", 4000))).toBe(
     "Un acompte de 1 200,00 € est-il déduit de cette facture ?",

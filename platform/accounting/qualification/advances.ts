@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
-import { inWork, type TiesOf } from "../core/ties";
+import { type Changed, inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
 import { answeredAbout, remember, withAnswers } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
@@ -13,6 +13,7 @@ import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
 import { isEnded } from "../records/stages";
+import { notCredited } from "./credited-deposits";
 import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open-deposits";
 
 const sumOf = (advances: readonly Deposit[]) => total(advances.map(({ amount }) => amount));
@@ -94,7 +95,7 @@ export async function lessDeposits(
 ): Promise<Data | undefined> {
   const told = answers.advance_to_deduct;
   if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return undefined;
-  const deposits = (await loadPieces(tx, depositsIn(told))).filter(
+  const deposits = (await loadPieces(tx, await notCredited(tx, depositsIn(told)))).filter(
     (one) =>
       one.facts.kind === "invoice" &&
       one.facts.variant === "advance" &&
@@ -172,14 +173,22 @@ function frees(change: RowChange): boolean {
   );
 }
 
-const isDeposit = (change: RowChange) => String(rowOf(change).nature).startsWith("ACOMPTE_");
+/** The deposits that changed, and those that a credit note gives back, or no longer does. */
+const depositsOf = (changed: Changed) =>
+  changed
+    .in("document")
+    .rows.flatMap(({ id, nature, metadata }) =>
+      String(nature).startsWith("ACOMPTE_")
+        ? id
+        : (Object(Object(metadata).answers).deposit_credited?.answer ?? []),
+    );
 
 export const advanceTies: TiesOf = (changed) => [
   // Also one that was approved takes it off.
   [
-    [...changed.in("document").where(isDeposit).ids, ...changed.in("source_file").ids],
+    [...depositsOf(changed), ...changed.in("source_file").ids],
     `SELECT invoice.id FROM document invoice
-     WHERE stage = 'done' AND nature LIKE 'FACTURE_%' AND metadata->'answers' ? 'advance_to_deduct'
+     WHERE nature LIKE 'FACTURE_%' AND metadata->'answers' ? 'advance_to_deduct'
        AND metadata #> '{answers,advance_to_deduct,about}'
          ?| ($::text[] || ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($)))`,
   ],
@@ -190,8 +199,13 @@ export const advanceTies: TiesOf = (changed) => [
       .rows.flatMap(({ nature, third_party_id }) =>
         String(nature).startsWith("ACOMPTE_") ? (third_party_id ?? []) : [],
       ),
-    `SELECT id FROM document WHERE ${inWork} AND nature LIKE 'FACTURE_%'
+    `SELECT id FROM document WHERE ${inWork} AND nature ~ '^(FACTURE|AVOIR)_'
        AND third_party_id = ANY ($)`,
+  ],
+  [
+    depositsOf(changed),
+    `SELECT note.id FROM document note JOIN document deposit USING (third_party_id)
+     WHERE deposit.id = ANY ($) AND note.stage = 'done' AND note.nature LIKE 'AVOIR_%'`,
   ],
   // One that an invoice no longer takes off has to come off another one, and the other way round.
   [

@@ -23,7 +23,14 @@ const balances = async () =>
     ).map(({ account, amount }) => [account, amount] as const),
   );
 
-const bring = (kind: string, side: string, day: string, ht: number, number = 1) => {
+const bring = (
+  kind: string,
+  side: string,
+  day: string,
+  ht: number,
+  number = 1,
+  more: object = {},
+) => {
   const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
   return desk.bring(`${kind}_${side}`, {
     numero_facture: `${kind}-${number}`,
@@ -31,6 +38,7 @@ const bring = (kind: string, side: string, day: string, ht: number, number = 1) 
     montants: taxed(ht),
     accounting_category: side === "CLIENT" ? "prestation_services" : "sous_traitance",
     ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+    ...more,
   });
 };
 
@@ -179,3 +187,86 @@ test.each([
     expect(await desk.questionsOf(invoice)).toEqual([]);
   },
 );
+
+const resolve = (document_id: string, code: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution: { action } });
+
+test.each([
+  ["FOURNISSEUR", "keep", { 611: 3000, 44566: 600, 512: -3600 }],
+  ["CLIENT", "keep", { 706: -3000, 44571: -600, 512: 3600 }],
+  // Somebody took the deposit off first: the invoice asks once the credit note is there.
+  ["FOURNISSEUR", "deduct", { 611: 3000, 44566: 600, 512: -3600 }],
+] as const)(
+  "a credit note gives a deposit back, and the invoice bills all: %s, %s",
+  async (side, how, expected) => {
+    const sign = side === "CLIENT" ? 1 : -1;
+    const deposit = await bring("ACOMPTE", side, "05-10", 1000);
+    await pay("05", deposit, sign * 1200);
+    const invoice = await bring("FACTURE", side, "06-10", 3000);
+    await resolve(invoice, "advance_to_deduct", how);
+    await desk.skipPayment(invoice);
+    await desk.approveAll();
+    const note = await bring("AVOIR", side, "06-11", 1000);
+    const [asked] = await desk.questionsOf(note);
+    expect(asked?.description.replace(/\s/g, " ")).toBe(
+      "Cet avoir reprend-il l’acompte de 1 200,00 € ?",
+    );
+    await resolve(note, "deposit_credited", deposit);
+    await desk.approveAll();
+    if (how === "deduct") await resolve(invoice, "deposit_changed", "again");
+    const { txn_id } = await desk.movement("07", sign * 2400);
+    const items = [
+      { role: "PAYMENT", amount_eur: 3600, document_id: invoice },
+      { role: "CREDIT_NOTE", amount_eur: 1200, document_id: note },
+    ];
+    await desk.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      items,
+      justification: "Relevé",
+    });
+    await desk.approveAll();
+    expect(await balances()).toEqual(expected);
+    expect(await desk.books.rows("SELECT * FROM v_owed")).toEqual([]);
+  },
+);
+
+test("a credit note that says itself that it gives a deposit back goes where that one stands", async () => {
+  const accounting_category = "immo_corporelle_materiel";
+  const deposit = await bring("ACOMPTE", "FOURNISSEUR", "05-10", 1000, 1, { accounting_category });
+  const note = await bring("AVOIR", "FOURNISSEUR", "06-11", 1000, 1, {
+    accounting_category: "acompte_fournisseur",
+  });
+  expect((await desk.entriesOf(deposit))[0]?.lines).toContain("238 1000");
+  expect((await desk.entriesOf(note))[0]?.lines).toContain("238 -1000");
+  const invoice = await bring("FACTURE", "FOURNISSEUR", "06-10", 3000, 1, { accounting_category });
+  const asked = (await desk.questionsOf(invoice)).map(({ code }) => code);
+  expect(asked).toEqual(["immobilisation_pending"]);
+});
+
+test("a deposit can be read again while its invoice waits", async () => {
+  const invoice = await bring("FACTURE", "CLIENT", "06-10", 2750);
+  const deposit = await bring("ACOMPTE", "CLIENT", "05-10", 825);
+  const [type, reannotate] = ["ACOMPTE_CLIENT", true];
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "RECLASSIFY_DOCUMENT",
+    params: { document_id: deposit, segments: [{ type, reannotate }] },
+  });
+  expect((await desk.questionsOf(invoice)).map(({ code }) => code)).toEqual(["advance_to_deduct"]);
+});
+
+test("an approved credit note asks about a deposit that comes later, and once more when that is gone", async () => {
+  const note = await bring("AVOIR", "FOURNISSEUR", "06-11", 1000);
+  await desk.skipPayment(note);
+  await desk.approve(note);
+  const deposit = await bring("ACOMPTE", "FOURNISSEUR", "05-10", 1000);
+  await resolve(note, "deposit_credited", deposit);
+  await desk.skipPayment(deposit);
+  await desk.approveAll();
+  expect(await balances()).toEqual({});
+  const taken = { document_id: deposit, date_piece: `${desk.year}-12-31` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
+  await resolve(note, "deposit_credited", "keep");
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 401: 1200, 611: -1000, 4458: -200 });
+});

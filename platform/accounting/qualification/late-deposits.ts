@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
-import { depositsIn } from "./open-deposits";
+import { depositsIn, depositsTold } from "./open-deposits";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */
 const mostInvoices = 4;
@@ -16,12 +16,12 @@ export function invoiceOf(told: Pick<Answer, "answer"> | undefined) {
   return invoice ? { invoice, how: how as Deduction } : undefined;
 }
 
-/** Whether an invoice takes the deposit off already. */
+/** Whether an invoice takes the deposit off already, or a credit note gave it back. */
 async function isTakenOff(tx: Reader, { id, thirdPartyId }: Piece): Promise<boolean> {
   const invoices = await tx.all<{ told: Answer | string }>(
-    `SELECT metadata #> '{answers,advance_to_deduct}' AS told FROM document
-     WHERE third_party_id = $1 AND nature LIKE 'FACTURE_%' AND counts(document)
-       AND metadata->'answers' ? 'advance_to_deduct'`,
+    `SELECT ${depositsTold("document")} AS told FROM document
+     WHERE third_party_id = $1 AND nature ~ '^(FACTURE|AVOIR)_' AND counts(document)
+       AND ${depositsTold("document")} IS NOT NULL`,
     [thirdPartyId],
   );
   return invoices.some(({ told }) => depositsIn(told).includes(id));

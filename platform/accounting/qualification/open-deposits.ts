@@ -15,6 +15,14 @@ export interface Deposit {
 /** How a deposit without a number is called. */
 export const unnumbered = "Acompte";
 
+/** In SQL */
+export const depositName = (piece: string) =>
+  `concat_ws(' ', '${unnumbered}', ${piece}.metadata->>'invoice_number')`;
+
+/** In SQL: what somebody said of the deposits that an invoice takes off, or of the one that a credit note gives back. */
+export const depositsTold = (piece: string) =>
+  `coalesce(${piece}.metadata #> '{answers,advance_to_deduct}', ${piece}.metadata #> '{answers,deposit_credited}')`;
+
 export const paidAhead: readonly string[] = [
   accounts.supplierAdvance,
   accounts.softwareAdvance,
@@ -33,7 +41,7 @@ interface Moving extends Deposit {
   readonly printed: readonly string[];
 }
 
-/** The deposits that somebody said an invoice takes off. */
+/** The deposits that somebody said an invoice takes off, or a credit note gives back. */
 export function depositsIn(told: Answer | string | null | undefined): readonly string[] {
   // Former versions kept no ids.
   if (!told || typeof told === "string" || told.answer === "keep") return [];
@@ -88,9 +96,9 @@ export async function openDeposits(
   const isSale = facts.side === "sale";
   const pieces = await tx.all<Moving>(
     `SELECT document.id, nature LIKE 'ACOMPTE_%' AS is_deposit, doc_date AS day, document.amount,
-       concat_ws(' ', '${unnumbered}', document.metadata->>'invoice_number') AS name,
+       ${depositName("document")} AS name,
        nullif(document.metadata->>'invoice_number', '') AS number, moved.net,
-       document.metadata->'answers'->'advance_to_deduct' AS told,
+       ${depositsTold("document")} AS told,
        ARRAY(SELECT line->>'description' FROM jsonb_path_query(extract_json,
          '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")') AS line
          WHERE line ? 'description') AS printed
@@ -102,7 +110,7 @@ export async function openDeposits(
          AND NOT ${isReversed("header.id")}) AS moved
      WHERE document.third_party_id = $1 AND document.id <> $4 AND counts(document)
        AND EXISTS (SELECT FROM document WHERE third_party_id = $1 AND nature LIKE 'ACOMPTE_%')
-       AND (net <> 0 OR document.metadata->'answers' ? 'advance_to_deduct')
+       AND (net <> 0 OR ${depositsTold("document")} IS NOT NULL)
      ORDER BY doc_date, document.id`,
     [thirdPartyId, isSale ? [accounts.clientAdvance] : paidAhead, isSale, id],
   );

@@ -121,6 +121,11 @@ export const pieceQuestions = {
   },
   untaxed_sale: { title: "Vente sans TVA", section: "qualification", kind: "hard" },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
+  deposit_credited: {
+    title: "Avoir sur acompte à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
   immobilisation_pending: {
     title: "Immobilisation à enregistrer",
     section: "immobilisation",

@@ -22,7 +22,7 @@ HAVING sum(held) * CASE account_code WHEN '4191' THEN 1 ELSE -1 END > 0 AND NOT 
   AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND nature LIKE 'ACOMPTE_%'
     AND counts(document) AND NOT is_ready(document))
   AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id
-    AND (blocking_reasons @> '[{"code": "deposit_changed"}]' OR metadata->'answers' ? 'deposit_changed'));
+    AND (blocking_reasons @? '$[*].code ? (@ starts with "deposit_c")' OR metadata->'answers' ?| '{deposit_changed,deposit_credited}'));
 
 -- deposit_named_once: A deposit is taken off by one invoice that counts.
 SELECT deposit, string_agg(invoice, ', ') AS invoices
@@ -269,7 +269,7 @@ HAVING sum(held) <> coalesce(sum(held) FILTER (WHERE is_open), 0)
   AND bool_and(nature LIKE 'ACOMPTE_%' OR coalesce(moved.metadata->'answers' ? 'advance_to_deduct', false))
   AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id AND (nature LIKE 'ACOMPTE_%'
       AND counts(document) AND NOT is_ready(document)
-    OR blocking_reasons @> '[{"code": "deposit_changed"}]' OR metadata->'answers' ? 'deposit_changed'));
+    OR blocking_reasons @? '$[*].code ? (@ starts with "deposit_c")' OR metadata->'answers' ?| '{deposit_changed,deposit_credited}'));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
 -- back or is kept elsewhere, or a payment isn't booked yet; one on a day whose VAT was declared brings its VAT along
