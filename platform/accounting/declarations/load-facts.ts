@@ -224,9 +224,9 @@ const billedPayouts = (tx: Reader, until: Day) =>
     `SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, amount
      FROM document LEFT JOIN third_party party ON party.id = third_party_id
      WHERE stage IN ('posted', 'done') AND doc_date <= $1
-       AND ${answerSql("document", "payout_billed")} IS NULL
        AND (blocking_reasons @> '[{"code": "payout_billed"}]'
-         OR document.metadata->'skipped_blockings' @> '[{"code": "payout_billed"}]')
+         OR document.metadata->'skipped_blockings' @> '[{"code": "payout_billed"}]'
+           AND ${answerSql("document", "payout_billed")} IS NULL)
      ORDER BY doc_date, document.id`,
     [until],
   );

@@ -167,7 +167,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
       ? remember("keep")
       : settledBy(takeCategoryPayments, call, id),
   payout_billed: async (call, id, resolution, remember) => {
-    if (chosen(resolution, ["once", "keep"]) === "keep") return remember("keep");
+    const answer = chosen(resolution, ["once", "keep", "alone"]);
+    if (answer !== "once") return remember(answer);
     await settledBy(countOnce, call, id);
     // Put aside, it comes back when that money pays no closing any more.
     await remember("reject");

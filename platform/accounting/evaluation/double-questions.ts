@@ -5,7 +5,7 @@ import type { CategoryPayment } from "../reconciliation/category-payments";
 import { amountDue } from "../reconciliation/settlement";
 import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
-import { formatDay } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
 import type { BookedList } from "./listed-bills";
 import type { Twin } from "./twins";
@@ -149,35 +149,43 @@ export function bookedListQuestion(list: BookedList | undefined): Raised[] {
 
 /** Sales that a till or a platform counts would bear their VAT twice on an invoice. */
 export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[] {
-  const [first] = billed?.payouts ?? [];
-  if (!billed || !first) return [];
+  if (!billed) return [];
   const { payouts, closings } = billed;
   const sum = formatAmount(total(payouts.map(({ amount }) => amount)));
-  const paid = `Cette facture reprend ${sum} versés le ${formatDay(first.date)} par «\u00a0${first.label}\u00a0»`;
-  const [closing] = closings;
-  const customer = { value: "keep", label: "Non, un client l’a payée" };
+  const paid = `Les ${sum} versés ${daysOf(payouts.map(({ date }) => date))} semblent venir de ventes par carte ou d’une plateforme`;
   const about = [...payouts, ...closings].map(({ id }) => id);
+  const [closing, ...others] = closings;
   if (!closing) {
     return [
       raise(
         "payout_billed",
-        `${paid}, sans doute des ventes par carte ou sur une plateforme, moins des frais. Si un récapitulatif les compte, ajoutez-le aux pièces\u00a0: il dit leur prix entier.`,
-        { about, ...choices({ ...customer, label: "Un client l’a payée" }) },
+        `${paid}, moins des frais. Ajoutez leur récapitulatif aux pièces\u00a0: il dit leur prix entier.`,
+        // Asked again once there is a closing: this says nothing of who paid.
+        { about, ...choices({ value: "alone", label: "Garder cette facture" }) },
       ),
     ];
   }
-  const others = closings.length - 1;
+  const more = others.length > 0 ? ` et ${counted(others.length, "autre pièce")}` : "";
   return [
     raise(
       "payout_billed",
-      `${paid}. «\u00a0${closing.name}\u00a0»${others > 0 ? ` et ${counted(others, "autre pièce", "autres pièces")}` : ""} ${others > 0 ? "comptent" : "compte"} déjà les ventes de ces jours. Sont-ce les mêmes\u00a0?`,
+      `${paid}. Sont-elles déjà comptées par «\u00a0${closing.name}\u00a0»${more}\u00a0?`,
       {
         about,
         details: { context: { other_document_id: closing.id } },
-        ...choices({ value: "once", label: "Oui, les compter une fois" }, customer),
+        ...choices(
+          { value: "once", label: "Oui, les compter une fois" },
+          { value: "keep", label: "Non, un client a payé cette facture" },
+        ),
       },
     ),
   ];
+}
+
+/** "le 07/12/2026", "du 07/12/2026 au 14/12/2026" */
+function daysOf(days: readonly Day[]): string {
+  const [from, to] = [days[0], days.at(-1)].map((day) => formatDay(day ?? ""));
+  return from === to ? `le ${from}` : `du ${from} au ${to}`;
 }
 
 /** Booked beside payments that tell the same by their category, a piece would count twice. */

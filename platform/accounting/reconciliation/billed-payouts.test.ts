@@ -34,29 +34,38 @@ async function statement(
   return found.map((one) => one.id);
 }
 
-const closing = (day: string, net: number, receiver = "Clients de passage") =>
+const closing = (
+  day: string,
+  net: number,
+  { receiver = "Clients de passage", accounting_category = "vente_marchandises" } = {},
+) =>
   desk.bring("FACTURE_CLIENT", {
     numero_facture: `Z ${day}`,
     date_facture: on(day),
-    accounting_category: "vente_marchandises",
+    settlement_channel: "bank",
+    accounting_category,
     montants: taxed(net),
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: receiver },
   });
 
 /** What the payment form offers where nothing explains the money: an invoice of its day, to be matched with it. */
-async function bill(txn_id: string, day: string, sum: number, buyer_name = "Carteo") {
+async function bill(
+  txn_id: string | undefined,
+  day: string,
+  sum: number,
+  { buyer_name = "Carteo", accounting_category = "vente_marchandises" } = {},
+) {
   const { id } = await desk.done("invoice_action", "CREATE", {
     buyer_name,
     issue_date: on(day),
-    is_paid: true,
-    accounting_category: "vente_marchandises",
+    accounting_category,
     lines: [{ description: "Ventes", unit_price: sum / 1.2, vat_rate: 20 }],
   });
-  await desk.done("reconciliation_action", "RECONCILE_DOC", {
-    doc_id: id,
-    lignes: [{ type: "TXN", txn_id, amount: sum }],
-  });
+  if (txn_id) {
+    const lignes = [{ type: "TXN", txn_id, amount: sum }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  }
   return String(id);
 }
 
@@ -89,33 +98,41 @@ const balances = async () => {
   return Object.fromEntries(rows.map(({ account, held }) => [account, held]));
 };
 
-test("payouts that were billed and approved leave their invoices once the till's closing counts them", async () => {
-  const [first = "", second = ""] = await statement(
-    ["12-07", "VIR SEPA CARTEO PAIEMENTS VERST 0712", 1084.6],
-    ["12-14", "VIR SEPA CARTEO PAIEMENTS VERST 1412", 1084.6],
-  );
-  const invoices = [await bill(first, "12-07", 1084.6), await bill(second, "12-14", 1084.6)];
-  // Whoever puts the question off is asked again when there is a closing.
-  for (const document_id of invoices) {
-    await desk.done("document_action", "SKIP_BLOCKING", { document_id, code: "payout_billed" });
-  }
-  await desk.approveAll();
-  const z = await closing("12-31", 5000);
-  await desk.approveAll();
-  expect(await vatRemarks()).toContain("2\u202f169,20");
-  for (const id of invoices) {
-    expect(await asked(id)).toMatchObject([{ details: { context: { other_document_id: z } } }]);
-    await answer(id, "once");
-    expect(await desk.stageOf(id)).toBe("reversed");
-  }
-  await desk.approveAll();
-  expect(await balances()).toEqual({ 411: 6000 - 2 * 1084.6, 44571: -1000, 707: -5000 });
-  expect(await vatRemarks()).not.toContain("versements");
-});
+test.each([
+  ["goods", "vente_marchandises", { 44571: -1000, 707: -5000 }],
+  // Their VAT is due with what was paid.
+  ["services", "prestation_services", { 44571: -361.53, 4458: -638.47, 706: -5000 }],
+])(
+  "payouts of %s that were billed and approved leave their invoices once a closing counts them",
+  async (_, accounting_category, sold) => {
+    const [first = "", second = ""] = await statement(
+      ["12-07", "VIR SEPA CARTEO PAIEMENTS VERST 0712", 1084.6],
+      ["12-14", "VIR SEPA CARTEO PAIEMENTS VERST 1412", 1084.6],
+    );
+    const invoices = [
+      await bill(first, "12-07", 1084.6, { accounting_category }),
+      await bill(second, "12-14", 1084.6, { accounting_category }),
+    ];
+    // Whoever keeps them is asked again when there is a closing.
+    for (const id of invoices) await answer(id, "alone");
+    await desk.approveAll();
+    const z = await closing("12-31", 5000, { accounting_category });
+    await desk.approveAll();
+    expect(await vatRemarks()).toContain("2\u202f169,20");
+    for (const id of invoices) {
+      expect(await asked(id)).toMatchObject([{ details: { context: { other_document_id: z } } }]);
+      await answer(id, "once");
+      expect(await desk.stageOf(id)).toBe("reversed");
+    }
+    await desk.approveAll();
+    expect(await balances()).toEqual({ 411: 6000 - 2 * 1084.6, ...sold });
+    expect(await vatRemarks()).not.toContain("versements");
+  },
+);
 
 test("a payout billed beside its closing goes there less what was kept, and comes back with its invoice", async () => {
-  const z = await closing("11-30", 1000, "Clientèle du marché");
-  const [first = "", second = ""] = await statement(
+  const z = await closing("11-30", 1000, { receiver: "Clientèle du marché" });
+  const [first = ""] = await statement(
     ["11-16", "VIR SUMUP PAYOUT 9301", 590],
     ["11-30", "VIR SUMUP PAYOUT 9412", 589],
   );
@@ -123,7 +140,8 @@ test("a payout billed beside its closing goes there less what was kept, and come
     doc_id: z,
     lignes: [{ type: "TXN", txn_id: first, amount: 590 }],
   });
-  const invoice = await bill(second, "11-30", 589);
+  // Asked before anybody matches them.
+  const invoice = await bill(undefined, "11-30", 589);
   await answer(invoice, "once");
   expect(await desk.stageOf(invoice)).toBe("rejected");
   await desk.approveAll();
@@ -142,7 +160,7 @@ test("a platform's payout is the whole sale less the commission that it billed",
     sender: { nom: "Miamflot BV" },
     montants: taxed(595 / 1.2),
   });
-  const invoice = await bill(payout, "11-30", 1205, "Miamflot BV");
+  const invoice = await bill(payout, "11-30", 1205, { buyer_name: "Miamflot BV" });
   await closing("11-30", 1500);
   await answer(invoice, "once");
   await desk.approveAll();
@@ -180,9 +198,9 @@ test("a new service is known by its bill of fees, and a customer by what was ans
     ["12-15", "VIR LEA FOURNEL COURS", 36],
   );
   const invoices = [
-    await bill(first, "12-07", 120, "Orbipay"),
-    await bill(second, "12-14", 240, "Orbipay"),
-    await bill(third, "12-15", 36, "Léa Fournel"),
+    await bill(first, "12-07", 120, { buyer_name: "Orbipay" }),
+    await bill(second, "12-14", 240, { buyer_name: "Orbipay" }),
+    await bill(third, "12-15", 36, { buyer_name: "Léa Fournel" }),
   ];
   await closing("12-31", 5000);
   const questions = async () => (await Promise.all(invoices.map(asked))).map((all) => all.length);

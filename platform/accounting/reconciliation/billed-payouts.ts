@@ -56,11 +56,8 @@ export async function findBilledPayouts(
   }
   const moved = await tx.all<BilledPayout & Payer & { readonly is_of_till: boolean }>(
     `WITH invoice AS MATERIALIZED (
-       SELECT document.id, document.amount, doc_date, is_of_till(party.name) AS is_of_till,
-         coalesce(extract_json @> '{"facture": {"is_paid": true}}', false) AND NOT EXISTS (
-           SELECT FROM reconciliation_item WHERE doc_id = document.id) AS is_told_paid
+       SELECT document.*, is_of_till(party.name) AS is_of_till
        FROM document LEFT JOIN third_party party ON party.id = third_party_id
-       LEFT JOIN source_file file ON file.id = source_file_id
        -- A closing that was read from its paper is what others are compared with.
        WHERE document.id = $1 AND (document.metadata ? 'sequence' OR NOT is_of_till(party.name))),
      moved AS MATERIALIZED (
@@ -70,10 +67,13 @@ export async function findBilledPayouts(
        JOIN bank_transaction txn ON txn.id = txn_id AND txn.amount = item.amount
        WHERE value_date BETWEEN doc_date - 62 AND doc_date
        UNION ALL
+       -- Written once the money was there, and not matched with it yet.
        SELECT txn.*, is_of_till FROM invoice
        JOIN bank_transaction txn ON txn.amount = invoice.amount AND value_date = doc_date
+         AND txn.created_at < invoice.created_at
        JOIN document statement ON statement.id = txn.document_id AND counts(statement)
-       WHERE is_told_paid)
+       WHERE invoice.metadata ? 'sequence'
+         AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id))
      SELECT moved.id, moved.label, moved.amount, value_date AS date, recon.id AS group_id, payer.*, is_of_till,
        (SELECT closing.id FROM reconciliation_item JOIN document closing ON closing.id = doc_id
         JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
