@@ -6,7 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
-import { awaitedBefore } from "../evaluation/awaited-bills";
+import { awaitedBefore, nextYear } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
@@ -14,7 +14,7 @@ import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
-import { forget, remember } from "../pieces/answers";
+import { forget, remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
@@ -29,7 +29,7 @@ import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/categ
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
-import { type Day, todayIso } from "../records/days";
+import { todayIso } from "../records/days";
 import { toEuros } from "../records/money";
 import { correctAmounts } from "./correct-amounts";
 import { countOnce } from "./count-once";
@@ -41,10 +41,7 @@ import { takeExpected } from "./take-expected";
 import { vatTreatment } from "./vat-treatment";
 
 /** Keeps an answer, with what the open question is about. */
-type Remember = (
-  answer: string,
-  more?: { readonly code?: "counted_later"; readonly data?: Data },
-) => Promise<void>;
+type Remember = (answer: string, more?: { readonly data?: Data }) => Promise<void>;
 
 type Answerer = (
   call: ChangeCall,
@@ -104,6 +101,10 @@ async function settledBy(
   if (piece) await settle(call, piece);
 }
 
+/** In the exercise after its own, or in the one that runs: as long as its date is the same. */
+const countLater = (tx: Transaction, { id, read }: Piece, answer: string) =>
+  rememberAnswer(tx, id, "counted_later", { answer, about: subjectOf("counted_later", read) });
+
 /** The data of a sale once somebody has told of its VAT: "included_10" says at which rate its price holds it. */
 async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
   const [piece] = await loadPieces(tx, [id]);
@@ -154,7 +155,14 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   bill_expected: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
     if (action === "keep") return remember("keep");
-    await settledBy((_, piece) => takeExpected(call, piece, action, rejectPiece), call, id);
+    await settledBy(
+      ({ tx }, piece) =>
+        action === nextYear
+          ? countLater(tx, piece, "awaited")
+          : takeExpected(call, piece, action, rejectPiece),
+      call,
+      id,
+    );
   },
   fuel_in_mileage: async (call, id, resolution, remember) => {
     if (chosen(resolution, ["reject", "reverse", "keep"]) === "reverse") {
@@ -195,17 +203,18 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await reclassify(call, id, new_type);
   },
   date_future: confirmed,
-  period_mismatch: async ({ tx }, id, resolution, remember) => {
+  period_mismatch: async (call, id, resolution) => {
     chosen(resolution, ["current_exercise"]);
-    const piece = await tx.first<{ day: Day; today: Day }>(
-      "SELECT doc_date AS day, current_date AS today FROM document WHERE id = $1",
-      [id],
+    await settledBy(
+      async ({ tx }, piece) => {
+        const isTooLate = todayIso() > lastDeduction(piece.facts.date ?? todayIso());
+        const isAwaited = (await awaitedBefore(tx, piece)) !== undefined;
+        const answer = isAwaited ? "awaited" : "with_vat";
+        await countLater(tx, piece, isTooLate ? "without_vat" : answer);
+      },
+      call,
+      id,
     );
-    const isDeducted = piece && piece.today <= lastDeduction(piece.day);
-    const [read] = await loadPieces(tx, [id]);
-    const isAwaited = read && (await awaitedBefore(tx, read)) !== undefined;
-    const answer = isDeducted ? (isAwaited ? "awaited" : "with_vat") : "without_vat";
-    await remember(answer, { code: "counted_later" });
   },
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
@@ -342,8 +351,8 @@ export async function answerQuestion(
   if (action && offered && !offered.some(({ value }) => value === action)) {
     throw new Refusal("Cette réponse n’est pas, ou n’est plus, proposée.");
   }
-  await answerer(call, id, resolution ?? {}, (answer, { code: kept = asked, data } = {}) =>
-    remember(tx, id, kept, { answer, about, data }),
+  await answerer(call, id, resolution ?? {}, (answer, { data } = {}) =>
+    rememberAnswer(tx, id, asked, { answer, about, data }),
   );
 }
 

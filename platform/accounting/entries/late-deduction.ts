@@ -51,8 +51,9 @@ export async function deductedLater(
   countedLater: string | undefined,
 ): Promise<readonly [Entry, ...Entry[]]> {
   const { journal, date, lines } = entry;
-  if (countedLater && (await isInClosedExercise(tx, date))) {
-    const day = await firstOpenDay(tx, countedLater === "awaited" ? date : undefined);
+  const isAwaited = countedLater === "awaited";
+  if (isAwaited || (countedLater && (await isInClosedExercise(tx, date)))) {
+    const day = await firstOpenDay(tx, isAwaited ? date : undefined);
     return [{ ...entry, date: day ?? date, lines: lines.map(apart) }];
   }
   if (!isDeductedLater(journal, lines)) return [entry];

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { takeOver } from "../testing/former-books";
 
 let desk: Bookkeeping;
 let restore: () => Promise<void>;
@@ -26,13 +27,15 @@ async function expectBill(libelle: string, ...lines: readonly string[]) {
     const [compte = "", amount] = line.split(" ");
     return { compte, [Number(amount) > 0 ? "debit" : "credit"]: Math.abs(Number(amount)) };
   });
-  const { id } = await desk.done("od_manual_action", "CREATE", {
+  const { id, to_check } = await desk.done("od_manual_action", "CREATE", {
     type_od: lines.some((line) => line.startsWith("418")) ? "produit_a_recevoir" : "charge_a_payer",
     date_piece: `${desk.year}-12-31`,
     libelle,
     justification: "Fin d’année",
     lignes,
   });
+  const [asked] = await desk.questionsOf(String(id));
+  expect(to_check).toEqual(asked?.code === "bill_expected" ? [asked.description] : undefined);
   return String(id);
 }
 
@@ -176,7 +179,7 @@ test("a bill that comes after its year was closed is counted where the expectati
   await desk.done("period_action", "CLOSE", { period_id: year?.id });
   const bill = await power(262);
   const [asked] = await desk.questionsOf(bill);
-  expect(asked?.description).toMatch(/était attendue.*250,00/);
+  expect(asked?.description).toMatch(/^Est-ce la facture attendue de 250,00/);
   const resolution = { action: "current_exercise" };
   const params = { document_id: bill, code: "period_mismatch", resolution };
   await desk.done("document_action", "RESOLVE_BLOCKING", params);
@@ -232,7 +235,7 @@ test("bills that a former accountant awaited are counted here, and what he had s
   });
   for (const id of [fees, sale]) {
     const [asked] = await desk.questionsOf(id);
-    expect(asked?.description).toMatch(/était attendue/);
+    expect(asked?.description).toMatch(/^Est-ce la facture attendue/);
     const resolution = { action: "current_exercise" };
     const code = "period_mismatch";
     await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
@@ -243,4 +246,20 @@ test("bills that a former accountant awaited are counted here, and what he had s
   // Another one of these days was counted there.
   const other = await desk.invoice({ ...of(70), sender: { nom: "Papeterie" } });
   expect((await desk.questionsOf(other))[0]?.description).toMatch(/tenu ailleurs/);
+});
+
+test("a bill that another program's entries only awaited is none of its bills", async () => {
+  await takeOver(desk, [
+    ["0101 AN", "512 5000", "101 -5000"],
+    ["1231 OD", "6226 200", "44586 40", "408 Sarda -240"],
+  ]);
+  const bill = await desk.invoice({
+    date_facture: `${desk.year}-12-31`,
+    accounting_category: "honoraires",
+    sender: { nom: "Sarda" },
+    montants: { ttc: 240, has_taxes: true, detail_ht: [{ montant_ht: 200, taux_tva: "20.00" }] },
+  });
+  expect(await codesOf(bill)).toEqual(["bill_expected"]);
+  await answer(bill, "yes");
+  expect(await counted()).toEqual([200, 200]);
 });

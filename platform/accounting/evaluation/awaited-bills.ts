@@ -16,6 +16,9 @@ import { add, type Cents, formatAmount, noCents, toCents } from "../records/mone
 
 const code = "bill_expected";
 
+/** The answer that counts a bill in the year after its own. */
+export const nextYear = "next_year";
+
 /** Most to choose from. */
 const most = 4;
 
@@ -123,37 +126,47 @@ async function fitsOf(
 }
 
 /**
- * What a year that takes nothing more had set aside for this bill: by an entry written here, or in the balances that
- * were taken over from it. The next year takes that back, and counts the bill.
+ * What somebody else's books, or a year that takes nothing more, had set aside for this bill: the next year takes that
+ * back, and counts the bill.
  */
-export async function awaitedBefore(tx: Reader, piece: Piece): Promise<Cents | undefined> {
+export async function awaitedBefore(
+  tx: Reader,
+  piece: Piece,
+): Promise<{ readonly amount: Cents; readonly isClosed: boolean } | undefined> {
   const { facts } = piece;
   if (facts.kind !== "invoice" || !isBill(facts) || !facts.date) return undefined;
-  if (!(await isInClosedExercise(tx, facts.date))) return undefined;
-  const entries = await tx.all<{ id: string }>(
-    `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
-     WHERE ${mayExpect("entry")} AND entry.stage = 'done' AND ${inOneExercise("entry", "mine")}`,
-    [piece.id],
-  );
+  const isClosed = await isInClosedExercise(tx, facts.date);
+  const entries = isClosed
+    ? await tx.all<{ id: string }>(
+        `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
+         WHERE ${mayExpect("entry")} AND entry.stage = 'done' AND ${inOneExercise("entry", "mine")}`,
+        [piece.id],
+      )
+    : [];
   const [own] = await fitsOf(tx, entries, [piece]);
-  if (own) return own.expected.amount;
-  const [bill] = await comingBills(tx, [piece]);
+  if (own) return { amount: own.expected.amount, isClosed };
   const balances = await tx.all<{ side: Side; amount: number; party: string | null; text: string }>(
     `SELECT CASE WHEN account_code LIKE '408%' THEN 'purchase' ELSE 'sale' END AS side,
-       abs(debit - credit) AS amount, party.name AS party, line.label AS text
+       debit + credit AS amount, party.name AS party, line.label AS text
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
-     LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE journal_code = 'AN' AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
-       AND account_code ~ '^4[01]8' AND entry_date > $1 AND entry_date <= $1::date + 366`,
-    [facts.date],
+     JOIN period exercise ON exercise.id = exercise_id LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE (account_code LIKE '408%' AND credit > 0 OR account_code LIKE '418%' AND debit > 0)
+       AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
+       AND (journal_code = 'AN' AND $2 AND entry_date > $1 AND entry_date <= $1::date + 366
+         -- Another program's last day of that year.
+         OR source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
+           AND entry_date = end_date AND $1 BETWEEN start_date AND end_date)`,
+    [facts.date, isClosed],
   );
+  if (balances.length === 0) return undefined;
+  const [bill] = await comingBills(tx, [piece]);
   const found = balances
     .map(({ amount, party, ...balance }): ExpectedBill => {
       const unknown = { hasVat: false, account: undefined, held: new Map() };
       return { ...balance, ...unknown, amount: toCents(amount), party: party ?? undefined };
     })
     .find((expected) => bill && distance(expected, bill) !== undefined);
-  return found?.amount;
+  return found && { amount: found.amount, isClosed };
 }
 
 async function comingBills(tx: Reader, bills: readonly Piece[]) {
@@ -190,7 +203,7 @@ export const awaitedAs = ({ entry, place, bill }: Awaited) => `${entry} ${place}
 export async function awaitedQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const found = await findAwaited(tx, piece);
   const [first, ...others] = found;
-  if (!first) return [];
+  if (!first) return takenOverQuestions(tx, piece);
   const isBilled = first.bill === piece.id;
   const about = [...new Set(found.map(({ entry, bill }) => (isBilled ? entry : bill)))];
   const names = await tx.all<{ id: string; name: string; day: Day; amount: number }>(
@@ -229,5 +242,25 @@ export async function awaitedQuestions(tx: Reader, piece: Piece): Promise<Raised
         { value: "keep", label: "Non, une autre est attendue" },
       ),
     }),
+  ];
+}
+
+/** Entries that were taken over stay as they are: the bill counts in the year that takes its expectation back. */
+async function takenOverQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const awaited = piece.answers.counted_later ? undefined : await awaitedBefore(tx, piece);
+  if (!awaited || awaited.isClosed) return [];
+  const amount = formatAmount(awaited.amount);
+  return [
+    raise(
+      code,
+      `Est-ce la facture attendue de ${amount}\u00a0? Les écritures reprises la comptent déjà dans son exercice, et le suivant reprendra ce montant.`,
+      {
+        about: [amount],
+        ...choices(
+          { value: nextYear, label: "Oui, la compter dans l’exercice suivant" },
+          { value: "keep", label: "Non, une autre est attendue" },
+        ),
+      },
+    ),
   ];
 }

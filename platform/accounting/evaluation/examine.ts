@@ -118,7 +118,7 @@ export async function examine(
     company: context.company,
     missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
     period,
-    awaited: period === "open" ? undefined : await awaitedBefore(tx, piece),
+    awaited: period === "open" ? undefined : (await awaitedBefore(tx, piece))?.amount,
     classification: classificationOf(piece.data),
     statement: await besideOthers(tx, piece, filed, approved > 0),
   });

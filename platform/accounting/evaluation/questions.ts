@@ -290,8 +290,8 @@ function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
       : "";
     const why = around.awaited
       ? [
-          `Cette facture du ${formatDay(date)} était attendue\u00a0: les comptes d’alors ont déjà ${formatAmount(around.awaited)} pour elle.`,
-          "Comptez-la dans l’exercice suivant, qui reprend ce montant.",
+          `Est-ce la facture attendue de ${formatAmount(around.awaited)}\u00a0? Les comptes de son exercice la comptent déjà, et le suivant reprend ce montant\u00a0: comptez-la dans celui-ci.`,
+          period !== "closed_year" && "Sinon, supprimez-la ici ou corrigez sa date.",
         ]
       : [outsideBooks[period](formatDay(date)), unless];
     const text = [...why, advice].filter(Boolean).join(" ");

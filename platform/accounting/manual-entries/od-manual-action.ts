@@ -50,7 +50,7 @@ type GivenLine = z.output<typeof line>;
 export const odManualAction = {
   name: "od_manual_action",
   description:
-    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice, or the opening balances, whose debt it ends without a payment: given up, or a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back. What was counted in stock on the last day (variation_stock), or was there on the first one of books or of the real regime (stock_depart), is told in stock instead of lignes: the entry is the difference to what the accounts hold.",
+    "Writes entries that no file stands behind: accruals, tax, allocations. The tax of an exercise is computed for it. Accounts are those of ref_account. A line on 411 or 401 names its third party and, as document_id, the invoice, or the opening balances, whose debt it ends without a payment: given up, or a discount. Each gets a voucher and waits for approval; with needs_reversal, as accruals have it unless told otherwise, the next exercise begins by taking it back. What was counted in stock on the last day (variation_stock), or was there on the first one of books or of the real regime (stock_depart), is told in stock instead of lignes: the entry is the difference to what the accounts hold. A bill of the exercise that hasn't come is charge_a_payer (408), a sale not billed yet produit_a_recevoir (418): one entry for each, with its third party in tiers_name, and only where its piece isn't in the books. Once that piece comes it asks bill_expected; the answer takes the entry back, so never reverse it yourself.",
   domain: "comptabilite",
   actions: {
     CREATE: changes({
@@ -183,6 +183,16 @@ async function save(
       (await beginsExercise(call.tx, rest.date_piece)) &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ].flatMap((remark) => remark || []);
+  // A bill that was there before its entry is asked about there, and whoever writes the entry hears of it.
+  call.tellAtEnd(async () => {
+    const asked = await call.tx.first<{ question: string }>(
+      `SELECT question->>'description' AS question
+       FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
+       WHERE id = $1 AND question->>'code' = 'bill_expected'`,
+      [id],
+    );
+    return asked ? { to_check: [...to_check, asked.question] } : {};
+  });
   return { id, ...(to_check.length > 0 && { to_check }) };
 }
 

@@ -94,7 +94,7 @@ export async function firstOpenDay(tx: Reader, after?: Day): Promise<Day | undef
          WHERE filed.period_id = vat.id AND filed.form_code IN ('CA3', 'CA12') AND status = 'FILED')
      WHERE exercise.type = 'EXERCICE' AND coalesce((
        SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
-         AND end_date >= greatest($1::date, books_begin()) AND $1 IS NOT NULL), current_date)
+         AND (start_date > $1 OR books_begin() > $1 AND end_date >= books_begin())), current_date)
        BETWEEN exercise.start_date AND exercise.end_date
      GROUP BY exercise.start_date`,
     [after ?? null],
