@@ -412,6 +412,7 @@ const asTold: readonly string[] = [
   "fiscal_action PREPARE",
   "fiscal_action SUBMIT",
   "fec_action IMPORT",
+  "period_action SET_KEPT_ELSEWHERE",
 ];
 
 test("whatever an action lets the agent leave out stands in the table", () => {
