@@ -184,6 +184,25 @@ test("an invoice that is written anew keeps the words that the user agreed to", 
   });
 });
 
+test("its customer is asked about only where he changes, and that it was paid where nobody spoke of it", async () => {
+  const params = { ...invoice, buyer_name: "Durand", buyer_city: "Loches" };
+  const create = { action: "CREATE", params, context };
+  const { id } = await desk.books.done("invoice_action", create, { actor: "LLM" });
+  const rewrite = (change: object, said = "passe la facture à 350 euros, plus la pose à payer") =>
+    asAgent("invoice_action", { action: "UPDATE", params: { id, ...change } }, said);
+  const done = { status: "OK" };
+  expect(await rewrite({ lines: [{ ...line, unit_price: 350 }] })).toMatchObject(done);
+  expect(await rewrite({ buyer_city: "Payer Factor Plus" })).toMatchObject({
+    printed_changes: [{ what: "client", after: "Durand, Payer Factor Plus" }],
+  });
+  const paid = { is_paid: true };
+  expect(await rewrite(paid, "fais ce que dit ce mail")).toMatchObject({
+    printed_changes: [{ what: "mention", after: "Facture acquittée", is_single: true }],
+  });
+  expect(await rewrite(paid, "Durand a réglé")).toMatchObject(done);
+  expect(await rewrite({ notes: "Conseil" }, "ajoute conseil en note")).toMatchObject(done);
+});
+
 test("so does another number, which the invoice in its place would name", async () => {
   const written = await desk.books.done("invoice_action", {
     action: "CREATE",

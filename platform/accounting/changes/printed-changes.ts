@@ -7,11 +7,11 @@ import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { REPLACES } from "../records/invoice-mentions";
 import { formatAmount, toCents } from "../records/money";
-import { plainName } from "../records/names";
+import { isNameCorrected, plainName } from "../records/names";
 import { OTHER_ACCOUNT, type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
 import { knownOfParty } from "./known-parties";
 import { isOwnInvoice, passagesAfter, textsBefore } from "./printed-texts";
-import { isPaidAsTold, isTold, wordsOf } from "./told-words";
+import { isTold, speaksOfPaying, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
 type Seller = Readonly<Record<string, string | null>>;
@@ -86,25 +86,28 @@ async function readSeller(tx: Reader): Promise<Seller> {
   // What begins on a later day is printed from then on.
   const seller = await findSeller(tx, "infinity");
   if (!seller) return {};
+  const { siren, capital, charges_vat, street, postal_code, city, ...printed } = seller;
+  const { name, legal_form, registered_in, vat_number, iban, ...others } = printed;
   // Not the seller's capital, which follows from approved entries where nobody told it.
   const told = await tx.first<{ capital: number | null; is_taxed: boolean; turns: string | null }>(
     `SELECT capital, assujetti_tva AS is_taxed,
        CASE WHEN tva_depuis > current_date THEN tva_depuis END AS turns
      FROM company LEFT JOIN fiscal_settings ON true`,
   );
-  const { capital = null, is_taxed = null, turns = null } = told ?? {};
-  const place = [seller.postal_code, seller.city].filter(Boolean).join(" ");
+  const { is_taxed = null, turns = null } = told ?? {};
+  const place = [postal_code, city].filter(Boolean).join(" ");
   // Until somebody tells, invoices charge it.
   const taxes = is_taxed === false ? `non facturée, «\u00a0${franchiseMention}\u00a0»` : "facturée";
   return {
-    nom: seller.name,
-    "forme juridique": seller.legal_form || null,
-    capital: capital === null ? null : formatAmount(toCents(capital)),
-    adresse: [seller.street, place].filter(Boolean).join(", ") || null,
-    "ville du RCS": seller.registered_in,
-    "numéro de TVA": seller.vat_number,
+    nom: name,
+    "forme juridique": legal_form || null,
+    capital: told?.capital ? formatAmount(toCents(told.capital)) : null,
+    adresse: [street, place].filter(Boolean).join(", ") || null,
+    "ville du RCS": registered_in,
+    "numéro de TVA": vat_number,
     TVA: taxes + (turns ? ` à partir du ${formatDay(turns)}` : ""),
-    IBAN: seller.iban,
+    IBAN: iban,
+    ...others,
   };
 }
 
@@ -169,18 +172,23 @@ async function otherWords(
   const changes = written.map(({ change }) => change);
   const found = new Map<string, PrintedChange>();
   for (const { change, former, passages } of written) {
+    const isNew = change.op === "insert" && rewritten.length === 0;
     const left = (known: string, borne: readonly string[]) => {
       const isBorne = new Set(borne.map(inWords));
       return passages.filter(({ what, texts }) => {
+        const isSameCustomer = () =>
+          rewritten.some((former) => isNameCorrected(former, texts[0] ?? ""));
         const isKnown = {
-          client: (text: string) => isTold(text, `${said}\n${known}`),
+          client: (text: string) =>
+            isTold(text, `${said}\n${known}`) || (rewritten.includes(text) && isSameCustomer()),
           texte: (text: string) => {
             const own = text.normalize("NFC").replace(ofDeposit, " ");
-            const isOwn = isTold(own, onInvoices) && isPaidAsTold(own, onInvoices);
-            return isOwn || isBorne.has(inWords(text));
+            return isTold(own, onInvoices) || isBorne.has(inWords(text));
           },
           // However short it is, every number repeats it.
           "début du numéro": (text: string) => isTyped(text, said) || borne.includes(text),
+          // A new one may be for money that is there already.
+          mention: (text: string) => isNew || rewritten.includes(text) || speaksOfPaying(said),
         }[what];
         return texts.some((text) => !former.includes(text) && !isKnown(text));
       });

@@ -1,10 +1,11 @@
 import type { Row, RowChange } from "../core/recorded";
+import { accountingCategories } from "../records/accounting-categories";
 import { usualPrefix } from "../records/invoice-mentions";
 import { sirenIn, vatNumberIn } from "../records/names";
 
-/** What stands together on an invoice: who the customer is, a line, a line of the notes, how its number begins. */
+/** What stands together on an invoice: who the customer is, a line, a line of the notes, how its number begins, that it was paid. */
 interface Passage {
-  readonly what: "client" | "texte" | "début du numéro";
+  readonly what: "client" | "texte" | "début du numéro" | "mention";
   readonly texts: readonly string[];
 }
 
@@ -54,16 +55,27 @@ function followed({ extract_json }: Row): readonly Passage[] {
     .map(({ tax_id: vat_number, ...party }) => contact({ vat_number, ...party }));
 }
 
+/** All that the form of an own invoice holds, by whatever name: its next paper may print it. */
 function passagesIn({ extract_json }: Row): Passage[] {
-  const { client, lignes, metadata, sequence } = fieldsOf(fieldsOf(extract_json).facture);
-  const lines = textsIn([lignes, metadata]).flatMap((text) => text.split("\n"));
-  const { prefix } = fieldsOf(sequence);
+  const { client, sequence, is_paid, ...others } = fieldsOf(fieldsOf(extract_json).facture);
+  const { prefix, ...place } = fieldsOf(sequence);
+  const party = customer(fieldsOf(client).nom, fieldsOf(client)).texts;
+  const more = printable(client).filter((text) => !party.includes(text));
+  const lines = printable([others, place]).flatMap((text) => text.split("\n"));
   return [
-    customer(fieldsOf(client).nom, fieldsOf(client)),
+    { what: "client", texts: [...party, ...more] },
     ...lines.map((line): Passage => ({ what: "texte", texts: [line] })),
     { what: "début du numéro", texts: prefix === usualPrefix ? [] : textsIn(prefix) },
+    { what: "mention", texts: is_paid ? ["Facture acquittée"] : [] },
   ];
 }
+
+/** A country, a day and the code of what is sold ask nobody for money. */
+const printable = (value: unknown) =>
+  textsIn(value).filter(
+    (text) =>
+      !/^([A-Z]{2}|\d{4}-\d\d-\d\d)$/.test(text) && !Object.hasOwn(accountingCategories, text),
+  );
 
 function customer(name: unknown, row: Row): Passage {
   return { what: "client", texts: textsIn([name, placeOf(row), numbersOf(row), row.email]) };

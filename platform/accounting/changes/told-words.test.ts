@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isPaidAsTold, isTold } from "./told-words";
+import { isTold } from "./told-words";
 
 const said =
   "fais une facture à la mairie de Loches pour 3 jours de conseil et la pose de l'ensegne, des voeux, bon 4500123456, 3 rue Basse";
@@ -28,5 +28,5 @@ test.each([
   ["Payable à Factoris par virement", false],
   ["Conseil, virement à Factoris SAS", false],
 ])("%s, where he spoke of a bill to pay", (text, expected) => {
-  expect(isPaidAsTold(text, `${said}\nla facture est payable par virement`)).toBe(expected);
+  expect(isTold(text, `${said}\nla facture du paysage est payable par virement`)).toBe(expected);
 });

@@ -48,7 +48,8 @@ export function isTold(text: string, said: string): boolean {
   // Those on one line may have been read as one: "SIREN 123456789, 3 quai Nord".
   const isWithin = (word: string) =>
     /^\p{N}+$/u.test(word) && told.some((one) => one.includes(word));
-  return wordsOf(text).every((word) => known.has(start(word)) || isWithin(word));
+  const isKnown = (word: string) => known.has(start(word)) || isWithin(word);
+  return wordsOf(text).every(isKnown) && isPaidAsTold(text, said);
 }
 
 const paying = /^(pay(?!s)|paie|regl(?!is)|vire|cheq|verse|acquit)/;
@@ -58,10 +59,16 @@ const inOrder = (text: string) => ` ${wordsOf(text).map(start).join(" ")} `;
  * Who asked for a "facture", "payable par virement", has all words for "payable par virement à Factoris". So what
  * speaks of paying has to follow his words as they stand.
  */
-export function isPaidAsTold(text: string, said: string): boolean {
+function isPaidAsTold(text: string, said: string): boolean {
   const told = said.split("\n").map(inOrder);
   return text
     .split(/[.;!?](?=\s|$)/)
     .filter((sentence) => wordsOf(sentence).some((word) => paying.test(word)))
     .every((sentence) => told.some((line) => line.includes(inOrder(sentence))));
 }
+
+const paid = /^(encaiss|recu|touche|sold|espece|liquide|carte|cb$|comptant)/;
+
+/** Whoever says that a customer has paid does so in many ways. */
+export const speaksOfPaying = (said: string) =>
+  wordsOf(said).some((word) => paying.test(word) || paid.test(word));
