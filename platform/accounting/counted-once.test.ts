@@ -1,0 +1,259 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { taxed } from "./testing/monthly-papers";
+import {
+  asCategory,
+  type Explain,
+  entry,
+  made,
+  movement,
+  paper,
+  statement,
+  type Telling,
+  together,
+} from "./testing/tellings";
+import { openTwiceTold } from "./testing/told-twice";
+
+const us = { nom: "Atelier Lumen", registration_number: "123456789" };
+const shop = "Quincaillerie Merle";
+const ofMarch = { date_facture: "03-12", numero_facture: "2025-118", montants: taxed(500) };
+const bought = {
+  ...ofMarch,
+  accounting_category: "achat_marchandises",
+  sender: { nom: shop },
+  receiver: us,
+};
+const sold = {
+  ...ofMarch,
+  accounting_category: "vente_marchandises",
+  sender: us,
+  receiver: { nom: "Librairie du Port" },
+};
+const bill = (more: object = {}) => paper("FACTURE_FOURNISSEUR", { ...bought, ...more });
+const credit = (more: object = {}) => paper("AVOIR_FOURNISSEUR", { ...bought, ...more });
+const sale = (more: object = {}) => paper("FACTURE_CLIENT", { ...sold, ...more });
+const receipt = (more: object = {}) =>
+  paper("FRAIS", {
+    date_frais: "03-12",
+    emetteur: shop,
+    accounting_category: "achat_marchandises",
+    settlement_channel: "bank",
+    montants: taxed(500),
+    ...more,
+  });
+const notice = (type_impot: string, montant_a_payer: number, more: object = {}) =>
+  paper("AVIS_FISCAL", { type_impot, date_emission: "03-10", montant_a_payer, ...more });
+const payslip = (periode: string, employe = "Léo Roux") =>
+  paper("BULLETIN_PAIE", {
+    periode,
+    employe,
+    salaire_brut: 2000,
+    cotisations_salariales: 440,
+    cotisations_patronales: 800,
+    prelevement_source: 60,
+    net_a_payer: 1500,
+  });
+const paid = (amount: number, category: string) => movement(amount, asCategory(category));
+const lost = movement(-600, (desk, txn_id) =>
+  desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" }),
+);
+const rent = { accounting_category: "loyer", rent_details: { local_type: "commercial" } };
+const ofOwner = { settlement_channel: "manager_personal_455" };
+const fuel = { ...ofOwner, accounting_category: "carburant_vehicule" };
+
+const kilometres = made(async (desk) => {
+  const { vehicles } = await desk.done("ik_action", "LIST_VEHICLES", {});
+  const clio = { label: "Clio", puissance_cv: 5 };
+  if ((vehicles as unknown[]).length === 0) await desk.done("ik_action", "ADD_VEHICLE", clio);
+  const claim = await desk.done("ik_action", "CREATE", { km: 1000, period: `${desk.year}-03` });
+  return String(claim.id);
+});
+
+const purchase = "401 -600, 44566 100, 607 500";
+const income = "411 600, 44571 -100, 707 -500";
+
+type Row = [
+  name: string,
+  one: Telling,
+  other: Telling,
+  /** The accounts of a company that was told once. */
+  once: string,
+  explain?: Explain,
+];
+
+/**
+ * Left out:
+ * - What is bought and what is sold are never one, and a contract books nothing by itself.
+ * - The number of an own invoice and the kilometres of a month are given out once.
+ * - A stock that is counted twice changes nothing the second time (counted-stock.test.ts).
+ * - Who calls a payment private while its approved bill lies there means it.
+ * - Equipment and depreciation by hand: the plan compares the register with the accounts.
+ * - Fees of a card service take several payouts (withheld-fees.test.ts), former books a file (ways-to-begin.test.ts).
+ */
+const rows: readonly Row[] = [
+  [
+    "a receipt with the till's number, and the shop's invoice",
+    receipt({ numero_ticket: "0931" }),
+    bill(),
+    purchase,
+  ],
+  ["a receipt, and the invoice a week later", receipt(), bill({ date_facture: "03-19" }), purchase],
+  [
+    "a receipt and an invoice that the owner paid",
+    receipt(ofOwner),
+    bill({ ...ofOwner, date_facture: "03-13" }),
+    "44566 100, 455 -600, 607 500",
+  ],
+  ["an invoice under two names", bill(), bill({ sender: { nom: "AU BON CLOU SAS" } }), purchase],
+  ["an invoice, and its reminder", bill(), bill({ date_facture: "04-12" }), purchase],
+  [
+    "a month's tickets, and the invoice that lists them",
+    together(
+      receipt({ date_frais: "03-05", montants: taxed(300) }),
+      receipt({ montants: taxed(200) }),
+    ),
+    bill({ date_facture: "03-31" }),
+    purchase,
+  ],
+  [
+    "invoices, and the list of them",
+    together(
+      bill({ numero_facture: "B-1", montants: taxed(300) }),
+      bill({ numero_facture: "B-2", montants: taxed(200) }),
+    ),
+    bill({ date_facture: "03-31" }),
+    purchase,
+  ],
+  ["a credit note twice", credit(), credit(), "401 600, 44566 -100, 607 -500"],
+  ["a sale under two names", sale(), sale({ receiver: { nom: "SARL LE LIVRE" } }), income],
+  [
+    "a deposit, and the invoice that takes it off",
+    paper("ACOMPTE_CLIENT", { ...sold, numero_facture: "AC-1", montants: taxed(100) }),
+    sale({ date_facture: "04-20" }),
+    "411 600, 44571 -80, 4458 -20, 707 -500",
+  ],
+  [
+    "a tax notice, and its reminder",
+    notice("CFE", 312, { reference_avis: "25 069 4471" }),
+    notice("CFE", 312, { reference_avis: "250694471", date_emission: "05-10" }),
+    "447 -312, 63511 312",
+  ],
+  [
+    "a payslip twice",
+    payslip("03-31"),
+    payslip("03-31"),
+    "421 -1500, 431 -1240, 4421 -60, 641 2000, 645 800",
+  ],
+  [
+    "a rent that was paid, and its invoice",
+    paid(-600, "loyer"),
+    bill(rent),
+    "44566 100, 512 -600, 6132 500",
+  ],
+  ["a payment without receipt, and the receipt", lost, receipt(), "44566 100, 512 -600, 607 500"],
+  [
+    "a tax that was paid, and its notice",
+    paid(-312, "prelevement_obligatoire"),
+    notice("CFE", 312),
+    "512 -312, 63511 312",
+  ],
+  [
+    "a fine that was paid, and its notice",
+    paid(-90, "amende"),
+    notice("Amende", 90),
+    "512 -90, 6582 90",
+  ],
+  [
+    "a manager's pay, and the payslip",
+    paid(-1500, "remuneration_gerant"),
+    payslip("03-31"),
+    "431 -1240, 4421 -60, 512 -1500, 641 2000, 645 800",
+  ],
+  [
+    "an invoice to come, and the invoice",
+    entry("charge_a_payer", "607 500", "44586 100", "408 -600"),
+    bill({ date_facture: "12-28" }),
+    purchase,
+  ],
+  [
+    "a sale still to be billed, and its invoice",
+    entry("produit_a_recevoir", "418 600", "44587 -100", "707 -500"),
+    sale({ date_facture: "12-28" }),
+    income,
+  ],
+  ["kilometres, and fuel of the same car", kilometres, receipt(fuel), "455 -636, 6251 636"],
+  [
+    "an export of half a month, and the month's statement",
+    statement(["03-05", "GARAGE DUPIN", -120], ["03-12", "PAPETERIE", -30]),
+    statement(
+      ["03-05", "CARTE 05/03 GARAGE DUPIN LYON", -120],
+      ["03-12", "CARTE 12/03 PAPETERIE DU PORT", -30],
+      ["03-25", "FRAIS", -20],
+    ),
+    "512 -170, 627 170",
+    asCategory("services_bancaires"),
+  ],
+];
+
+/** They aren't one. */
+const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] = [
+  [
+    "two months of a subscription",
+    bill(),
+    bill({ numero_facture: "2025-201", date_facture: "04-12" }),
+  ],
+  ["an invoice, and the next month's receipt", bill(), receipt({ date_frais: "04-12" })],
+  ["two invoices of a day", bill(), bill({ numero_facture: "2025-119" })],
+  ["two tickets at one price", receipt(), receipt({ date_frais: "03-13" })],
+  ["the wages of two months", payslip("03-31"), payslip("04-30")],
+  ["two employees", payslip("03-31"), payslip("03-31", "Inès Marchand")],
+  [
+    "a rent that was paid, and the next one's invoice",
+    paid(-600, "loyer"),
+    bill({ ...rent, date_facture: "04-12" }),
+  ],
+  [
+    "a tax of two years",
+    notice("CFE", 312, { reference_avis: "24" }),
+    notice("CFE", 312, { reference_avis: "25", date_emission: "11-10" }),
+  ],
+  [
+    "an invoice to come, and one of another price",
+    entry("charge_a_payer", "607 900", "408 -900"),
+    bill({ date_facture: "12-28" }),
+  ],
+  [
+    "two closings of a till",
+    sale({ receiver: { nom: "Clients de passage" } }),
+    sale({
+      numero_facture: "2025-119",
+      date_facture: "03-13",
+      receiver: { nom: "Clients de passage" },
+    }),
+  ],
+];
+
+type Company = Awaited<ReturnType<typeof openTwiceTold>>;
+
+/** Vitest plays five tests at a time, each in a company of its own. */
+const free: Company[] = [];
+beforeAll(async () => {
+  free.push(...(await Promise.all(Array.from({ length: 5 }, openTwiceTold))));
+});
+afterAll(() => Promise.all(free.map(({ close }) => close())));
+
+async function inCompany<Found>(play: (company: Company) => Promise<Found>): Promise<Found> {
+  const company = free.pop();
+  if (!company) throw new Error("More tests at a time than companies");
+  return play(company).finally(() => free.push(company));
+}
+
+test.concurrent.each<Row>([...rows])("%s", async (_, one, other, once, explain) => {
+  const differences = await inCompany((company) =>
+    company.differences({ one, other, once, explain }),
+  );
+  expect(differences).toEqual([]);
+});
+
+test.concurrent.each(apart)("nobody asks about %s", async (_, one, other) => {
+  expect(await inCompany((company) => company.doubts(one, other))).toEqual([]);
+});
