@@ -170,6 +170,10 @@ test("what he said, what invoices bore before and the company's own IBAN don't",
   expect(await write(note, `${asked}, pour le chantier, tél. 0612345678`)).toMatchObject(done);
   expect(await write(note.replace("3 mars", "12 avril"))).toMatchObject(done);
   expect(await write(note.replace("78", "79"))).toMatchObject({ status: "ERROR" });
+  const series = { action: "CREATE", params: { ...invoice, numbering_prefix: "NV" } };
+  expect(await asAgent("invoice_action", series, `${asked}, numéro NV2026-032`)).toMatchObject(
+    done,
+  );
 });
 
 test("an invoice that is written anew keeps the words that the user agreed to", async () => {

@@ -213,10 +213,12 @@ async function otherWords(
 
 const together = (texts: readonly string[]) => texts.join(", ");
 const inWords = (text: string) => wordsOf(text).join(" ");
+/** Alone, or as the beginning of a number: "F" of "F2026-031". */
 const isTyped = (text: string, said: string) =>
   said
     .toLowerCase()
     .split(/[^\p{L}\p{N}_-]+/u)
+    .flatMap((word) => [word, word.replace(/[_-]*\d[\d_-]*$/, "")])
     .includes(text.toLowerCase());
 
 /**

@@ -35,6 +35,6 @@ export async function deductOnPaper(
       : [],
   );
   // It keeps its number.
-  await saveInvoice(call, { ...order, prefix: "", lines: [...order.lines, ...taken] }, id);
+  await saveInvoice(call, { ...order, lines: [...order.lines, ...taken] }, id);
   return true;
 }

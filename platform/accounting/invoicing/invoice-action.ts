@@ -14,7 +14,6 @@ import {
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { countryCode } from "../records/country";
 import { todayIso } from "../records/days";
-import { usualPrefix } from "../records/invoice-mentions";
 import { buyerNumbers } from "./buyer-numbers";
 import { askAgain, depositQuestion } from "./deposits";
 import { knownBuyer, lineBefore, orderBefore } from "./left-out";
@@ -45,7 +44,7 @@ const order = z.object({
   due_date: clearable(day),
   numbering_prefix: optional(
     text.pipe(z.string().regex(/^[\p{L}\p{N}_-]{1,12}$/u, "Lettres et chiffres attendus")),
-  ),
+  ).describe("Of a new one: « F » makes F-2026-0032 after F2026-031"),
   notes: clearable(text),
   accounting_category: optional(text).describe(
     "What is sold; the first invoice needs it: vente_produits_finis, vente_marchandises, prestation_services or travaux.",
@@ -110,7 +109,7 @@ async function save(call: ChangeCall, given: Given, id: string | undefined) {
       is_deposit: given.is_deposit,
       is_paid: given.is_paid,
       category: given.accounting_category,
-      prefix: given.numbering_prefix ?? usualPrefix,
+      prefix: given.numbering_prefix,
       buyer: {
         name,
         ...numbers,

@@ -342,6 +342,20 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
   expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));
 });
 
+test("numbers of another program go on with its beginning, which no invoice changes later", async () => {
+  const { year } = keeper;
+  const numero_facture = `N${year}-031`;
+  await keeper.bring("FACTURE_CLIENT", { numero_facture, date_facture: `${year}-12-01` });
+  const late = { ...order, issue_date: `${year}-12-02` };
+  const apart = await keeper.done("invoice_action", "CREATE", { ...late, numbering_prefix: "Z" });
+  expect(apart.to_check).toContainEqual(expect.stringContaining("Avec le préfixe «\u00a0N\u00a0»"));
+  const own = { ...late, numbering_prefix: `N${year}-` };
+  expect(await write("CREATE", own)).toMatchObject({ invoice_number: `N-${year}-0032` });
+  expect(await keeper.call("invoice_action", "UPDATE", { ...own, id: apart.id })).toMatchObject({
+    message: expect.stringContaining("garde son numéro"),
+  });
+});
+
 test("a final invoice turns its deposit into turnover, and what was booked is never rewritten", async () => {
   const { call, done, year } = keeper;
   const lamp = { description: "Lampe", unit_price: 1000 };
@@ -349,7 +363,8 @@ test("a final invoice turns its deposit into turnover, and what was booked is ne
   const lines = [{ ...lamp, unit_price: 300 }];
   const deposit = await write("CREATE", { ...own, lines, is_deposit: true, is_paid: true });
   const sale = await write("CREATE", { ...own, lines, numbering_prefix: "P", is_paid: true });
-  const moved = await write("UPDATE", { ...own, lines, id: sale.id, buyer_city: "Évian" });
+  const { numbering_prefix, ...kept } = own;
+  const moved = await write("UPDATE", { ...kept, lines, id: sale.id, buyer_city: "Évian" });
   expect(await attachmentOf(moved.relative_path)).toContain("<ram:DuePayableAmount>0.00<");
   const larger = { ...own, id: deposit.id, lines: [{ ...lamp, unit_price: 400 }] };
   const paid = await write("UPDATE", larger);

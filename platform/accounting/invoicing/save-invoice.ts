@@ -18,6 +18,7 @@ import {
   REPLACES,
   taxedAbroadMention,
   untaxedMention,
+  usualPrefix,
 } from "../records/invoice-mentions";
 import { toEuros } from "../records/money";
 import { sirenIn, vatNumberIn } from "../records/names";
@@ -44,7 +45,8 @@ interface InvoiceOrder {
   readonly lines: readonly (Omit<InvoiceLine, "vat_rate"> & {
     readonly vat_rate?: number | undefined;
   })[];
-  readonly prefix: string;
+  /** An invoice that exists keeps its own. */
+  readonly prefix?: string | undefined;
   readonly notes?: string | undefined;
   readonly category?: string | undefined;
 }
@@ -65,8 +67,8 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   const is_paid = order.is_paid ?? wasPaid;
   if (known) await refuseBooked(tx, known);
   const sequence = known
-    ? await keptInSeries(tx, known, order.issue_date)
-    : await nextInSeries(tx, order.prefix, order.issue_date);
+    ? await keptInSeries(tx, known, order.issue_date, order.prefix)
+    : await nextInSeries(tx, order.prefix ?? usualPrefix, order.issue_date);
   const category = order.category ?? (await usualCategory(tx, order.buyer.name, known));
   // First, as a number that was cleared on the invoice goes from his record too.
   const thirdPartyId = await rememberBuyer(call, order.buyer, known);
@@ -167,8 +169,11 @@ async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promis
     [own, year],
   );
   if (!last) return [];
+  const series = new RegExp(`^(\\p{L}[\\p{L}\\p{N}_-]{0,11}?)[-/. ]?${year}[-/. ]?\\d{1,9}$`, "u");
+  const [, prefix] = series.exec(last.number) ?? [];
+  const apart = `Vos factures de ${year} se suivaient autrement («\u00a0${last.number}\u00a0»)\u00a0: celle-ci commence une série à part.`;
   return [
-    `Vos factures de ${year} se suivaient autrement («\u00a0${last.number}\u00a0»)\u00a0: celle-ci commence une série à part.`,
+    prefix ? `${apart} Avec le préfixe «\u00a0${prefix}\u00a0», elle prendrait leur suite.` : apart,
   ];
 }
 

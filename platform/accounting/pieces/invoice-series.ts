@@ -20,9 +20,16 @@ export function invoiceNumber({ prefix, year, number }: Sequence): string {
   return `${prefix}-${year}-${String(number).padStart(4, "0")}`;
 }
 
+/** "F2026-" of somebody who has an F2026-031 already: the year follows by itself. */
+function beginningOf(prefix: string, year: string): string {
+  const bare = prefix.replace(/[_-]+$/, "");
+  return bare.replace(new RegExp(`[_-]*${year}$`), "") || bare;
+}
+
 /** The next number of the series that a day belongs to. */
-export async function nextInSeries(tx: Reader, prefix: string, date: Day): Promise<Sequence> {
+export async function nextInSeries(tx: Reader, given: string, date: Day): Promise<Sequence> {
   const year = date.slice(0, 4);
+  const prefix = beginningOf(given, year);
   const series = await loadSeries(tx, { prefix, year });
   const next = { prefix, year, number: (series.at(-1)?.number ?? 0) + 1 };
   refuseDisorder(series, next, date, " Prenez cette date au plus tôt, ou un autre préfixe.");
@@ -35,9 +42,19 @@ export const cameAsFile = () =>
   );
 
 /** The number of an invoice that the company wrote, which it keeps on another day too. */
-export async function keptInSeries(tx: Reader, id: string, date: Day): Promise<Sequence> {
+export async function keptInSeries(
+  tx: Reader,
+  id: string,
+  date: Day,
+  prefix: string | undefined,
+): Promise<Sequence> {
   const own = await storedSequence(tx, id);
   if (!own) throw cameAsFile();
+  if (prefix && ![prefix, beginningOf(prefix, own.year)].includes(own.prefix)) {
+    throw new Refusal(
+      `La facture ${invoiceNumber(own)} garde son numéro. Pour un autre préfixe, supprimez-la et refaites-la.`,
+    );
+  }
   if (!date.startsWith(own.year)) {
     throw new Refusal(`La facture ${invoiceNumber(own)} doit garder une date de ${own.year}.`);
   }

@@ -76,6 +76,13 @@ test("money on its way into the books is in the bank or expected, never neither"
         owed: expect.arrayContaining([{ label: "Cotisations sociales dues", amount: 408 }]),
       },
     });
+    await keeper.bring("AVIS_FISCAL", {
+      type_impot: "Cotisations Urssaf",
+      date_emission: `${keeper.year}-06-05`,
+      date_limite: `${keeper.year}-06-15`,
+      montant_a_payer: 408,
+    });
+    expect(await ahead()).toEqual([960, 192]);
   } finally {
     await keeper.books.close();
   }

@@ -137,5 +137,11 @@ const expected = `
   FROM v_open_doc_balance JOIN document USING (id)
   WHERE nature LIKE 'AVOIR_%' AND open_balance_eur < 0 AND doc_date IS NOT NULL
   UNION ALL
+  -- Booked, they have left the accounts that taxes and contributions are told from.
+  SELECT coalesce(due_date, doc_date), CASE WHEN open_balance_eur > 0 THEN 'out' ELSE 'in' END,
+    abs(open_balance_eur)
+  FROM v_open_doc_balance JOIN document USING (id)
+  WHERE nature = 'AVIS_FISCAL' AND open_balance_eur <> 0 AND doc_date IS NOT NULL
+  UNION ALL
   SELECT due_date, 'out', payable FROM v_declaration_dashboard
   WHERE obligation_status IN ('PENDING', 'LATE') AND payable > 0`;
