@@ -45,7 +45,8 @@ const privateSpending = "depense_personnelle_associe";
 const withoutPiece: readonly string[] = ["LOST_DOC", privateSpending];
 
 /** In SQL: natures of the pieces that such payments may be for. */
-const payable = "'FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL', 'BULLETIN_PAIE'";
+const payable =
+  "'FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL', 'BULLETIN_PAIE', 'AVOIR_FOURNISSEUR', 'FACTURE_CLIENT'";
 
 /** Categories that stand in for such a piece. */
 function standIns(facts: Facts): readonly string[] {
@@ -168,9 +169,9 @@ export async function paymentsBesidePieces(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
        SELECT txn.id, recon.id AS group_id, txn.label, extract_index, value_date AS day,
-         -txn.amount AS size, told_as AS code, ${toldAsLabel} AS "toldAs"
+         abs(txn.amount) AS size, sign(txn.amount) AS way, told_as AS code, ${toldAsLabel} AS "toldAs"
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
-       JOIN reconciliation_item item ON group_id = recon.id AND item.amount = -txn.amount
+       JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
        ${joinToldAs}
        JOIN period ON period.type = 'EXERCICE' AND period.stage = 'open'
          AND value_date BETWEEN start_date AND end_date
@@ -178,12 +179,12 @@ export async function paymentsBesidePieces(
        WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
      SELECT told.id, group_id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
-     FROM told JOIN document piece ON piece.nature IN (${payable}) AND CASE
+     FROM told JOIN document piece ON piece.nature IN (${payable}) AND payment_sign(piece) = way AND CASE
          WHEN code = ANY ($2) THEN piece.amount = size
          ELSE (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
              OR piece.metadata->>'accounting_category' = code)
            AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "size")}) END
-     JOIN v_open_doc_balance balance ON balance.id = piece.id AND open_balance_eur >= size
+     JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay >= size
      LEFT JOIN third_party party ON party.id = third_party_id
      -- Whoever has told once that others pay something else isn't asked each month.
      WHERE ${answerSql("piece", "payment_counted")} IS NULL AND EXISTS (
@@ -257,10 +258,10 @@ export const categoryPaymentTies: TiesOf = (changed) => [
     `SELECT document.id FROM document JOIN bank_transaction txn ON document_id = document.id
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.doc_id IS NULL
-     JOIN document piece ON piece.nature IN (${payable}) AND (piece.amount = -txn.amount
+     JOIN document piece ON piece.nature IN (${payable}) AND (piece.amount = abs(txn.amount)
        OR recon.metadata ? 'direct_category' AND (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
          OR piece.metadata->>'accounting_category' = recon.metadata->>'direct_category')
-       AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "-txn.amount")}))
+       AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "abs(txn.amount)")}))
      WHERE piece.id = ANY ($)`,
   ],
   // That a piece is paid otherwise is answered once, and kept with it.
