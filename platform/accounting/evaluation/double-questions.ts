@@ -66,19 +66,24 @@ export function otherTotalQuestion(other: string | undefined): Raised[] {
   ];
 }
 
-/** A list of bills is no bill: booked as one, it would count them twice. */
-export function listQuestion(bills: readonly string[]): Raised[] {
+const isSale = ({ facts }: Piece) => facts.kind === "invoice" && facts.side === "sale";
+
+/** A list of bills is no bill: booked as one, it would count them twice. So would the month of a till. */
+export function listQuestion(piece: Piece, bills: readonly string[]): Raised[] {
   if (bills.length === 0) return [];
+  const [listed, others] = isSale(piece)
+    ? ["clôtures de la caisse", "ce sont d’autres ventes"]
+    : ["pièces de ce fournisseur", "c’est une autre facture"];
   return [
     raise(
       "bills_listed",
-      `Ce total est celui de ${bills.length} pièces de ce fournisseur, déjà dans les comptes. Celle-ci les récapitule-t-elle\u00a0?`,
+      `Ce total est celui de ${bills.length} ${listed}, déjà dans les comptes. Celle-ci les récapitule-t-elle\u00a0?`,
       {
         about: bills,
         details: { context: { listed_document_ids: bills } },
         ...choices(
           { value: "reject", label: "Oui, l’écarter" },
-          { value: "keep", label: "Non, c’est une autre facture" },
+          { value: "keep", label: `Non, ${others}` },
         ),
       },
     ),
@@ -128,19 +133,22 @@ function keptFees({ fees }: Pick<WithheldFees, "fees">): string {
 }
 
 /** Beside its bills, a list that was approved as one counts them twice. */
-export function bookedListQuestion(list: BookedList | undefined): Raised[] {
+export function bookedListQuestion(piece: Piece, list: BookedList | undefined): Raised[] {
   if (!list) return [];
+  const [whose, others] = isSale(piece)
+    ? ["de la caisse. Était-ce leur récapitulatif", "c’étaient d’autres ventes"]
+    : ["du même fournisseur. Était-ce leur relevé", "c’était une autre facture"];
   const { id, name, date, bills } = list;
   return [
     raise(
       "list_booked",
-      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de celle-ci et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} du même fournisseur. Était-ce leur relevé\u00a0?`,
+      `La pièce «\u00a0${name}\u00a0» du ${formatDay(date)}, déjà comptabilisée, a le total de celle-ci et ${bills.length > 2 ? `de ${bills.length - 1} autres` : "d’une autre"} ${whose}\u00a0?`,
       {
         about: [id, ...bills],
         details: { context: { list_document_id: id, listed_document_ids: bills } },
         ...choices(
           { value: "reverse_list", label: "Oui, la contrepasser" },
-          { value: "keep", label: "Non, c’était une autre facture" },
+          { value: "keep", label: `Non, ${others}` },
         ),
       },
     ),

@@ -27,9 +27,9 @@ type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwin(tx, piece))],
   ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
-  ["bills_listed", async (tx, piece) => listQuestion(await findListedBills(tx, piece))],
+  ["bills_listed", async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))],
   ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
-  ["list_booked", async (tx, piece) => bookedListQuestion(await findBookedList(tx, piece))],
+  ["list_booked", async (tx, piece) => bookedListQuestion(piece, await findBookedList(tx, piece))],
   ["bill_expected", awaitedQuestions],
   ["fuel_in_mileage", fuelQuestions],
   [

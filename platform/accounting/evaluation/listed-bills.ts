@@ -20,20 +20,26 @@ const isTold = (piece: string) =>
     )
     .join(" OR ")})`;
 
+/** In SQL: what may list others: a supplier's bill, and what a till took in a month. */
+const mayList = `(document.nature = 'FACTURE_FOURNISSEUR' OR document.nature = 'FACTURE_CLIENT' AND EXISTS (
+  SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name)))`;
+
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
- * then may only list it. Of tickets it is a whole month: some of a café's small prices add up to anything.
+ * then may only list it. Of tickets, and of the days of a till, it is a whole month: some small prices add up to
+ * anything.
  */
 const listedBills = `(
   WITH day AS (
     SELECT *, sum(price) OVER (PARTITION BY is_ticket ORDER BY doc_date) AS up_to_here,
       min(doc_date) OVER month AS month_from, max(doc_date) OVER month AS month_to
     FROM (
-      SELECT nature = 'FRAIS' AS is_ticket, doc_date, array_agg(id ORDER BY id) AS bills,
+      SELECT nature IN ('FRAIS', 'FACTURE_CLIENT') AS is_ticket, doc_date, array_agg(id ORDER BY id) AS bills,
         sum(amount * CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END) AS price
       FROM document other
       WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
-        AND other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS')
+        AND CASE document.nature WHEN 'FACTURE_CLIENT' THEN other.nature = document.nature
+          ELSE other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS') END
         AND counts(other)
         AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
       GROUP BY is_ticket, doc_date) AS billed
@@ -55,7 +61,7 @@ const listedBills = `(
 export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
   const found = await tx.first<{ bills: string[] }>(
     `SELECT bills FROM document CROSS JOIN LATERAL ${listedBills} AS listed
-     WHERE document.id = $1 AND nature = 'FACTURE_FOURNISSEUR'`,
+     WHERE document.id = $1 AND ${mayList}`,
     [id],
   );
   return found?.bills ?? [];
@@ -74,8 +80,8 @@ export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | 
     `SELECT document.id, document.doc_date AS date, bills,
        coalesce(document.metadata->>'invoice_number', document.label, '') AS name
      FROM document mine JOIN document USING (third_party_id) CROSS JOIN LATERAL ${listedBills} AS listed
-     WHERE mine.id = $1 AND mine.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS')
-       AND document.nature = 'FACTURE_FOURNISSEUR'
+     WHERE mine.id = $1 AND mine.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'FACTURE_CLIENT')
+       AND ${mayList}
        AND document.doc_date BETWEEN mine.doc_date AND mine.doc_date + 45 AND mine.id = ANY (bills)
        AND document.amount > mine.amount
        -- One of the bills asks for all.
@@ -93,7 +99,7 @@ export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | 
 export async function overtakenLists(tx: Reader, ids: readonly string[]): Promise<string[]> {
   const found = await tx.all<{ id: string }>(
     `SELECT document.id FROM document CROSS JOIN LATERAL ${listedBills} AS listed
-     WHERE nature = 'FACTURE_FOURNISSEUR' AND ${inWork} AND document.id <> ALL ($1)
+     WHERE ${mayList} AND ${inWork} AND document.id <> ALL ($1)
        AND EXISTS (SELECT 1 FROM document bill
          WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
            AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
