@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { taxed } from "./testing/monthly-papers";
+import { taxed, untaxed } from "./testing/monthly-papers";
 import {
   asCategory,
   type Explain,
   entry,
   made,
   movement,
+  openMovements,
   paper,
   statement,
   type Telling,
@@ -68,6 +69,42 @@ const kilometres = made(async (desk) => {
   return String(claim.id);
 });
 
+const closing = (day: string, net: number) =>
+  sale({
+    numero_facture: `Z ${day}`,
+    date_facture: day,
+    montants: taxed(net),
+    receiver: { nom: "Clients de passage" },
+  });
+
+/** The invoice that a payment form offered for money which nothing explained. */
+const billedPayout = made(async (desk) => {
+  const [known] = await desk.books.rows<{ id: string }>(
+    "SELECT document_id AS id FROM bank_transaction WHERE label LIKE 'VIR SUMUP%'",
+  );
+  const payout = known?.id ?? (await statement(["03-20", "VIR SUMUP PAYOUT", 518.4]).tell(desk));
+  const [txn_id] = await openMovements(desk, payout);
+  if (!txn_id) return "";
+  const { id } = await desk.done("invoice_action", "CREATE", {
+    buyer_name: "SumUp",
+    issue_date: `${desk.year}-03-20`,
+    is_paid: true,
+    accounting_category: "vente_marchandises",
+    lines: [{ description: "Ventes", unit_price: 432, vat_rate: 20 }],
+  });
+  const lignes = [{ type: "TXN", txn_id, amount: 518.4 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: id, lignes });
+  return String(id);
+});
+/** The closing that counts it. */
+const toClosing: Explain = async (desk, txn_id) => {
+  const [found] = await desk.books.rows<{ doc_id: string }>(
+    "SELECT id AS doc_id FROM document WHERE metadata->>'invoice_number' LIKE 'Z%' AND counts(document)",
+  );
+  const lignes = [{ type: "TXN", txn_id, amount: 518.4 }];
+  if (found) await desk.done("reconciliation_action", "RECONCILE_DOC", { ...found, lignes });
+};
+
 const purchase = "401 -600, 44566 100, 607 500";
 const income = "411 600, 44571 -100, 707 -500";
 
@@ -126,6 +163,19 @@ const rows: readonly Row[] = [
   ["a credit note twice", credit(), credit(), "401 600, 44566 -100, 607 -500"],
   ["a sale under two names", sale(), sale({ receiver: { nom: "SARL LE LIVRE" } }), income],
   [
+    "closings of two days, and the month's",
+    together(closing("03-05", 300), closing("03-06", 200)),
+    closing("03-31", 500),
+    income,
+  ],
+  [
+    "a payout that was billed, and the till's closing",
+    billedPayout,
+    closing("03-31", 500),
+    "411 81.6, 44571 -100, 512 518.4, 707 -500",
+    toClosing,
+  ],
+  [
     "a deposit, and the invoice that takes it off",
     paper("ACOMPTE_CLIENT", { ...sold, numero_facture: "AC-1", montants: taxed(100) }),
     sale({ date_facture: "04-20" }),
@@ -167,6 +217,18 @@ const rows: readonly Row[] = [
     paid(-1500, "remuneration_gerant"),
     payslip("03-31"),
     "431 -1240, 4421 -60, 512 -1500, 641 2000, 645 800",
+  ],
+  [
+    "money back from an insurer, and its credit note",
+    paid(600, "assurance"),
+    credit({ accounting_category: "assurance", montants: untaxed(600) }),
+    "512 600, 616 -600",
+  ],
+  [
+    "a sold van that was paid, and its invoice",
+    paid(600, "vente_immobilisation"),
+    sale({ accounting_category: "vente_immobilisation" }),
+    "44571 -100, 512 600, 757 -500",
   ],
   [
     "an invoice to come, and the invoice",
@@ -221,15 +283,7 @@ const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] 
     entry("charge_a_payer", "607 900", "408 -900"),
     bill({ date_facture: "12-28" }),
   ],
-  [
-    "two closings of a till",
-    sale({ receiver: { nom: "Clients de passage" } }),
-    sale({
-      numero_facture: "2025-119",
-      date_facture: "03-13",
-      receiver: { nom: "Clients de passage" },
-    }),
-  ],
+  ["two closings of a till", closing("03-12", 500), closing("03-13", 500)],
 ];
 
 type Company = Awaited<ReturnType<typeof openTwiceTold>>;

@@ -68,8 +68,11 @@ export async function openTwiceTold() {
         const choice = resolution_schema?.choices?.find(
           ({ value }) => (value === "keep") === (code === kept),
         );
-        const resolution = { action: choice?.value };
-        await done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
+        // A payout asks where it comes from, before anything else counts it.
+        const [action, answer] = choice
+          ? ["RESOLVE_BLOCKING", { resolution: { action: choice.value } }]
+          : ["SKIP_BLOCKING", {}];
+        await done("document_action", action, { document_id: id, code, ...answer });
       } else if (code === "no_match" || code === "ambiguous_match") await pay(id, code);
       else if (explain && code.startsWith("unreconciled")) {
         for (const open of await openMovements(desk, id)) await explain(desk, open);
@@ -157,7 +160,8 @@ export async function openTwiceTold() {
           // Under one number there are two totals until then.
           await settle(twice, "number_used_twice");
           for (const id of ids.split(" ")) {
-            if ((await desk.questionsOf(id)).length > 0) await desk.approve(id);
+            const asked = await desk.questionsOf(id);
+            if (asked.some((question) => !isOpen(question))) await desk.approve(id);
           }
           await putRight();
           await look(`${order}: the first was ${how}`);
