@@ -193,7 +193,13 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     }
     await remember(bank_account_id);
   },
-  classification_needs_review: confirmed,
+  classification_needs_review: (call, id, resolution, remember) =>
+    (Object(resolution).action ? keepOrReject("Bulletin d’un autre employeur") : confirmed)(
+      call,
+      id,
+      resolution,
+      remember,
+    ),
   classification_autre: async (call, id, resolution) => {
     if (chosen(resolution, ["reclassify", "reject"]) === "reject") {
       await rejectPiece(call, id, "Document non comptable");

@@ -6,10 +6,11 @@ import {
   type CompanyFacts,
   chargedVatOn,
   isCompany,
+  isEmployer,
   isManager,
   isOwnSide,
 } from "../pieces/company-facts";
-import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import type { Facts, InvoiceFacts, PayslipFacts, Piece } from "../pieces/facts";
 import { type Day, endOfMonth, formatDay } from "../records/days";
 import { natureLabels } from "../records/labels";
 import { abs, add, type Cents, formatAmount, noCents, subtract, toEuros } from "../records/money";
@@ -41,6 +42,7 @@ export function dataQuestions(piece: Piece, around: Surroundings): Raised[] {
     ...missingData(around.missing),
     ...(around.classification === "unsure" ? [uncertainNature(piece)] : []),
     ...(facts.kind === "invoice" ? invoiceQuestions(facts, around) : []),
+    ...(facts.kind === "payslip" ? employerQuestion(facts, around) : []),
     ...(facts.kind === "statement" ? statementDataQuestions(facts, around.statement) : []),
     ...(facts.kind === "entry" ? entryQuestions(facts) : []),
     ...dateQuestions(piece, around),
@@ -100,6 +102,18 @@ function uncertainNature({ nature }: Piece): Raised {
     `La nature de cette pièce est incertaine\u00a0: «\u00a0${natureLabels[nature]}\u00a0» est-il exact\u00a0?`,
     acknowledge,
   );
+}
+
+/** What the manager's wife earns elsewhere comes in the same heap of papers. */
+function employerQuestion({ employer }: PayslipFacts, { company }: Surroundings): Raised[] {
+  if (!employer || !company || isEmployer(employer, company)) return [];
+  return [
+    raise(
+      "classification_needs_review",
+      `Ce bulletin de paie vient de «\u00a0${employer}\u00a0». Est-ce un salaire de votre société\u00a0?`,
+      choices({ value: "reject", label: "Non, l’écarter" }, { value: "keep", label: "Oui" }),
+    ),
+  ];
 }
 
 function invoiceQuestions(facts: InvoiceFacts, around: Surroundings): Raised[] {

@@ -62,6 +62,8 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
     sender: nameOf(sender),
     receiver: nameOf(receiver),
   })),
+  classification_needs_review: (facts) =>
+    facts.kind === "payslip" ? { employer: facts.employer } : {},
   duplicate_suspect: identified,
   number_used_twice: identified,
   bills_listed: priced,
@@ -103,7 +105,6 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   duplicate_movements: nothing,
   bank_statement_duplicate: nothing,
   desequilibre_comptable: nothing,
-  classification_needs_review: nothing,
   classification_autre: nothing,
   draft_pending_confirmation: nothing,
   tiers_missing: nothing,

@@ -99,6 +99,14 @@ export function isManager(party: Party, { managers }: CompanyFacts): boolean {
   );
 }
 
+/** Payslips shorten the employer's name, or have that of its manager beside it. */
+export function isEmployer(employer: string, company: CompanyFacts): boolean {
+  const name = plainName(employer);
+  const own = [company.name, ...company.formerNames, ...company.managers].map(plainName);
+  const words = own.flatMap((one) => one.split(" ")).filter(({ length }) => length > 3);
+  return own.includes(name) || name.split(" ").some((word) => words.includes(word));
+}
+
 /** Vehicles stand among the company's data too, and no piece is judged by them. */
 function changesMoreThanVehicles(change: RowChange): boolean {
   const judging = (row: Row): Row => ({

@@ -138,6 +138,7 @@ interface FiscalCategory {
 export interface PayslipFacts extends Dated {
   readonly kind: "payslip";
   readonly employee: string | undefined;
+  readonly employer: string | undefined;
   readonly gross: Cents;
   readonly employeeContributions: Cents;
   readonly employerContributions: Cents;

@@ -363,6 +363,26 @@ test("answers to open questions", async () => {
   await books.done("entity_action", { entity: "source_file", action: "PATCH", params });
   expect(await stateOf(away.id)).toMatchObject({ stage: "qualified" });
 
+  const payOf = (employe: string, employeur: string) => ({
+    periode: `${year}-05-31`,
+    employe,
+    employeur,
+    salaire_brut: 2000,
+    cotisations_patronales: 700,
+    prelevement_source: 0,
+    net_a_payer: 1560,
+  });
+  const asked = "classification_needs_review";
+  for (const [action, stage] of [
+    ["reject", "rejected"],
+    ["keep", "qualified"],
+  ]) {
+    const elsewhere = payOf(`Ana ${action}`, "Clinique Saint-Yves");
+    expect(await answered(elsewhere, asked, { action }, "BULLETIN_PAIE")).toMatchObject({ stage });
+  }
+  const own = await annotated(payOf("Léo", "SARL LUMEN"), "BULLETIN_PAIE");
+  expect(own.codes).not.toContain(asked);
+
   expect(await answered(invoice(), "duplicate_suspect", { action: "reject" })).toMatchObject({
     stage: "rejected",
     codes: [],

@@ -113,6 +113,7 @@ const invoice = z.object({
 const payslip = z.object({
   periode: days,
   employe: texts,
+  employeur: texts,
   salaire_brut: amounts,
   cotisations_salariales: amounts,
   cotisations_patronales: amounts,
@@ -213,6 +214,7 @@ export function readFacts(nature: Nature, data: Data): Facts {
         dueDate: undefined,
         label: given.employe && `Paie ${given.employe}`,
         employee: given.employe,
+        employer: given.employeur,
         gross: given.salaire_brut,
         employeeContributions: given.cotisations_salariales,
         employerContributions: given.cotisations_patronales,
