@@ -16,6 +16,10 @@ export const isLeaving = (id: string) => `EXISTS (SELECT 1 FROM journal_entry_he
 export const reversalWaits =
   "La contrepassation de cette pièce attend d’être validée\u00a0: validez-la d’abord.";
 
+/** For the agent. Any correction books what was taken back, also one that changes nothing. */
+export const wayBack =
+  "Comptabilise la pièce à nouveau\u00a0: entity_action PATCH de son source_file, avec un extract_json vide.";
+
 /**
  * The day of what takes the place of these entries. Where they were taken back in a later month, it belongs
  * there too: the month itself, its return and maybe its closed year still count the first one. What was

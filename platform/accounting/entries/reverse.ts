@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { isLeaving, isReversed, reversalWaits } from "../core/reversed";
+import { isLeaving, isReversed, reversalWaits, wayBack } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { refuseSettling } from "../periods/locks";
 import { findPiece } from "../pieces/data";
@@ -74,7 +74,7 @@ export async function reverseEntries(
   const isDayChosen = date !== todayIso();
   const reversals: string[] = [];
   for (const original of entries) {
-    await refuseIrreversible(tx, original);
+    await refuseIrreversible(call, original);
     const entry: Entry = {
       journal: "OD",
       date: isDayChosen
@@ -206,7 +206,10 @@ const paymentsLeft = (tx: Reader, pieceId: string) =>
 const wayOfPayment = ({ id, entry_date, has_vat }: PaymentLeft) =>
   `Son règlement du ${formatDay(entry_date)} reste comptabilisé${has_vat ? ", avec sa TVA" : ""}\u00a0: la pièce qui la remplace peut le reprendre (RECONCILE_DOC)\u00a0; sans elle, contrepasse-le aussi (REVERSE_ENTRY, header_id ${id}).`;
 
-async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<void> {
+async function refuseIrreversible(
+  { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
+  original: StoredEntry,
+): Promise<void> {
   const { id, decision, reversal_of_header_id } = original;
   if (decision !== "APPROVED") {
     throw new Refusal(
@@ -216,6 +219,7 @@ async function refuseIrreversible(tx: Reader, original: StoredEntry): Promise<vo
   if (reversal_of_header_id) {
     throw new Refusal(
       "Une contrepassation ne se contrepasse pas\u00a0: comptabilisez de nouveau la pièce ou le mouvement d’origine.",
+      caller.actor === "LLM" ? { suggested_alternative: wayBack } : {},
     );
   }
   if (await tx.first("SELECT 1 FROM journal_entry_header WHERE reversal_of_header_id = $1", [id])) {

@@ -19,7 +19,9 @@ export const itemParams = z.object({
     z.object({
       direct_category: optional(text),
       paired_txn_id: optional(text),
-      third_party_id: optional(text).describe("Whose debt among the opening balances"),
+      third_party_id: optional(text).describe(
+        "Whose debt, where document_id is the piece of the opening balances",
+      ),
       account: optional(text).describe("On which he had it, where he had several"),
     }),
   ),

@@ -5,7 +5,7 @@ import { uncountedStages } from "./stages";
 export interface UndoObstacle {
   /** The action. */
   readonly id: string;
-  readonly kind: "approved" | "closed" | "filed" | "gap" | "later";
+  readonly kind: "approved" | "reversed" | "closed" | "filed" | "gap" | "later";
   /** The action that stands in the way: itself, or a later one on the same rows. */
   readonly by: string;
   readonly title: string;
@@ -65,7 +65,11 @@ export const undoObstacles = (which: string) => `
         THEN CASE WHEN EXISTS (SELECT FROM audit_change JOIN period
                                ON table_name = 'period' AND period.id = row_id
                                WHERE correlation_id = by AND before ? 'stage' AND stage = 'closed')
-          THEN 'closed' ELSE 'approved' END
+          THEN 'closed'
+          WHEN EXISTS (SELECT FROM audit_change JOIN journal_entry_header header
+                       ON table_name = 'journal_entry_header' AND header.id = row_id
+                       WHERE correlation_id = by AND reversal_of_header_id IS NOT NULL)
+          THEN 'reversed' ELSE 'approved' END
       WHEN EXISTS (SELECT FROM audit_change change JOIN fiscal_declaration declaration
                    ON table_name = 'fiscal_declaration' AND declaration.id = row_id
                    WHERE correlation_id = by AND state IN ('SUBMITTED', 'RECTIFIED')
@@ -88,6 +92,11 @@ export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title
   switch (kind) {
     case "approved":
       return { error: final, suggested_alternative: "Contrepasser l’écriture" };
+    case "reversed":
+      return {
+        error: "Une contrepassation validée ne s’annule plus.",
+        suggested_alternative: "Comptabiliser la pièce à nouveau",
+      };
     case "closed":
       // What a closing handed on stands in the next year: nobody reverses opening balances.
       return { error: final, suggested_alternative: "Rouvrir l’exercice" };

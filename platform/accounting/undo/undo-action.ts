@@ -4,6 +4,7 @@ import { text } from "../core/fields";
 import { moveFile, placeOf, trashPath } from "../core/files";
 import { netChanges, type Row, type RowChange, recordedChanges, rowOf } from "../core/recorded";
 import { notFound, Refusal } from "../core/refusal";
+import { wayBack } from "../core/reversed";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { followSettings } from "../made-records/follow-settings";
 import { carryForward } from "../periods/opening-entry";
@@ -31,7 +32,7 @@ async function undo(call: ChangeCall, correlationId: string) {
   const action = await findUndoable(call, correlationId);
   const recorded = await recordedChanges(tx, correlationId);
   const changed = netChanges(recorded);
-  await refuseObstacles(tx, correlationId);
+  await refuseObstacles(call, correlationId);
   const closing = await closedAgain(tx, changed);
   for (const period of closing) await refuseIncomplete(tx, period);
   call.undoes(correlationId);
@@ -110,9 +111,12 @@ async function findUndoable(call: ChangeCall, correlationId: string) {
   return action;
 }
 
-async function refuseObstacles(tx: Reader, correlationId: string): Promise<void> {
+async function refuseObstacles({ tx, caller }: ChangeCall, correlationId: string): Promise<void> {
   const sql = undoObstacles("correlation_id = $1");
   const obstacle = await tx.first<UndoObstacle>(sql, [correlationId]);
+  if (obstacle?.kind === "reversed" && caller.actor === "LLM") {
+    throw new Refusal(whyNotUndone(obstacle).error, { suggested_alternative: wayBack });
+  }
   if (obstacle) refuse(obstacle);
 }
 

@@ -225,6 +225,14 @@ test("what can't be taken back any more says what to do instead", async () => {
   expect(await undo(desk.books, correlationOf(skipped))).toMatchObject({
     suggested_alternative: "Contrepasser l’écriture",
   });
+  const back = await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+    document_id: invoice,
+  });
+  expect(await undo(desk.books, correlationOf(back))).toMatchObject({
+    suggested_alternative: "Comptabiliser la pièce à nouveau",
+  });
+  await desk.correct(invoice, {});
+  await desk.approve(invoice);
   const [exercise] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
   );
