@@ -75,6 +75,14 @@ const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
 export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean, until?: Day) {
   // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
   if (isElsewhere) await noteKeptHere(tx, day, false);
+  // Of a year that is asked about as a whole, the rest is kept here then.
+  const isBeginning =
+    isElsewhere &&
+    (await tx.first(
+      `SELECT 1 FROM period WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
+         AND $2::date < end_date AND is_unclaimed(period)`,
+      [day, until ?? null],
+    )) !== undefined;
   const told = await tx.all<{ label: string; is_elsewhere: boolean }>(
     `WITH exercise AS (
        SELECT *, is_unclaimed(period) AS is_asked FROM period
@@ -86,7 +94,7 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
            WHERE period_id = period.id AND submitted_at IS NOT NULL) AS is_free
        FROM period JOIN exercise
          ON period.end_date BETWEEN exercise.start_date AND exercise.end_date
-       WHERE NOT is_asked AND period.type <> 'EXERCICE'
+       WHERE period.type <> 'EXERCICE' AND (NOT is_asked OR $4)
      ), asked AS (
        SELECT id, first_value(id) OVER (PARTITION BY type, is_given ORDER BY end_date DESC) AS latest, is_given
        FROM part CROSS JOIN LATERAL (SELECT $2 AND coalesce(end_date <= $3, true) AS is_given) AS said
@@ -94,8 +102,9 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
          OR (NOT $2 AND managed_externally AND NOT EXISTS (SELECT FROM part WHERE was_due))
      ), told AS (
        SELECT * FROM asked UNION ALL SELECT id, id, $2 FROM exercise
-       WHERE managed_externally OR NOT EXISTS (SELECT FROM asked) OR (end_date <= $3 AND NOT EXISTS (
-         SELECT FROM journal_entry_header WHERE exercise_id = exercise.id))
+       WHERE NOT $4 AND (managed_externally OR NOT EXISTS (SELECT FROM asked)
+         OR (end_date <= $3 AND NOT EXISTS (
+           SELECT FROM journal_entry_header WHERE exercise_id = exercise.id)))
        -- Who kept the beginning of a year kept those before it.
        UNION ALL SELECT former.id, former.id, true FROM period former JOIN exercise
          ON former.end_date < exercise.start_date
@@ -106,9 +115,9 @@ export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean
          WHEN $2 THEN '{"told": "alone"}' ELSE '{}' END
      FROM told WHERE period.id = told.id
      RETURNING metadata->>'label' AS label, is_given AS is_elsewhere`,
-    [day, isElsewhere, until ?? null],
+    [day, isElsewhere, until ?? null, isBeginning],
   );
-  if (!isElsewhere) await noteKeptHere(tx, day, true);
+  if (!isElsewhere || isBeginning) await noteKeptHere(tx, day, true);
   const labelsOf = (elsewhere: boolean) =>
     told.flatMap(({ label, is_elsewhere }) => (is_elsewhere === elsewhere ? label : []));
   return { elsewhere: labelsOf(true), here: labelsOf(false) };

@@ -1,5 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { addMonths, formatDay, startOfMonth } from "../records/days";
+import { addMonths, type Day, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
 import type { WorkFacts } from "./facts";
@@ -27,6 +27,10 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
       const next = due ? ` Sinon, ${due.label} est à déclarer le ${formatDay(due.day)}.` : "";
       return {
         ...common,
+        // Whoever leaves an accountant goes on in the last of them.
+        ...(addMonths(exercise.end_date, 12) > facts.today && {
+          months: monthsUntil(exercise.end_date, exercise),
+        }),
         stage: "closing",
         dueDate: due?.day,
         blocking: due !== undefined,
@@ -72,9 +76,13 @@ function monthsBefore(
 ): readonly string[] {
   if (booksBegin > start_date) return [];
   const days = asked.map(({ end_date }) => (end_date < today ? end_date : today)).sort();
-  const last = days.at(-1)?.slice(0, 7) ?? "";
+  return monthsUntil(days.at(-1) ?? "", { start_date });
+}
+
+/** The months of an exercise, the last one first. */
+function monthsUntil(last: Day, { start_date }: Pick<PeriodRecord, "start_date">) {
   const months: string[] = [];
-  for (let day = start_date; day.slice(0, 7) <= last; day = addMonths(startOfMonth(day), 1)) {
+  for (let day = start_date; day <= last; day = addMonths(startOfMonth(day), 1)) {
     months.unshift(day.slice(0, 7));
   }
   return months;

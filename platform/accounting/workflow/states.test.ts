@@ -439,6 +439,28 @@ test("somebody else did it until a month: the next return is that of the month a
   expect(await next()).toBe(`TVA novembre ${desk.year}`);
 });
 
+test("a year that was asked about as a whole may have been kept elsewhere in its beginning alone", async () => {
+  const [asked] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND is_unclaimed(period)",
+  );
+  const told = await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
+    period_id: asked?.id,
+    value: true,
+    until: `${desk.year}-10`,
+  });
+  expect(told.kept_elsewhere).toEqual(
+    expect.arrayContaining([`TVA octobre ${desk.year}`, `Acompte IS T3 ${desk.year}`]),
+  );
+  const left = (await plan()).filter((title) => title.includes(desk.year));
+  expect(left).toEqual(
+    expect.arrayContaining([
+      expect.stringMatching(/^TVA novembre .* \| Préparer/),
+      expect.stringMatching(/^TVA décembre .* \| Préparer/),
+    ]),
+  );
+  expect(left.join()).not.toMatch(/ailleurs|TVA octobre|IS T[123]/);
+});
+
 test("whoever said which returns are left to the work here isn't asked for them, nor loses them by another answer", async () => {
   await desk.books.prepare("UPDATE company SET created_at = $1", [`${desk.year}-12-25`]);
   const asked = async () =>
