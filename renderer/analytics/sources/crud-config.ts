@@ -34,7 +34,8 @@ const isCondition = (
 /** A field as the view's author wrote it. */
 function fieldOf(field: Fields): EntityFieldConfig {
   const { key, label, type, required, placeholder, mono, options, source, fields, min } = field;
-  const { known, multiline, none, partOf, settings, usual, visibleWhen: condition } = field;
+  const { known, multiline, none, partOf, settings, takesNew, usual } = field;
+  const condition = field.visibleWhen;
   const suggest = isRecord(field.suggest) ? field.suggest : undefined;
   const { action = "", method } = suggest ?? {};
   return {
@@ -50,6 +51,7 @@ function fieldOf(field: Fields): EntityFieldConfig {
     ...(source !== undefined && { source: String(source) }),
     ...(none !== undefined && { none: String(none) }),
     ...(settings !== undefined && { settings: String(settings) }),
+    ...(takesNew === true && { takesNew }),
     ...(known !== undefined && { known: String(known) }),
     ...(partOf !== undefined && { partOf: String(partOf) }),
     ...(usual !== undefined && { usual: String(usual) }),

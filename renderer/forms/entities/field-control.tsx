@@ -187,7 +187,10 @@ function DynamicSelectField(
 ) {
   const known = useDatabase().rows(() => props.field.source);
   const options = () => [...(known.value() ?? [])];
-  const current = () => findSelectOption<SelectOption>(options(), props.value);
+  const asNew = (text: string): SelectOption => ({ value: text, label: text });
+  const current = () =>
+    findSelectOption<SelectOption>(options(), props.value) ??
+    (props.field.takesNew && props.value ? asNew(String(props.value)) : undefined);
   createEffect(() => {
     const option = current();
     if (option && option.value !== String(props.value)) props.onChange(option.value);
@@ -197,6 +200,7 @@ function DynamicSelectField(
       <Combobox
         options={options()}
         current={current()}
+        asNew={props.field.takesNew ? asNew : undefined}
         onSelect={(option) => props.onChoose(option?.value ?? null)}
         clearable={!props.field.required}
         placeholder={known.isWaiting() ? "Chargement..." : (props.field.placeholder ?? "—")}

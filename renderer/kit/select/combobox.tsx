@@ -18,6 +18,7 @@ type ComboboxProps = Pick<
   | "triggerProps"
   | "variant"
   | "tone"
+  | "asNew"
   | "class"
   | "classList"
 >;

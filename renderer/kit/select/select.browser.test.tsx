@@ -300,6 +300,26 @@ test("a combobox searches labels and values, and says when nothing matches", asy
   expect(onSelect).toHaveBeenCalledTimes(2);
 });
 
+test("a combobox may take a text that it doesn't know", async () => {
+  const onSelect = vi.fn();
+  const asNew = (text: string) => ({ value: text, label: text });
+  const parties = [asNew("Atelier Granger")];
+  show(() => (
+    <Combobox
+      options={parties}
+      triggerVariant="canon"
+      placeholder="Tiers"
+      {...{ onSelect, asNew }}
+    />
+  ));
+  await userEvent.click(page.getByRole("button", { name: "Tiers" }));
+  await userEvent.keyboard("atelier granger{Enter}");
+  expect(onSelect).toHaveBeenLastCalledWith(parties[0]);
+  await userEvent.click(page.getByRole("button", { name: "Tiers" }));
+  await userEvent.keyboard("Lys Nord{Enter}");
+  await vi.waitFor(() => expect(onSelect).toHaveBeenLastCalledWith(asNew("Lys Nord")));
+});
+
 test("dialog over popover over select: each Escape closes one, from the inside out", async () => {
   function Screen() {
     const dialog = useDialog();

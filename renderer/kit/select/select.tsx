@@ -11,6 +11,7 @@ import { Button, type ButtonProps } from "../button/button";
 import { mergedClasses } from "../classes";
 import { Icon } from "../icons/icon";
 import { groupItems } from "../list/filter";
+import { plainText } from "../plain-text";
 import type { Tone } from "../tone";
 import { Chooser } from "./chooser";
 import { accountMeant, meantBy, searchFor } from "./options";
@@ -38,6 +39,8 @@ export interface SelectProps<Option>
   search?: boolean | undefined;
   /** In the empty search field. */
   searchPlaceholder?: string | undefined;
+  /** Makes an option of a text that none of them has: it is offered last. */
+  asNew?: ((text: string) => Option) | undefined;
   /** What an option is found by besides its text and key. */
   foundBy?: ((option: Option) => string | undefined) | undefined;
   tone?: Tone | undefined;
@@ -70,6 +73,7 @@ const OWN = [
   "onOpenChange",
   "search",
   "searchPlaceholder",
+  "asNew",
   "foundBy",
   "tone",
   "triggerVariant",
@@ -127,7 +131,12 @@ export function Select<Option>(props: SelectProps<Option>) {
     const options = local.options.filter((option) => found(option) || isChosen(option));
     // Enter takes the first that one sees.
     const sorted = options.toSorted((one, other) => Number(meant(other)) - Number(meant(one)));
-    return groupItems(local.groupBy ? options : sorted, { groupBy: local.groupBy });
+    const typed = query().trim();
+    const isKnown = options.some((option) => plainText(textOf(option)) === plainText(typed));
+    const added = local.asNew && !isKnown ? [local.asNew(typed)] : [];
+    return groupItems([...(local.groupBy ? options : sorted), ...added], {
+      groupBy: local.groupBy,
+    });
   });
 
   const search = createMemo(() =>
