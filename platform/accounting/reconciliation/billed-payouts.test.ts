@@ -191,8 +191,27 @@ test("a commission that was told as a fee pays its bill when that comes, whateve
   expect(codes).toEqual(["fees_withheld", "no_match"]);
 });
 
-test("a new service is known by its bill of fees, and a customer by what was answered", async () => {
-  const [first = "", second = "", third = ""] = await statement(
+test.each<[string, (before: string) => Promise<unknown>]>([
+  [
+    "its bill of fees",
+    () =>
+      desk.invoice({
+        date_facture: on("12-31"),
+        accounting_category: "services_bancaires",
+        sender: { nom: "Orbipay SAS" },
+      }),
+  ],
+  [
+    "what its last payment was told as",
+    async (txn_id) =>
+      desk.done("reconciliation_action", "RECONCILE_DOC", {
+        doc_id: await closing("11-30", 2000),
+        lignes: [{ type: "TXN", txn_id, amount: 300 }],
+      }),
+  ],
+])("a new service is known by %s, and a customer by what was answered", async (_, learn) => {
+  const [before = "", first = "", second = "", third = ""] = await statement(
+    ["11-14", "VIR SEPA ORBIPAY 1411", 300],
     ["12-07", "VIR SEPA ORBIPAY 0712", 120],
     ["12-14", "VIR SEPA ORBIPAY 1412", 240],
     ["12-15", "VIR LEA FOURNEL COURS", 36],
@@ -205,11 +224,7 @@ test("a new service is known by its bill of fees, and a customer by what was ans
   await closing("12-31", 5000);
   const questions = async () => (await Promise.all(invoices.map(asked))).map((all) => all.length);
   expect(await questions()).toEqual([0, 0, 0]);
-  await desk.invoice({
-    date_facture: on("12-31"),
-    accounting_category: "services_bancaires",
-    sender: { nom: "Orbipay SAS" },
-  });
+  await learn(before);
   expect(await questions()).toEqual([1, 1, 0]);
   await answer(invoices[0] ?? "", "keep");
   expect(await questions()).toEqual([0, 0, 0]);
