@@ -22,6 +22,8 @@ export function InflowOrigins(props: {
   const dialog = useDialog();
   const { movement } = props;
   const isAdvance = saysAdvance(movement.label);
+  /** He was one the last time. */
+  const isCustomer = () => props.payer?.told === "other" && !isRemittance(movement.label);
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
   const found = () => (props.closings === "above" ? undefined : props.closings);
   function writeInvoice() {
@@ -32,50 +34,56 @@ export function InflowOrigins(props: {
     dialog.close();
     announce("tolvo-attach-files", {});
   }
+  const Sales = () => (
+    <div class="settlement-suggestion">
+      <span>De ventes en caisse, par carte ou sur une plateforme</span>
+      <Show
+        when={found()}
+        fallback={
+          <small>
+            {props.closings === "above"
+              ? "Ajoutez leur récapitulatif, proposé ci-dessus."
+              : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
+          </small>
+        }
+      >
+        {(closings) => (
+          <small>
+            Comptées par « {closings().label} » ({closings().description})
+          </small>
+        )}
+      </Show>
+      <Show when={props.closings !== "above"}>
+        <TolvoButton
+          size="small"
+          onClick={() => {
+            const closings = found();
+            if (closings) props.onTake(closings);
+            else addReport();
+          }}
+        >
+          {found() ? "Ajouter" : "Choisir des fichiers"}
+        </TolvoButton>
+      </Show>
+    </div>
+  );
+  const Customer = () => (
+    <div class="settlement-suggestion">
+      <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
+      <small>Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.</small>
+      <TolvoButton size="small" disabled={props.vatRate === undefined} onClick={writeInvoice}>
+        Établir la facture
+      </TolvoButton>
+    </div>
+  );
   return (
     <>
       <b class="settlement-question">D'où vient cet argent ?</b>
-      <div class="settlement-suggestion">
-        <span>De ventes en caisse, par carte ou sur une plateforme</span>
-        <Show
-          when={found()}
-          fallback={
-            <small>
-              {props.closings === "above"
-                ? "Ajoutez leur récapitulatif, proposé ci-dessus."
-                : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
-            </small>
-          }
-        >
-          {(closings) => (
-            <small>
-              Comptées par « {closings().label} » ({closings().description})
-            </small>
-          )}
-        </Show>
-        <Show when={props.closings !== "above"}>
-          <TolvoButton
-            size="small"
-            onClick={() => {
-              const closings = found();
-              if (closings) props.onTake(closings);
-              else addReport();
-            }}
-          >
-            {found() ? "Ajouter" : "Choisir des fichiers"}
-          </TolvoButton>
-        </Show>
-      </div>
-      <Show when={mayBeCustomer()}>
-        <div class="settlement-suggestion">
-          <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
-          <small>
-            Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.
-          </small>
-          <TolvoButton size="small" disabled={props.vatRate === undefined} onClick={writeInvoice}>
-            Établir la facture
-          </TolvoButton>
-        </div>
+      <Show when={isCustomer()} fallback={<Sales />}>
+        <Customer />
+      </Show>
+      <Show when={isCustomer()} fallback={mayBeCustomer() && <Customer />}>
+        <Sales />
       </Show>
     </>
   );

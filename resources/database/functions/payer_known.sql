@@ -9,7 +9,9 @@ CREATE FUNCTION payer_known(label text, OUT told text, OUT billers text[]) LANGU
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
-    WHERE txn.amount > 0 AND public.payer_words(txn.label) = public.payer_words($1)
+    -- Looked for by one word first: patterns are slow over years of movements.
+    WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
+      AND public.payer_words(txn.label) = public.payer_words($1)
       AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
