@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { Database } from "./core/database";
+import { takings } from "./declarations/owners-income";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { type FormerEntry, takeOver } from "./testing/former-books";
@@ -48,6 +50,53 @@ test("months that somebody else kept are missing until they were brought along",
   // Whoever brings their papers along keeps them here.
   await desk.invoice({ date_facture: `${desk.year}-03-12` });
   expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
+});
+
+test("a micro business takes no books over: its income paper asks for what came in before", async () => {
+  const desk = await openInJuly("2015-05-04", {
+    regime_imposition: "IR",
+    regime_fiscal: "MICRO",
+    assujetti_tva: false,
+    regime_tva: "FRANCHISE",
+  });
+  await desk.books.done("entity_action", {
+    entity: "bank_account",
+    action: "CREATE",
+    params: { label: "Compte courant", iban },
+  });
+  // Its first statement opens with money that the books don't know.
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban,
+    operations: [
+      {
+        type: "SOLDE",
+        date_operation: `${desk.year}-07-01`,
+        libelle: "Solde",
+        montant: 3000,
+        sens: "CREDIT",
+      },
+      {
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-07-08`,
+        libelle: "VIR",
+        montant: 50,
+        sens: "CREDIT",
+      },
+    ],
+  });
+  expect(await missing(desk)).toEqual([]);
+  expect(await planOf(desk)).toMatchObject({ start: undefined });
+  await desk.approve(await desk.invoice({ date_facture: `${desk.year}-07-12` }));
+  const database = new Database(desk.books.address);
+  const paper = await database.read(async (tx) => {
+    const exercise = await tx.first<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+      [`${desk.year}-12-31`],
+    );
+    return takings(tx, exercise?.id ?? "");
+  });
+  await database.close();
+  expect(JSON.stringify(paper)).toContain(`commencent ici en juillet ${desk.year}`);
 });
 
 test("months that are missing after the opening balances ask for their reversal until it is there", async () => {

@@ -1,8 +1,9 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Section } from "../printing/document";
-import { formatDay } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
+import { monthLabel } from "../records/months";
 import { amountIn, loadCells } from "./cells";
 import { salesAcross } from "./regime-change";
 
@@ -81,6 +82,7 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
   // What no piece tells apart is mostly work, but for a shop.
   const ofGoods = services === 0 && goods !== 0 ? received : goods;
   const { since = "", taxed_twice = 0 } = (await salesAcross(tx, periodId)) ?? {};
+  const begun = await booksBeganIn(tx, periodId);
   return [
     text(
       "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO).",
@@ -89,6 +91,13 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
       ["Ventes de marchandises", ofGoods],
       ["Prestations de services", subtract(received, ofGoods)],
     ]),
+    ...(begun
+      ? [
+          text(
+            `Les comptes commencent ici en ${monthLabel(begun)}\u00a0: ajoutez les recettes encaissées avant, depuis le début de l’année.`,
+          ),
+        ]
+      : []),
     ...(taxed_twice > 0
       ? [
           text(
@@ -97,6 +106,19 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
         ]
       : []),
   ];
+}
+
+/** The month in which the books of a company begin that is older, unless that is the first one of the period. */
+async function booksBeganIn(tx: Reader, periodId: string): Promise<Day | undefined> {
+  const found = await tx.first<{ day: Day }>(
+    `SELECT day FROM period CROSS JOIN LATERAL (
+       SELECT date_trunc('month', min(entry_date))::date AS day FROM journal_entry_header
+       WHERE decision = 'APPROVED') AS first
+     WHERE id = $1 AND day > start_date AND day <= end_date
+       AND day > (SELECT creation_date FROM company)`,
+    [periodId],
+  );
+  return found?.day;
 }
 
 /**

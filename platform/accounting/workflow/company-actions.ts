@@ -5,7 +5,7 @@ import { counted } from "../records/counted";
 import { addDays, type Day } from "../records/days";
 import { formatAmount, toCents } from "../records/money";
 import type { Draft } from "./draft";
-import type { WorkFacts } from "./facts";
+import { companyIn, type WorkFacts } from "./facts";
 
 const MOST_NAMED = 3;
 
@@ -131,6 +131,8 @@ function openingBalances(facts: WorkFacts): Draft[] {
   }
   const { creation_date } = company ?? {};
   if (!creation_date || creation_date >= first.start_date) return [];
+  // It has neither a balance sheet nor books to take over: its income paper asks for what came in before.
+  if (companyIn(first, facts)?.regime?.annual_return === "MICRO") return [];
   return takeOver(facts, first.start_date, {
     period: first,
     summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,

@@ -1,6 +1,6 @@
 -- Whole months that the books of an exercise lack, a row each. Somebody else kept them and they weren't brought
 -- along; or they lie before the first statement of an account, which opens with money that the books don't know.
--- An exercise whose annual return was filed lacks nothing any more.
+-- An exercise whose annual return was filed lacks nothing any more, and a micro business has no balance sheet.
 CREATE FUNCTION missing_months()
 RETURNS TABLE (exercise_id text, first_day date, last_day date, bank_account_id text)
 LANGUAGE sql STABLE AS $$
@@ -14,6 +14,7 @@ LANGUAGE sql STABLE AS $$
     CROSS JOIN generate_series(date_trunc('month', start_date), least(end_date, current_date), '1 month') AS day
     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date >= work
       AND day >= movements AND day + interval '1 month' <= current_date
+      AND (SELECT regime_fiscal FROM public.settings_on(end_date)) IS DISTINCT FROM 'MICRO'
       AND NOT EXISTS (
         SELECT FROM public.fiscal_declaration JOIN public.ref_fiscal_form form ON form.code = form_code
         WHERE period_id = exercise.id AND form_type = 'LIASSE' AND submitted_at IS NOT NULL)
