@@ -182,6 +182,12 @@ const rows: readonly Row[] = [
     "411 600, 44571 -80, 4458 -20, 707 -500",
   ],
   [
+    "a deposit above the price, and the invoice",
+    paper("ACOMPTE_FOURNISSEUR", { ...bought, numero_facture: "AC-1" }),
+    bill({ date_facture: "04-20", montants: taxed(400) }),
+    "401 -480, 44566 -20, 4458 100, 607 400",
+  ],
+  [
     "a tax notice, and its reminder",
     notice("CFE", 312, { reference_avis: "25 069 4471" }),
     notice("CFE", 312, { reference_avis: "250694471", date_emission: "05-10" }),

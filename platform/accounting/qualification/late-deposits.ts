@@ -35,15 +35,9 @@ export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Ra
   const invoices = await tx.all<{ id: string; name: string; amount: number }>(
     `SELECT id, concat_ws(' ', 'la facture', metadata->>'invoice_number') AS name, amount
      FROM document WHERE third_party_id = $1 AND nature = $2 AND stage = 'done' AND doc_date >= $3
-       AND amount > $4 AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $5, false)
+       AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $4, false)
      ORDER BY doc_date, id LIMIT ${mostInvoices}`,
-    [
-      thirdPartyId,
-      read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR",
-      read.date,
-      amount / 100,
-      id,
-    ],
+    [thirdPartyId, read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR", read.date, id],
   );
   if (invoices.length === 0 || (await isTakenOff(tx, piece))) return [];
   const [first] = invoices;
