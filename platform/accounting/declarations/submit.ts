@@ -169,7 +169,7 @@ function notedAs(
     return `Le dépôt est noté, avec les chiffres envoyés.${hasDeferred ? later : ""}`;
   }
   const steps = (left_to_pay ?? 0) > 0 ? "déposez et payez" : "déposez";
-  return `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: ${steps} sur ${placeToFile(form_code)}.`;
+  return `Le dépôt est noté. Tolvo n’envoie rien à l’administration\u00a0: si ce n’est pas fait, ${steps} sur ${placeToFile(form_code)}.`;
 }
 
 /** What the books learnt of a period after its return was prepared. */

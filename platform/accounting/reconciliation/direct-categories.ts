@@ -52,6 +52,7 @@ const soldWithoutVat = "Seulement sans TVA, comme une voiture\u00a0; sinon, fait
 const soleTradersMoney: Readonly<Record<string, string>> = {
   depense_personnelle_associe: "Achat ou retrait pour vous-même, avec l’argent de l’entreprise",
   pas_salaries: "Votre propre impôt si vous n’avez pas de salarié",
+  remboursement_cca: "Argent que vous prenez pour vous-même\u00a0: ce n’est pas une charge",
 };
 
 /** What a partner lends is his own again one day; capital stays, and takes a deed. */

@@ -103,3 +103,18 @@ test.each<[text: string, category?: string, amount?: number]>([
   const found = categoriesTold({ categories, managers }, { amount, label });
   expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });
+
+test.each([
+  ["PRLV URSSAF RHONE ALPES TNS", false, "gerant_securite_sociale"],
+  ["PRLV URSSAF RHONE ALPES", false, "urssaf gerant_securite_sociale"],
+  ["PRLV URSSAF RHONE ALPES", true, "urssaf"],
+  ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
+])("%s, of a manager who is employed %s, means %s", (label, is_employed, means) => {
+  const categories = ["urssaf", "gerant_securite_sociale", "remboursement_cca"].map((category) => ({
+    category,
+    label: category,
+  }));
+  const managers = [{ name: "Inès Doucet", is_employed }];
+  const found = categoriesTold({ categories, managers }, { amount: -560, label });
+  expect(found.map((one) => one.category).join(" ")).toBe(means);
+});

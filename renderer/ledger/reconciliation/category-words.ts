@@ -105,7 +105,10 @@ const isPay = /\b(salaires?|paies?|paye|remuneration)\b/;
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
-const isDirectDebit = /\b(prlv|prelevement)\b/;
+const isDirectDebit = /\b(prlv|prelevement)\b(?! personnel)/;
+
+/** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI". */
+const ofSelfEmployed = /\b(tns|ssi|rsi|independants?|madelin)\b/;
 
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
 
@@ -122,6 +125,14 @@ export function categoriesTold(
     if (words) return words.test(said);
     return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
   });
+  // The same fund takes what is due for him and for staff.
+  const ofManager = managers.some(({ is_employed }) => !is_employed)
+    ? fitting.filter(({ category }) => category === "gerant_securite_sociale")
+    : [];
+  if (told.some(({ category }) => category === "urssaf")) {
+    if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
+    told.push(...ofManager);
+  }
   // A deposit that leaves is mostly that of the company's own lease.
   if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
   const named = managers.filter(({ name }) => saysPerson(said, name));
