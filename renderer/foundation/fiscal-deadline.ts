@@ -7,6 +7,8 @@ export interface FiscalDeadline {
   readonly prep_date: string;
   readonly prep_offset_days: number;
   readonly period_id: string;
+  /** As the calendar names it: "Exercice 2026", "TVA mars 2026". */
+  readonly period_label: string;
   readonly period_start: string;
   readonly period_end: string;
   readonly status: string;

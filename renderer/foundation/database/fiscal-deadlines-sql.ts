@@ -4,7 +4,7 @@ import { sql } from "../sql";
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
 export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
 WITH eligible AS (
-  SELECT p.id, p.type, p.start_date, p.end_date, p.stage
+  SELECT p.id, p.type, p.metadata->>'label' AS name, p.start_date, p.end_date, p.stage
   FROM period p
   WHERE p.managed_externally IS NOT TRUE
     AND (p.stage = 'closed' OR NOT is_unclaimed(p))
@@ -20,7 +20,7 @@ persisted AS (
   SELECT o.id::text AS id, o.form_code, coalesce(f.label, o.form_code) AS label,
          o.due_date::text AS due_date,
          ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
-         p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
+         p.id::text AS period_id, p.name AS period_label, p.start_date::text AS period_start, p.end_date::text AS period_end,
          o.status::text AS status
   FROM fiscal_obligation o
   JOIN eligible p ON p.id = o.period_id
@@ -31,7 +31,7 @@ expected AS (
          coalesce(f.label, r.form_code) AS label,
          compute_due_date(r.form_code, p.id)::text AS due_date,
          ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
-         p.id::text AS period_id, p.start_date::text AS period_start, p.end_date::text AS period_end,
+         p.id::text AS period_id, p.name AS period_label, p.start_date::text AS period_start, p.end_date::text AS period_end,
          'PENDING' AS status
   FROM eligible p
   CROSS JOIN LATERAL settings_on(p.end_date) s

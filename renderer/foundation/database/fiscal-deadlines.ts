@@ -19,6 +19,7 @@ function toFiscalDeadlineRows(rows: readonly unknown[]): FiscalDeadline[] {
       prep_date: toDateString(row.prep_date),
       prep_offset_days: Number(row.prep_offset_days) || 0,
       period_id: textOf(row.period_id),
+      period_label: textOf(row.period_label),
       period_start: toDateString(row.period_start),
       period_end: toDateString(row.period_end),
       status: textOf(row.status, "PENDING"),

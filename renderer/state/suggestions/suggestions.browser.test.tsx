@@ -14,6 +14,7 @@ const deadline = (id: string, due_date: string, fields: Partial<FiscalDeadline> 
   prep_date: "2026-04-01",
   prep_offset_days: 0,
   period_id: "p",
+  period_label: "TVA T1 2026",
   period_start: "2026-01-01",
   period_end: "2026-03-31",
   status: "PENDING",

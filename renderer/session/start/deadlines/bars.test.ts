@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { dayOf } from "../../../../platform/accounting/records/days";
+import { monthNames } from "../../../../platform/accounting/records/months";
 import type { FiscalDeadline } from "../../../foundation/fiscal-deadline";
 import { buildGanttBars, buildGanttRows } from "./bars";
 import type { FiscalYear } from "./fiscal-year-sql";
@@ -36,7 +37,12 @@ function deadline(text: string, status = "PENDING"): FiscalDeadline {
   const [form_code = "", month = "", , due_date = "", , prep_date = ""] = text.split(" ");
   const [year, number] = month.split("-").map(Number) as [number, number];
   const period_end = new Date(Date.UTC(year, number, 0)).toISOString().slice(0, 10);
-  const period = { period_id: `p ${month}`, period_start: `${month}-01`, period_end };
+  const period = {
+    period_id: `p ${month}`,
+    period_label: `TVA ${monthNames[number - 1]} ${year}`,
+    period_start: `${month}-01`,
+    period_end,
+  };
   return {
     id: text,
     label: "",
@@ -74,15 +80,19 @@ test.each([
 });
 
 test.each([
-  ["décembre 2026", "2026-12-01"],
-  ["2026", "2026-01-01"],
-])(
-  "%s, which was declared before the company had quarters, keeps its name",
-  (label, period_start) => {
-    const last = deadline("CA3 2026-12 due 2027-01-21 from 2027-01-01");
-    const quarterly = { ...monthly, regimeTva: "TRIMESTRIEL" } as const;
-    const [first] = barsOf([{ ...last, period_start }], quarterly);
-    expect(first).toMatchObject({ label, periodStart: period_start });
+  ["CA3", "TVA décembre 2026", "TRIMESTRIEL", "TVA décembre 2026"],
+  ["CA3", "TVA T4 2026", "MENSUEL", "TVA T4 2026"],
+  ["CA12", "TVA 2026", "TRIMESTRIEL", "TVA 2026"],
+  ["LIASSE_RSI", "Exercice 2026", "MENSUEL", "Liasse exercice 2026"],
+  ["2572", "Solde IS 2026", "MENSUEL", "Solde IS exercice 2026"],
+  ["DAS2", "Exercice 2026 (juil. à déc.)", "MENSUEL", "DAS2 exercice 2026 (juil. à déc.)"],
+] as const)(
+  "%s of %s bears the name of its period under %s",
+  (form, period_label, regimeTva, name) => {
+    const last = deadline(`${form} 2026-12 due 2027-05-04 from 2027-01-01`);
+    const bars = buildGanttBars([{ ...last, period_label }], today, { ...monthly, regimeTva });
+    const [bar] = bars.filter(({ dueDate }) => dueDate === last.due_date);
+    expect(`${bar?.group} ${bar?.label}`).toBe(name);
   },
 );
 

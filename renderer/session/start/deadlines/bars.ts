@@ -6,7 +6,7 @@ import {
   getFiscalFormActionTargetLabel,
   getFiscalFormGroupLabel,
 } from "../../../state/suggestions/fiscal-forms";
-import { type Expected, expectedDeclarations } from "./expected";
+import { expectedDeclarations } from "./expected";
 import type { FiscalYear } from "./fiscal-year-sql";
 
 export type BarTone = "critical" | "warning" | "upcoming" | "done" | "planned";
@@ -73,31 +73,28 @@ function actionOf(deadline: FiscalDeadline, today: string): GanttBar["action"] {
   return { prompt: `Aidez-moi à ${todo} ${target} pour la période ${period}`, periodId, formCode };
 }
 
-function barOf(deadline: FiscalDeadline, today: string, expected?: Expected): GanttBar {
-  const { period_start, period_end, prep_date, due_date } = deadline;
+/** "mars 2026", "T4 2026", "exercice 2026": the family stands before it. */
+const withoutFamily = (period: string) =>
+  period.replace(/^(TVA|Acompte IS) /, "").replace(/^(Exercice|Solde IS)/, "exercice");
+
+function barOf(deadline: FiscalDeadline, today: string): GanttBar {
+  const { period_label, period_start, period_end, prep_date, due_date } = deadline;
   const action = actionOf(deadline, today);
   const group = familyOf(deadline);
-  // A year has two of them.
-  const month = group === VAT_INSTALMENT ? due_date : period_end;
   return {
     group,
-    label: formatPeriodLabel({ period_start: month, period_end: month }),
+    // A year has two instalments.
+    label:
+      group === VAT_INSTALMENT
+        ? formatPeriodLabel({ period_start: due_date, period_end: due_date })
+        : withoutFamily(period_label),
     periodStart: period_start,
     periodEnd: period_end,
-    ...expected,
     prepDate: prep_date,
     dueDate: due_date,
     tone: toneOf(deadline, today),
     ...(action && { action }),
   };
-}
-
-/** A company that has quarters since January declared December before, or the whole year: both end with the quarter. */
-function meantBy({ period_start }: FiscalDeadline, expected: Expected): Expected | undefined {
-  const { group, periodStart, periodEnd, dueDate } = expected;
-  if (period_start.slice(0, 7) === periodEnd.slice(0, 7)) return undefined;
-  if (group !== "TVA" || period_start >= periodStart) return expected;
-  return { group, label: periodEnd.slice(0, 4), periodStart: period_start, periodEnd, dueDate };
 }
 
 function isKeptElsewhere({ managedExternalPeriods }: FiscalYear, start: string, end: string) {
@@ -134,7 +131,7 @@ export function buildGanttBars(
         a.due_date.localeCompare(b.due_date),
     );
     real.delete(key);
-    if (pressing) bars.push(barOf(pressing, today, meantBy(pressing, expected)));
+    if (pressing) bars.push(barOf(pressing, today));
     else if (expected.dueDate >= today && periodEnd >= (year.firstDay ?? "")) {
       bars.push({ prepDate: addDays(periodEnd, 1), ...expected, tone: "planned" });
     }

@@ -13,6 +13,17 @@ test.each([
     "exercice 2026",
     ["Liasse exercice 2026", "Liasse exercice 2026", "Liasse", "Liasse", "Liasse"],
   ],
+  [
+    "DAS2",
+    "exercice 2026 (juil. à déc.)",
+    [
+      "DAS2 exercice 2026 (juil. à déc.)",
+      "DAS2 exercice 2026 (juil. à déc.)",
+      "DAS2 (juil. à déc.)",
+      "DAS2 (juil. à déc.)",
+      "DAS2",
+    ],
+  ],
 ])("%s %s", (group, label, names) => {
   expect(barNames({ group, label })).toEqual(names);
 });

@@ -8,7 +8,7 @@ export function barNames({ group, label }: Pick<GanttBar, "group" | "label">): s
     label,
   );
   // The chart's head tells the year, and nothing tells more of an exercise.
-  const period = short.replace(/ ?(exercice )?\d{4}$/, "");
+  const period = short.replace(/ ?(exercice )?\d{4}/, "").trim();
   const family = group.replace("Acompte ", "");
   const names = [label, short, period].map((text) => `${group} ${text}`.trim());
   return [...names, `${family} ${period}`.trim(), family];
