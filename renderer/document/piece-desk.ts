@@ -17,7 +17,7 @@ import {
   activeApprovedEntries,
   getAvailableActions,
   leafCapability,
-  type Origin,
+  originOf,
   type PieceFacts,
   takesRecords,
 } from "./rules/capabilities";
@@ -59,14 +59,6 @@ function factsOf(detail: DocumentDetail, { total, active }: AccountingCounts): P
     isBilledAnew: recordOf(document.metadata.answers?.booked_in_franchise).answer === "replaced",
     isPaymentLocked: reconciliation_groups.some(({ booked }) => booked),
   };
-}
-
-function originOf({ document, journal_entries, linked_ods }: DocumentDetail): Origin {
-  const { settles, vehicle_id, mirrors } = document.metadata;
-  if (settles !== undefined) return "filed_return";
-  if (vehicle_id !== undefined) return "trips";
-  if (journal_entries.some(({ header }) => header.reversal_of_header_id)) return "reversed_entry";
-  return mirrors !== undefined || linked_ods.parents.length > 0 ? "piece" : "itself";
 }
 
 /** What the parts of a piece's screen share: the piece, what may be done, which rows are open. */

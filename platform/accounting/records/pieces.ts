@@ -45,6 +45,8 @@ export interface DocumentMetadata {
   readonly settles?: string;
   /** Of an entry that takes another one back in the next exercise, that one's piece. */
   readonly mirrors?: string;
+  /** Of the entry that takes equipment out of the books, its record. */
+  readonly removes?: string;
   /** Of mileage that was claimed. */
   readonly vehicle_id?: string;
   /** What was answered, by question. */

@@ -160,6 +160,7 @@ const document = z.object({
     rejection_reason: text.optional(),
     settles: text.optional(),
     mirrors: text.optional(),
+    removes: text.optional(),
     vehicle_id: text.optional(),
     answers: z.record(text, z.unknown()).optional(),
     fec_ecriture_num: text.optional(),

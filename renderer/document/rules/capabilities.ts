@@ -1,3 +1,4 @@
+import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentStage, LinkedPiece } from "../../../platform/accounting/records/pieces";
@@ -23,8 +24,25 @@ export interface PieceFacts {
   readonly isPaymentLocked: boolean;
 }
 
-/** What a piece follows from: another piece, trips by car, an entry that it takes back, or a return that was filed. */
-export type Origin = "itself" | "piece" | "trips" | "reversed_entry" | "filed_return";
+/** What a piece follows from: another piece or record, an entry that it takes back, or a return that was filed. */
+export type Origin = "itself" | "piece" | "trips" | "equipment" | "reversed_entry" | "filed_return";
+
+export function originOf({
+  document,
+  source_file,
+  journal_entries,
+  linked_ods,
+}: Pick<DocumentDetail, "document" | "source_file" | "journal_entries" | "linked_ods">): Origin {
+  const { settles, vehicle_id, mirrors, removes } = document.metadata;
+  if (settles !== undefined) return "filed_return";
+  if (vehicle_id !== undefined) return "trips";
+  if (journal_entries.some(({ header }) => header.reversal_of_header_id)) return "reversed_entry";
+  // What somebody wrote in a form has its voucher.
+  const isComputed = source_file?.metadata.generated === true && !source_file.storage_url;
+  const isDepreciation = source_file?.extract_json?.type_od === "amortissement";
+  if (isComputed && (isDepreciation || removes !== undefined)) return "equipment";
+  return isComputed || mirrors !== undefined || linked_ods.parents.length > 0 ? "piece" : "itself";
+}
 
 /** Whether a row can be edited, or else its open questions answered. */
 interface LeafCapability {
@@ -128,6 +146,8 @@ const correctionReasons: Readonly<Record<CorrectionId, string>> = {
 const entryReasons: Readonly<Record<Origin, string>> = {
   itself: "Cette écriture ne se modifie plus.",
   trips: "Calculée d’après vos trajets\u00a0: cette écriture ne se modifie plus.",
+  equipment:
+    "Calculée d’après la fiche de l’immobilisation\u00a0: supprimez cette écriture, puis corrigez la fiche.",
   piece: "OD générée\u00a0: modifiez la pièce source puis relancez la régénération de l’OD.",
   reversed_entry: NOT_REVERSED_AGAIN,
   filed_return:

@@ -8,6 +8,7 @@ import {
   getAvailableActions,
   isBookableAgain,
   leafCapability,
+  originOf,
   type PieceFacts,
   takesRecords,
 } from "./capabilities";
@@ -194,6 +195,21 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
 )("%s offers what can be done with it", (_, more, [total, active, approved], offered) => {
   const ids = getAvailableActions(facts(more), { total, active, approved }).map(({ id }) => id);
   expect(ids.join(" ")).toBe(offered);
+});
+
+test.each([
+  ["written in a form, with its voucher", {}, "pieces/amortissement.pdf", "itself"],
+  ["computed from equipment", {}, null, "equipment"],
+  ["of equipment that left", { removes: "a1" }, null, "equipment"],
+])("an entry on depreciation %s", (_, metadata, storage_url, origin) => {
+  const source_file = {
+    storage_url,
+    metadata: { generated: true },
+    extract_json: { type_od: "removes" in metadata ? "autre" : "amortissement" },
+  };
+  const linked_ods = { parents: [], children: [] };
+  const detail = { document: { metadata }, source_file, journal_entries: [], linked_ods };
+  expect(originOf(detail as unknown as DocumentDetail)).toBe(origin);
 });
 
 test.each<[string, Partial<PieceFacts>, boolean]>([
