@@ -19,8 +19,8 @@ const openCompany = (fiscal: readonly Fields[]) =>
       fiscal,
     }),
     answer(of, tool, args) {
-      const { sql, name, adresse: address_street, dirigeant } = args;
-      const told = Object.entries({ name, address_street, dirigeant });
+      const { sql, name, adresse: address_street, dirigeant, forme_juridique: legal_form } = args;
+      const told = Object.entries({ name, address_street, dirigeant, legal_form });
       if (tool === "init_company") {
         const given = told.filter(([, value]) => value !== undefined);
         of.company = { ...of.company, ...Object.fromEntries(given) };
@@ -65,6 +65,16 @@ test("who two companies are stays in its place, whatever answers come", async ()
     address_street: "14 place du Marché",
     dirigeant: "Ana",
   });
+});
+
+test("whoever put a wrong legal form right is back in the settings", async () => {
+  const { books } = await openCompany([{ regime_imposition: "IS" }]);
+  await choose("Forme juridique", "SARL");
+  await expect.poll(() => books[bakery]?.company.legal_form).toBe("SARL");
+  await choose("Forme juridique", "Entrepreneur individuel");
+  await button("Non, corriger l’erreur").click();
+  await expect.element(button("Forme juridique")).toHaveTextContent("Entrepreneur individuel");
+  await expect.poll(() => books[bakery]?.company.legal_form).toBe("Entrepreneur individuel");
 });
 
 test("the day of a former turn isn’t told again with the choices that end it", async () => {

@@ -74,7 +74,7 @@ export function SettingsCompany() {
       return identity.type(change);
     }
     const correct = () => identity.choose({ legalForm, formSince: "" });
-    dialog.show(() => <OtherCompany create={create} correct={correct} />);
+    void dialog.push(() => <OtherCompany create={create} correct={correct} />);
   }
 
   /** Leaving a company stops its database: what was just entered goes there first. */
