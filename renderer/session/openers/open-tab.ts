@@ -1,5 +1,5 @@
 import { useDatabase } from "../../data/context";
-import { analyticsFromTab, docFromTab, docTab, openTabOfView } from "../../data/tabs";
+import { analyticsFromTab, docFromTab, openTabOfView } from "../../data/tabs";
 import { leadToPlace } from "../../document/asked-place";
 import { followIntoPanel } from "../../layout/panel-focus";
 import { useFile } from "../../state/files/context";
@@ -7,10 +7,7 @@ import { CODE_MODE, canonicalTab } from "../../state/tabs/session-tabs";
 import type { Panes } from "../panes";
 import type { ShownSession } from "../shown-session";
 import type { HandToParent } from "./parent-session";
-
-const PIECE = "document://";
-export const pieceOfAddress = (address: string) =>
-  address.startsWith(PIECE) ? address.slice(PIECE.length) : undefined;
+import { tabOfPiece } from "./piece-address";
 
 /** Opens tabs in the side panel; for a sub-agent's session, in that of its parent. */
 export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent: HandToParent) {
@@ -45,10 +42,10 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
     const session = shown.sessionKey();
     const follow = followIntoPanel();
     await database.loadDocument(docId);
+    const tab = await tabOfPiece(database, docId);
     // Whoever went on to another session doesn't want it there.
     if (shown.sessionKey() !== session) return;
-    const { document, source_file } = database.documentDetail(docId) ?? {};
-    openTab(docTab(PIECE + docId, source_file?.filename ?? document?.id ?? "Document"));
+    openTab(tab);
     follow();
     if (section) leadToPlace({ docId, section, movement });
   }

@@ -1,15 +1,10 @@
 import { createEffect, createSignal, onCleanup } from "solid-js";
 import { isStatement } from "../../../platform/accounting/records/pieces";
 import { useDatabase } from "../../data/context";
-import { normalizeTolvoPiecePath } from "../../data/pieces/navigator-path";
-import { docTab } from "../../data/tabs";
 import { createShownFile } from "../../state/files/shown-file";
-import { getFilename } from "../../sync/requests/path-names";
+import { fileOfPiece, fileTabOf } from "../openers/piece-address";
 import type { OpenTab } from "./panel-tabs";
 import { screens } from "./screens";
-
-/** Sources that were drawn from the legal entries file have no file of their own. */
-const WITHOUT_FILE = "internal://fec/";
 
 interface PieceTabProps {
   readonly docId: string;
@@ -33,11 +28,7 @@ export function PieceTab(props: PieceTabProps) {
     if (nature) props.tab?.setContent(hasPage ? "piece" : "table");
   });
 
-  const path = () => {
-    const url = source()?.storage_url;
-    return url && !url.startsWith(WITHOUT_FILE) ? url : undefined;
-  };
-  const file = createShownFile(path);
+  const file = createShownFile(() => fileOfPiece(database, props.docId));
   return (
     <screens.piece
       docId={props.docId}
@@ -49,7 +40,7 @@ export function PieceTab(props: PieceTabProps) {
   );
 }
 
-/** However a piece was found, and wherever it is filed by now: its tab is the one that the sidebar opens. */
+/** A piece that is filed elsewhere takes its tab along. */
 function nameAfterPiece(tab: OpenTab, docId: () => string) {
   const database = useDatabase();
   createEffect(async () => {
@@ -57,11 +48,7 @@ function nameAfterPiece(tab: OpenTab, docId: () => string) {
     onCleanup(() => {
       isLate = true;
     });
-    const { storage_url, filename } = database.documentDetail(docId())?.source_file ?? {};
-    if (!storage_url || storage_url.startsWith(WITHOUT_FILE)) return;
-    const path = normalizeTolvoPiecePath(storage_url);
-    // Several pieces can have come in one file, and a former path still leads to its piece.
-    const piece = await database.resolveDocumentByPath(path);
-    if (!isLate && piece?.id === docId()) tab.rename(docTab(path, filename || getFilename(path)));
+    const name = await fileTabOf(database, docId());
+    if (name && !isLate) tab.rename(name);
   });
 }

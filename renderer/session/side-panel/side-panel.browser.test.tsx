@@ -119,6 +119,22 @@ test("a file opened before the books knew it, or while they were closed, becomes
   await expect.element(actions).toBeVisible();
 });
 
+test("a piece that is asked for opens in the tab that was left on it, without another one first", async () => {
+  const path = "pieces/2026/01/AUTRE/releve.csv";
+  const { state } = await openDesk("ses_1", {
+    answers: {
+      "/database/mcp-call": () => ({ rows: [{ id: "d1" }], presentation: {} }),
+      "/database/document/d1": () => madePiece(path),
+    },
+  });
+  const { shown, openTab, openPiece } = state;
+  const left = docTab(path, "releve.csv");
+  openTab(left);
+  openTab(tab);
+  await openPiece("d1");
+  expect([shown.tabs().active(), ...shown.tabs().all()]).toEqual([left, left, tab]);
+});
+
 test("a piece that is filed elsewhere stays open under its new path; a deleted one is gone", async () => {
   await page.viewport(1000, 600);
   let place: string | undefined = "pieces/2026/01/AUTRE/releve.csv";

@@ -16,7 +16,7 @@ import { useFile } from "../../state/files/context";
 import { CODE_MODE } from "../../state/tabs/session-tabs";
 import { getOwnName } from "../../sync/requests/path-names";
 import { TableViewer } from "../../viewers/table/table-viewer";
-import { pieceOfAddress } from "../openers/open-tab";
+import { pieceOfAddress } from "../openers/piece-address";
 import { DeclarationArtifactTab } from "./declaration-artifact-tab";
 import { FileTab } from "./file-tab";
 import { KnownFile } from "./known-file";
