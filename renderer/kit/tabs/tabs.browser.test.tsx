@@ -1,5 +1,5 @@
 import { For } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../testing";
 import { Tabs } from "./tabs";
@@ -34,8 +34,12 @@ test("arrow keys choose the tab, and a panel kept mounted keeps its state out of
   await expect.element(page.getByText("Tableau")).not.toBeInTheDocument();
 });
 
-test("a middle click anywhere on a tab closes it once and selects nothing", async () => {
+test("a middle click anywhere on a tab closes it once, selects nothing and pastes nothing", async () => {
   const close = vi.fn();
+  const pastes: boolean[] = [];
+  const onRelease = (event: MouseEvent) => pastes.push(!event.defaultPrevented);
+  window.addEventListener("mouseup", onRelease);
+  onTestFinished(() => window.removeEventListener("mouseup", onRelease));
   show(() => (
     <Tabs defaultValue="a">
       <Tabs.List>
@@ -50,6 +54,8 @@ test("a middle click anywhere on a tab closes it once and selects nothing", asyn
   await userEvent.click(tab("Un"), { button: "middle" });
   await userEvent.click(tab("Deux"), { button: "middle" });
   expect(close).toHaveBeenCalledOnce();
+  // The first tab can't be closed: what it does with this button is the system's.
+  expect(pastes).toEqual([true, false]);
   await expect.element(tab("Un")).toHaveAttribute("aria-selected", "true");
   await expect.element(page.getByText("×")).not.toBeVisible();
 });

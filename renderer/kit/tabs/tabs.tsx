@@ -96,8 +96,9 @@ function Trigger(props: TabsTriggerProps) {
       data-slot="tabs-trigger-wrapper"
       data-value={local.value}
       classList={mergedClasses(local)}
-      // Else the press starts scrolling by the wheel button.
+      // Else the press starts scrolling by the wheel button, and Linux pastes what is marked where the caret stands.
       onMouseDown={(event) => onMiddle(event)}
+      onMouseUp={(event) => onMiddle(event)}
       onAuxClick={(event) => onMiddle(event, local.onMiddleClick)}
     >
       <KitTabs.Trigger
