@@ -69,6 +69,16 @@ test("what the agent hadn't begun to answer when it was stopped comes back, befo
   expect(prompt?.current()).toMatchObject([{ content: "Et le loyer" }]);
   await rollback.rollBack("ses_1", asked ?? "");
   expect(prompt?.current()).toMatchObject([{ content: `${written}\n\nEt le loyer` }]);
+
+  const typed = `${written}\n[Fichier déposé : /d/a.pdf]`;
+  const picture = { type: "image", id: "p", filename: "p.png", mime: "image/png", dataUrl: "" };
+  prompt?.set([{ type: "text", content: typed, start: 0, end: typed.length }, picture as never]);
+  await rollback.restore(asked ?? "");
+  expect(prompt?.current()).toMatchObject([{ content: "[Fichier déposé : /d/a.pdf]" }, picture]);
+  await rollback.rollBack("ses_1", asked ?? "");
+  prompt?.set([{ type: "text", content: "Autre chose", start: 0, end: 11 }]);
+  await rollback.restore(asked ?? "");
+  expect(prompt?.current()).toMatchObject([{ content: "Autre chose" }]);
 });
 
 /** A conversation whose only question came with a comment on two lines of a file. */

@@ -1,12 +1,11 @@
 import { batch, createMemo, createSignal } from "solid-js";
 import type { Session } from "../../../platform/agent-server/client";
-import { divide } from "../../composer/sending/divide";
 import { tellFailure } from "../../forms/failure";
 import { useLanguage } from "../../foundation/language/context";
 import { useComments } from "../../state/comments/context";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptScope } from "../../state/prompt/draft";
-import { DEFAULT_PROMPT, joinedPrompts, type Prompt } from "../../state/prompt/parts";
+import { DEFAULT_PROMPT, joinedPrompts, type Prompt, promptBehind } from "../../state/prompt/parts";
 import { useSDK, useSync } from "../../sync/bundles/contexts";
 import { searchById } from "../../sync/records/sorted";
 import { formatServerError } from "../../sync/requests/server-error";
@@ -84,14 +83,13 @@ export function createRollback(shown: ShownSession, keepFocus: () => void) {
       setRunning(undefined);
     }
   }
-  /** What was typed behind the messages that stand in the editor: it stays there when they leave. */
+  /** What was written since the messages in the editor came back, over them too: it stays when they leave. */
   function typedSince(draft: Prompt): Prompt {
     const returned = rolledBack().map(({ id }) => promptOf(id));
     const [first] = returned;
     if (!first) return draft;
     // Those that the agent hadn't begun to answer came all at once.
-    const parted = divide(joinedPrompts(returned), draft) ?? divide(first, draft);
-    return parted?.rest ?? DEFAULT_PROMPT;
+    return promptBehind(joinedPrompts(returned), draft) ?? promptBehind(first, draft) ?? draft;
   }
   const store = (session: Session) =>
     mergeSession({ store: sync.data, setStore: sync.set }, session);

@@ -64,6 +64,25 @@ function withPart(prompt: Prompt, part: PromptPart): Prompt {
   return [...prompt, { ...part, start, end: start + part.content.length }];
 }
 
+/** What stands behind a prompt that the other one begins with; nothing where that was written over. */
+export function promptBehind(first: Prompt, now: Prompt): Prompt | undefined {
+  const [before, text] = [promptText(first), promptText(now)];
+  if (!text.startsWith(before)) return undefined;
+  const from = text.length - text.slice(before.length).trimStart().length;
+  const pictures = new Set(first.flatMap((part) => (part.type === "image" ? part.id : [])));
+  return now
+    .flatMap((part): Prompt => {
+      if (part.type === "image") return pictures.has(part.id) ? [] : [part];
+      if (part.end <= from) return [];
+      return [
+        part.type === "text"
+          ? { ...part, content: text.slice(Math.max(from, part.start), part.end) }
+          : part,
+      ];
+    })
+    .reduce(withPart, DEFAULT_PROMPT);
+}
+
 const selectionText = (selection: FileSelection | undefined) =>
   selection &&
   [selection.startLine, selection.startChar, selection.endLine, selection.endChar].join();
