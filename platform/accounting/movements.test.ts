@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
 import { expenseWords } from "../../renderer/forms/schema/expense-words";
+import { listOf } from "../../renderer/foundation/values";
 import { searchFor } from "../../renderer/kit/select/options";
 import { counterpartItems } from "../../renderer/ledger/reconciliation/counterpart-lines";
 import { counterpartKinds, type Known } from "../../renderer/ledger/reconciliation/counterparts";
 import {
+  type LastInvoices,
+  lastInvoicesSql,
   managersSql,
   type PayablePiece,
   payablePiecesSql,
@@ -11,6 +14,7 @@ import {
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
 import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions/suggestions";
 import { piece } from "../../renderer/ledger/reconciliation/testing/rent";
+import { invoiceFor } from "../../renderer/ledger/reconciliation/unexplained";
 import { accountingCategories } from "./records/accounting-categories";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
@@ -536,6 +540,47 @@ test("what has its paper is paid by it, by name and amount", async () => {
       came.push([movement.label, way, paid?.category, paid?.account, debt]);
     }
     expect(came).toEqual(withPapers);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+test("payments are billed in any order, each in the month in which its VAT is due", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    const { year } = desk;
+    const bill = async (day: string) => {
+      const movement = {
+        amount: 99.99,
+        label: "VIR LEA FOURNEL",
+        operation_date: `${year}-${day}`,
+      };
+      const [last] = await desk.books.rows<LastInvoices>(lastInvoicesSql(movement.operation_date));
+      if (!last) throw new Error("No answer");
+      const proposed = invoiceFor(movement, 20, last);
+      const { invoice_number, id } = await desk.done("invoice_action", "CREATE", {
+        buyer_name: "Léa Fournel",
+        accounting_category: "vente_marchandises",
+        ...proposed,
+        lines: listOf<object>(proposed.lines).map((line) => ({ ...line, description: "Lampe" })),
+      });
+      const [booked] = await desk.books.rows<{ month: string }>(
+        "SELECT to_char(entry_date, 'MM') AS month FROM journal_entry_header WHERE source_doc_id = $1",
+        [id],
+      );
+      const [entry] = await desk.entriesOf(String(id));
+      return [invoice_number, booked?.month, entry?.lines.join(", ")];
+    };
+    const came = [];
+    for (const day of ["03-12", "03-10", "02-20", "02-12", "03-14"]) came.push(await bill(day));
+    const lines = "707 -83.33, 44571 -16.66, 411 99.99";
+    expect(came).toEqual([
+      [`FA-${year}-0001`, "03", lines],
+      [`FA-${year}-0002`, "03", lines],
+      [`FA02-${year}-0001`, "02", lines],
+      [`FA02-${year}-0002`, "02", lines],
+      [`FA-${year}-0003`, "03", lines],
+    ]);
   } finally {
     await desk.books.close();
   }

@@ -36,6 +36,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   payerSql: ["btx_1"],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
+  lastInvoicesSql: ["2026-10-02"],
   heldStockSql: [{ day: "2026-12-31", without: "doc_1" }],
   managersSql: ["2026-10-02"],
   preparedReturnSql: ["dec_1"],

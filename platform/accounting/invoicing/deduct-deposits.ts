@@ -1,9 +1,16 @@
 import type { ChangeCall } from "../core/tool";
 import { loadPieces } from "../pieces/load";
 import { depositsToPrint } from "../qualification/advances";
-import { negate, toEuros } from "../records/money";
+import { priceWithin } from "../records/invoice-lines";
+import { add, type Cents, toCents, toEuros } from "../records/money";
 import { saveInvoice } from "./save-invoice";
 import { writtenOrder } from "./written-order";
+
+/** What takes off as much net and as much VAT as the deposit had. */
+function priceOf(net: Cents, vat: Cents, rate: number): number {
+  const price = priceWithin(add(net, vat), rate);
+  return toCents(price) === net ? price : toEuros(net);
+}
 
 /**
  * Writes an own invoice anew, less the deposits that its customer paid: he pays what his paper says. Tells
@@ -26,10 +33,10 @@ export async function deductOnPaper(
   const order = writtenOrder(piece?.data);
   const taken = deposits.flatMap(({ id, facts }) =>
     facts.kind === "invoice"
-      ? facts.lines.map(({ net, vatRate }) => ({
+      ? facts.lines.map(({ net, vat, vatRate }) => ({
           description: chosen.find((one) => one.id === id)?.name ?? "",
           quantity: 1,
-          unit_price: toEuros(negate(net)),
+          unit_price: -priceOf(net, vat, vatRate),
           vat_rate: vatRate,
         }))
       : [],

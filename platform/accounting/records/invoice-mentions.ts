@@ -53,3 +53,5 @@ export function missingMentions(
 
 /** Begins the numbers of invoices where nobody chose otherwise. */
 export const usualPrefix = "FA";
+/** "FA11": of payments of November that are billed after invoices of December. */
+export const monthlyPrefix = (day: string) => usualPrefix + day.slice(5, 7);

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
+import { toCents } from "../../../platform/accounting/records/money";
 import {
   holdToPayment,
   invoiceTotals,
@@ -39,6 +41,20 @@ test("an invoice for a payment comes to it at another rate, until its price is t
   });
   expect(typed).toEqual([240000, 240000, 240000, 165000, 180000]);
 });
+
+test.each([
+  [500, 10, [454_55, 45_45]],
+  [99.99, 20, [83_33, 16_66]],
+  [100, 20, [83_33, 16_67]],
+  [-99.99, 20, [-83_33, -16_66]],
+  [42.2, 5.5, [40_00, 2_20]],
+])(
+  "a payment of %d with VAT at %d %% is billed to the cent",
+  (paid, vat_rate, [net = 0, vat = 0]) => {
+    const unit_price = priceWithin(toCents(paid), vat_rate);
+    expect(amounts({ lines: [{ unit_price, vat_rate }] })).toEqual([net, vat, toCents(paid)]);
+  },
+);
 
 const abroad = { lines: [{ unit_price: 75, vat_rate: 0 }] };
 const known = { address: false, capital: false, registered_in: false };

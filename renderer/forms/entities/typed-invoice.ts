@@ -1,6 +1,7 @@
 import { countryCode } from "../../../platform/accounting/records/country";
-import { totalsOf } from "../../../platform/accounting/records/invoice-lines";
+import { priceWithin, totalsOf } from "../../../platform/accounting/records/invoice-lines";
 import { isForBuilder } from "../../../platform/accounting/records/invoice-mentions";
+import { toCents } from "../../../platform/accounting/records/money";
 import {
   buysWithoutVat,
   chargesFrenchVat,
@@ -17,10 +18,6 @@ const read = (value: unknown, usual: number) =>
 const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
   read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
 
-/** What one unit costs without VAT for an invoice to come to what was received: 2000 of 2400 at 20 %. */
-export const netOfPayment = (received: number, vat_rate: number) =>
-  Number((received / (1 + vat_rate / 100)).toFixed(4));
-
 /** A line that bills a payment comes to it at each rate, until its price or quantity is typed. */
 export function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: unknown) {
   const before = listOf<Fields>(lines);
@@ -33,7 +30,7 @@ export function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, ty
     }
     const rate = rateOf(vat_rate, charges_vat, usual_vat_rate);
     if (vat_rate === former.vat_rate || rate === undefined) return line;
-    return { ...line, unit_price: netOfPayment(received, rate) };
+    return { ...line, unit_price: priceWithin(toCents(received), rate) };
   });
 }
 

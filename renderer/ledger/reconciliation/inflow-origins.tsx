@@ -1,9 +1,12 @@
 import { Show } from "solid-js";
+import { todayIso } from "../../../platform/accounting/records/days";
 import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
+import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import type { Movement } from "./counterparts";
+import { lastInvoicesSql } from "./reconciliation-sql";
 import type { Suggestion } from "./suggestions/suggestion";
 import { invoiceFor, saysAdvance } from "./unexplained";
 
@@ -21,14 +24,17 @@ export function InflowOrigins(props: {
 }) {
   const dialog = useDialog();
   const { movement } = props;
+  const lastInvoices = useDatabase().rows(lastInvoicesSql(movement.operation_date ?? todayIso()));
   const isAdvance = saysAdvance(movement.label);
   /** He was one the last time. */
   const isCustomer = () => props.payer?.told === "other" && !isRemittance(movement.label);
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
   const found = () => (props.closings === "above" ? undefined : props.closings);
   function writeInvoice() {
+    const [last] = lastInvoices.value() ?? [];
+    if (!last) return;
     dialog.close();
-    announce("tolvo-write-invoice", invoiceFor(movement, props.vatRate ?? 0));
+    announce("tolvo-write-invoice", invoiceFor(movement, props.vatRate ?? 0, last));
   }
   function addReport() {
     dialog.close();
@@ -71,7 +77,11 @@ export function InflowOrigins(props: {
     <div class="settlement-suggestion">
       <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
       <small>Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.</small>
-      <TolvoButton size="small" disabled={props.vatRate === undefined} onClick={writeInvoice}>
+      <TolvoButton
+        size="small"
+        disabled={props.vatRate === undefined || !lastInvoices.value()}
+        onClick={writeInvoice}
+      >
         Établir la facture
       </TolvoButton>
     </div>

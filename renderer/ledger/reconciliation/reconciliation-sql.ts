@@ -1,4 +1,6 @@
 import { formsWithEmployedManager } from "../../../platform/accounting/records/company";
+import { monthlyPrefix, usualPrefix } from "../../../platform/accounting/records/invoice-mentions";
+import { numbersGiven } from "../../../platform/accounting/records/invoice-numbers";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { mayBeTwin } from "../../../platform/accounting/records/pieces";
 import type { Payer } from "../../../platform/accounting/records/takings";
@@ -224,6 +226,19 @@ export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
   ) AS told (name) WHERE told.name <> ''`;
 
 export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
+
+/** The last days of the invoices that one for a payment of this day may follow. */
+export interface LastInvoices {
+  readonly usual: string | null;
+  /** In the series that the month of the payment has for itself. */
+  readonly of_month: string | null;
+}
+
+export function lastInvoicesSql(day: string) {
+  const last = (prefix: string) =>
+    `(SELECT max(day)::text FROM (${numbersGiven(`'${prefix}'`, `'${day.slice(0, 4)}'`)}) AS given)`;
+  return sql<LastInvoices>`SELECT ${last(usualPrefix)} AS usual, ${last(monthlyPrefix(day))} AS of_month`;
+}
 
 /** What remarks on a movement go by. */
 export const booksSql = (day: string) => sql<{

@@ -9,18 +9,19 @@ test("what a client paid is billed on its day, as a deposit where the bank says 
     false,
   ]);
   const operation_date = "2026-10-02";
+  const none = { usual: null, of_month: null };
   const lesson = { amount: 120, label: "VIR LEA FOURNEL COURS", operation_date };
-  expect(invoiceFor(lesson, 20)).toMatchObject({
+  expect(invoiceFor(lesson, 20, none)).toMatchObject({
     issue_date: operation_date,
     is_deposit: false,
     lines: [{ unit_price: 100 }],
   });
   expect(
-    invoiceFor({ amount: 500, label: "VIR LE PHARE ACOMPTE 30%", operation_date }, 20),
+    invoiceFor({ amount: 500, label: "VIR LE PHARE ACOMPTE 30%", operation_date }, 20, none),
   ).toMatchObject({
     is_deposit: true,
     is_paid: true,
-    lines: [{ unit_price: 416.6667, vat_rate: 20 }],
+    lines: [{ unit_price: 416.67, vat_rate: 20 }],
   });
 });
 

@@ -1,11 +1,12 @@
 import { todayIso } from "../../../platform/accounting/records/days";
+import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
+import { monthlyPrefix } from "../../../platform/accounting/records/invoice-mentions";
 import { subtract, toCents, toEuros, total } from "../../../platform/accounting/records/money";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
-import { netOfPayment } from "../../forms/entities/typed-invoice";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { type Movement, pieceName } from "./counterparts";
-import type { PayablePiece, VatPart } from "./reconciliation-sql";
+import type { LastInvoices, PayablePiece, VatPart } from "./reconciliation-sql";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
@@ -71,17 +72,28 @@ export const vouchersOn = (
   ],
 });
 
+/**
+ * Invoices are numbered in the order of their days, and the VAT on goods is due in the month of theirs, however late
+ * a payment is billed: it follows the last one of its month, or begins a series for this month.
+ */
+function placeInSeries(day: string, { usual, of_month }: LastInvoices): Fields {
+  if (!usual || usual <= day) return { issue_date: day };
+  if (usual.slice(0, 7) === day.slice(0, 7)) return { issue_date: usual };
+  const issue_date = of_month && of_month > day ? of_month : day;
+  return { issue_date, numbering_prefix: monthlyPrefix(day) };
+}
+
 /** What the form of the invoice begins with that a client's payment asks for. */
 export function invoiceFor(
   { amount, label, operation_date }: Pick<Movement, "amount" | "label" | "operation_date">,
   vat_rate: number,
+  last: LastInvoices,
 ): Fields {
-  const unit_price = netOfPayment(amount, vat_rate);
+  const unit_price = priceWithin(toCents(amount), vat_rate);
   const is_deposit = saysAdvance(label);
   const description = is_deposit ? "Acompte" : "";
   return {
-    // Its VAT is due in the month of the payment, however late it is billed.
-    issue_date: operation_date ?? undefined,
+    ...(operation_date && placeInSeries(operation_date, last)),
     is_deposit,
     is_paid: true,
     lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
