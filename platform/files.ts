@@ -63,7 +63,8 @@ export async function makeFolder(path: string, mode?: number): Promise<string | 
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     // So Node tells of a full disk, and of one that can only be read: a single folder has the reason.
     let first = path;
-    while (!existsSync(dirname(first))) first = dirname(first);
+    // A drive of Windows that is missing has no folder around it.
+    while (dirname(first) !== first && !existsSync(dirname(first))) first = dirname(first);
     await mkdir(first, { mode });
     await mkdir(path, { recursive: true, mode });
     return first;

@@ -27,8 +27,8 @@ export function replacementInvoice({
 }: Pick<DocumentDetail, "document" | "source_file">): Fields {
   const read = recordOf(source_file?.extract_json);
   const { numero_facture, accounting_category, facture, sender, receiver } = read;
-  // Written in franchise, it tells no rate for a time with VAT.
-  const hadVat = Boolean(recordOf(sender).tax_id);
+  // Written in franchise, it tells no rate for a time with VAT; other programs print a VAT number there too.
+  const hadVat = facture !== undefined && Boolean(recordOf(sender).tax_id);
   const { client, lignes, metadata, sequence } = recordOf(facture);
   const buyer = recordOf(client ?? receiver);
   const address = recordOf(buyer.address);

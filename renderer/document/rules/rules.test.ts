@@ -237,6 +237,17 @@ test("an invoice that was taken back leads to the one that says it replaces it",
   });
 });
 
+test("an invoice that another program wrote in franchise is billed anew with VAT", () => {
+  const extract_json = {
+    sender: { tax_id: "FR40303265045" },
+    montants: { ttc: 120 },
+    lignes_economiques: [{ description: "Lampe", montant_ht: 120, taux_tva: "0.00" }],
+  };
+  const document = { nature: "FACTURE_CLIENT" } as never;
+  const { lines } = replacementInvoice({ document, source_file: { extract_json } as never });
+  expect(lines).toMatchObject([{ unit_price: 120, vat_rate: undefined }]);
+});
+
 const noVat = { tva_deductible: false };
 
 test.each<[string, object, object, number]>([
