@@ -153,6 +153,8 @@ export async function awaitedBefore(
      WHERE (account_code LIKE '408%' AND credit > 0 OR account_code LIKE '418%' AND debit > 0)
        AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
        AND (journal_code = 'AN' AND $2 AND entry_date > $1 AND entry_date <= $1::date + 366
+         -- Balances from amid the exercise hold what it awaits.
+         OR journal_code = 'AN' AND entry_date > start_date AND $1 BETWEEN start_date AND end_date
          -- Another program's last day of that year.
          OR source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
            AND entry_date = end_date AND $1 BETWEEN start_date AND end_date)`,

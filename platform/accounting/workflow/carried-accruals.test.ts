@@ -68,6 +68,47 @@ test("the next year asks for what no entry takes back, until that is done", asyn
   expect(await asked(next)).toBeUndefined();
 });
 
+test("what balances from amid an exercise await is taken back by the next one", async () => {
+  const { year, periodOf, write, asked, approveAll, done, bring, questionsOf, call } =
+    await openYears();
+  await write({
+    type_od: "soldes_depart",
+    date_piece: `${year}-11-01`,
+    libelle: "Soldes de départ",
+    lignes: [
+      { compte: "6226", debit: 1500 },
+      { compte: "44586", debit: 300 },
+      { compte: "512", debit: 1000 },
+      { compte: "408", libelle: "Cabinet Sarda", credit: 1800 },
+      { compte: "101", credit: 1000 },
+    ],
+  });
+  await approveAll();
+  expect(await asked(Number(year))).toBeUndefined();
+  const bill = await bring("FACTURE_FOURNISSEUR", {
+    numero_facture: "S-12",
+    date_facture: `${year}-12-05`,
+    accounting_category: "honoraires",
+    sender: { nom: "Cabinet Sarda" },
+    receiver: { nom: "Atelier Lumen" },
+    montants: { ttc: 1800, has_taxes: true, detail_ht: [{ montant_ht: 1500, taux_tva: "20.00" }] },
+  });
+  const [question] = await questionsOf(bill);
+  expect(question).toMatchObject({ code: "bill_expected" });
+  await call("document_action", "RESOLVE_BLOCKING", {
+    document_id: bill,
+    code: "bill_expected",
+    resolution: { action: "next_year" },
+  });
+  await done("period_action", "CLOSE", { period_id: await periodOf(Number(year)) });
+  expect(moved((await asked(Number(year) + 1))?.entry)).toEqual(
+    expect.arrayContaining([
+      ["408", 1800],
+      ["44586", -300],
+    ]),
+  );
+});
+
 test("of accruals in opening balances the plan knows the third party, and leaves the charge open", async () => {
   const { year, write, asked, entriesOf, done } = await openYears();
   await write({

@@ -321,7 +321,9 @@ const taxOwed = `
 const carriedAccruals = `
   WITH line AS (
     SELECT exercise_id, account_code, line.third_party_id, debit - credit AS amount, entry_date,
-      journal_code = 'AN' AS opens, coalesce(document.metadata ? 'mirrors', false) AS mirrors
+      -- Balances from amid an exercise hold what this one awaits, and the next takes back.
+      journal_code = 'AN' AND entry_date = period.start_date AS opens,
+      coalesce(document.metadata ? 'mirrors', false) AS mirrors
     FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
     JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
     WHERE (${[...accruedAccounts, "44586", "44587"]

@@ -6,7 +6,7 @@ export const NOT_COUNTED =
 
 /** Inside a source that reads `@UNOPENED`. */
 export const NOT_OPENED =
-  '<Alert level="info" title="Sans les soldes d’avant : ils s’ajoutent ici à la clôture de l’exercice" value="avant" when="gt:0" />';
+  '<Alert level="info" title="Exercices à clôturer, dont les soldes s’ajouteront ici" value="avant" when="gt:0" />';
 
 export const WHAT_BLOCKS =
   "Une pièce bloque tant qu’une réponse, son paiement ou votre validation lui manque.";

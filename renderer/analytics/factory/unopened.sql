@@ -1,5 +1,5 @@
-SELECT CASE WHEN count(*) = 1 THEN max((
-    SELECT to_char(max(former.end_date), 'YYYY') FROM period former
+SELECT CASE WHEN count(*) = 1 THEN sum((
+    SELECT count(*) FROM period former
     WHERE former.type = 'EXERCICE' AND former.stage = 'open' AND former.end_date < period.start_date
       AND EXISTS (SELECT FROM journal_entry_header WHERE exercise_id = former.id AND decision = 'APPROVED')
       AND NOT EXISTS (SELECT FROM journal_entry_header WHERE exercise_id = period.id AND journal_code = 'AN')
