@@ -23,11 +23,12 @@ export const isLate = (action: WorkflowAction, periods: readonly WorkContextOpti
   !action.carry_forward &&
   getWorkflowActionDeadlineBadge(getWorkflowActionDueDate(action, periods))?.variant === "critical";
 
-/** In the order of the work on a period. */
+/** In the order of the work on a period; of one stage what waits for others comes last. */
 export const sortByChain = (actions: Actions): WorkflowAction[] =>
   actions.toSorted(
     (left, right) =>
       PROJECTION_STAGES.indexOf(left.stage) - PROJECTION_STAGES.indexOf(right.stage) ||
+      left.blocked_by.length - right.blocked_by.length ||
       left.title.localeCompare(right.title),
   );
 

@@ -30,6 +30,7 @@ const settings: Readonly<
 > = {
   "company.identity": { label: "Compléter la fiche", tab: "company" },
   "company.tax_setup": { label: "Choisir le régime", tab: "company" },
+  "regime.review_thresholds": { label: "Ouvrir les paramètres", tab: "company" },
   "bank.setup": { label: "Ajouter un compte", tab: "banks", isNew: true },
 };
 

@@ -38,6 +38,7 @@ export const accounts = {
   importDuties: "6087",
   insurance: "616",
   bankFees: "627",
+  vehicleTax: "63514",
   /** What was deducted in part only, since some sales bear none. */
   vatNotDeducted: "6352",
   wages: "641",

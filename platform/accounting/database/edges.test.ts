@@ -76,6 +76,7 @@ test("an instalment that is paid after its year counts in that year alone", asyn
       broughtForward: toCents(0),
       carriedOn: toCents(0),
       askedBack: toCents(0),
+      vehicleTax: toCents(0),
       toPay: toCents(4200),
       instalments: toCents(3800),
       paid: [{ account: "44551", amount: toCents(2200) }],

@@ -29,6 +29,17 @@ export function untoldLosses({ form_code, cells, income_category, history_unknow
   return isAsked && isUnknown(cells, place.cell_ref, place.form_code) ? place : undefined;
 }
 
+/** Where the tax on company cars is declared. */
+export const vehicleTaxLines: Readonly<Record<string, string | undefined>> = {
+  CA3: "29",
+  CA12: "55",
+};
+
+export function asksVehicleTax({ form_code, cells, owes_vehicle_tax }: ReturnFacts): boolean {
+  const line = vehicleTaxLines[form_code];
+  return owes_vehicle_tax && line !== undefined && isUnknown(cells, `${line}_TAXE`);
+}
+
 /** What the books can't know, and papers from before them tell. */
 export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   const { form_code, cells, history_unknown, precedes_books } = facts;
@@ -41,7 +52,13 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   const losses = /^LIASSE/.test(form_code) && untoldLosses(facts);
   if (losses) return [{ ...losses, label: "Pertes encore à déduire" }];
   const share = shareCells[form_code];
-  if (facts.asks_vat_share && share) return [{ cell_ref: share, label: "Part déduite, en %" }];
+  const ofVat = [
+    ...(facts.asks_vat_share && share ? [{ cell_ref: share, label: "Part déduite, en %" }] : []),
+    ...(asksVehicleTax(facts)
+      ? [{ cell_ref: `${vehicleTaxLines[form_code]}_TAXE`, label: "Taxe sur les véhicules" }]
+      : []),
+  ];
+  if (ofVat.length > 0) return ofVat;
   if (form_code !== "3514" || !isUnknown(cells, "a_payer") || precedes_books) return [];
   return history_unknown
     ? [{ cell_ref: "base", label: "Ligne 57 de la dernière CA12" }]

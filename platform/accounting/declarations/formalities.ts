@@ -155,8 +155,13 @@ function rentsPaid(tx: Reader, filing: Filing): Promise<Recipient[]> {
        party.registration_number AS number, sum(line.movement) AS amount
      FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
      LEFT JOIN document ON document.id = source_doc_id
+     -- Told by its lease, a payment has no piece: with one lessor there is no doubt who got it.
+     LEFT JOIN LATERAL (
+       SELECT min(third_party_id) AS party FROM commitment
+       WHERE type = 'LEASE' AND header.source_txn_id IS NOT NULL HAVING count(DISTINCT third_party_id) = 1
+     ) AS lessor ON true
      LEFT JOIN third_party party
-       ON party.id = coalesce(line.third_party_id, document.third_party_id)
+       ON party.id = coalesce(line.third_party_id, document.third_party_id, lessor.party)
      WHERE account_code LIKE '6132%'
      GROUP BY party.id, party.name, party.registration_number,
        CASE WHEN party.id IS NULL THEN header.id END

@@ -2,7 +2,7 @@ import { formatDay, yearBefore } from "../records/days";
 import type { Figure } from "../records/law";
 import { formatAmount, toCents } from "../records/money";
 import { monthLabel } from "../records/months";
-import { missingTaxes, untoldLosses } from "./amounts-to-tell";
+import { asksVehicleTax, missingTaxes, untoldLosses, vehicleTaxLines } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
@@ -62,7 +62,7 @@ function vatReturn(facts: ReturnFacts): readonly Remark[] {
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
     soldTwice(facts),
-    vehicleTax(facts, "29"),
+    vehicleTax(facts),
     paidBefore(facts, amount("32_TAXE")),
   ];
 }
@@ -92,7 +92,7 @@ function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
     soldTwice(facts),
-    vehicleTax(facts, "55"),
+    vehicleTax(facts),
     paidBefore(facts, amount("56_TAXE")),
   ];
 }
@@ -287,11 +287,10 @@ function paidToPartners(facts: ReturnFacts): Remark[] {
   ];
 }
 
-function vehicleTax({ cells, owes_vehicle_tax }: ReturnFacts, line: string): Remark {
+function vehicleTax(facts: ReturnFacts): Remark {
   return (
-    owes_vehicle_tax &&
-    isUnknown(cells, `${line}_TAXE`) &&
-    `Devez-vous une taxe annexe, par exemple sur les véhicules de l’entreprise\u00a0? Elle s’ajoute ligne ${line}.`
+    asksVehicleTax(facts) &&
+    `Devez-vous une taxe annexe, par exemple sur les véhicules de l’entreprise\u00a0? Elle s’ajoute ligne ${vehicleTaxLines[facts.form_code]}.`
   );
 }
 

@@ -14,6 +14,8 @@ interface DeclaredVat {
   /** Credit of the return before, used in this one. */
   readonly broughtForward: Cents;
   readonly toPay: Cents;
+  /** Paid with it: that on company cars. */
+  readonly vehicleTax: Cents;
   readonly carriedOn: Cents;
   readonly askedBack: Cents;
   /** Instalments that the yearly return takes off, paid or still owed. */
@@ -48,7 +50,8 @@ export function settleVat(
     debit(accounts.vatAskedBack, vat.askedBack),
     ...vat.paid.map(({ account, amount }) => credit(account, amount)),
     credit(accounts.vatToPay, owedApart(vat)),
-    credit(accounts.vatToPay, vat.toPay),
+    credit(accounts.vatToPay, add(vat.toPay, vat.vehicleTax)),
+    debit(accounts.vehicleTax, vat.vehicleTax),
   ];
   const rest = subtract(noCents, add(...lines.map(({ amount }) => amount)));
   const deductible = vat.accounts.filter(({ account }) => account.startsWith("4456"));

@@ -11,6 +11,7 @@ import { readLine, removePending, type StoredEntry, savePending } from "../entri
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
+import { vehicleTaxLines } from "./amounts-to-tell";
 import { findFiling, instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
@@ -203,6 +204,7 @@ async function settle(
     form_code === "CA3"
       ? [at("22"), at("28"), at("27"), at("26"), toCents(0)]
       : [at("24"), at("54"), at("51"), at("50"), at("30")];
+  const vehicleTax = at(vehicleTaxLines[form_code] ?? "");
   const isShared = (payload_json[form_code]?.[shareCells[form_code] ?? ""]?.amount ?? 100) < 100;
   const settledBefore = await tx.all<{ account: string; amount: number }>(
     `SELECT account_code AS account, sum(debit - credit) AS amount
@@ -221,7 +223,10 @@ async function settle(
   const accounts = [...inCents(await vatAccounts(tx, period_id)), ...later];
   const paid = instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [];
   const entry = settleVat(
-    { accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid, isShared },
+    {
+      ...{ accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid, isShared },
+      vehicleTax,
+    },
     { date: end_date, label: `Liquidation de ${label}` },
   );
   if (!entry) return false;

@@ -1,9 +1,21 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { formerEntry, loadFormerBooks, waitingVat } from "../entries/former-books";
-import { noFormerBooks, vatOfOpenBills } from "../entries/rules/former-debts";
+import { findEntries } from "../entries/approve";
+import {
+  formerEntry,
+  loadFormerBooks,
+  loadFormerPayments,
+  waitingVat,
+} from "../entries/former-books";
+import {
+  noFormerBooks,
+  openingDebts,
+  vatOfOpenBills,
+  type WaitingVat,
+} from "../entries/rules/former-debts";
+import { readLine } from "../entries/store";
 import type { Day } from "../records/days";
-import { subtract, toEuros } from "../records/money";
+import { add, subtract, toEuros } from "../records/money";
 import type { ReturnFacts } from "./return-facts";
 
 /** Opening balances, with the payments and the entries by hand that bring due what waits in them. */
@@ -35,9 +47,29 @@ export async function vatTakenOver(
   );
   const entries = goesOn ? openingEntry : `${openingEntry} OR ${formerEntry}`;
   const held = await waitingVat(tx, `entry_date <= $1 AND (${entries})`, [day]);
-  const known = vatOfOpenBills(goesOn ? noFormerBooks : await loadFormerBooks(tx, day));
-  return {
-    owed: toEuros(subtract(held.owed, known.owed)),
-    deductible: toEuros(subtract(held.deductible, known.deductible)),
-  };
+  const known = [
+    vatOfOpenBills(goesOn ? noFormerBooks : await loadFormerBooks(tx, day)),
+    ...(await vatOfOpenings(tx, day)),
+  ];
+  const left = (side: keyof WaitingVat) =>
+    toEuros(subtract(held[side], add(...known.map((one) => one[side]))));
+  return { owed: left("owed"), deductible: left("deductible") };
+}
+
+/** Where opening balances tell whose VAT waits, his payment brings it due. */
+async function vatOfOpenings(tx: Reader, day: Day): Promise<WaitingVat[]> {
+  const openings = await findEntries(
+    tx,
+    `decision = 'APPROVED' AND entry_date <= $1 AND NOT ${isReversed("header.id")}
+     AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')`,
+    [day],
+  );
+  if (openings.length === 0) return [];
+  const payments = await loadFormerPayments(
+    tx,
+    "nature = 'OPENING_BALANCES' AND value_date <= $1",
+    [day],
+  );
+  const lines = openings.flatMap((entry) => openingDebts(entry.lines.map(readLine)));
+  return [vatOfOpenBills({ lines, payments })];
 }

@@ -172,6 +172,7 @@ function outgrownFranchise(
       ),
       // Each day more of it is owed.
       watched: !since,
+      ...(since && { dueDate: since }),
     },
   ];
 }

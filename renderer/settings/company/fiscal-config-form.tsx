@@ -107,8 +107,12 @@ export function FiscalConfigForm(props: {
       placeholder="Sélectionner"
       disabled={props.disabled}
       onSelect={(value) => {
-        const since = field in sinceFields && sinceFields[field as keyof typeof sinceFields];
         const { yearSince } = props.value;
+        // Into the franchise, or out of it.
+        const isOther = field === "regimeTva" && isExempt() !== (value === "FRANCHISE");
+        const since = isOther
+          ? "vatSince"
+          : field in sinceFields && sinceFields[field as keyof typeof sinceFields];
         props.onChange(
           since && yearSince ? { [field]: value, [since]: yearSince } : { [field]: value },
         );

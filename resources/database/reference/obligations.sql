@@ -11,7 +11,8 @@ VALUES
   (8, 'LIASSE_RN', false, NULL, '{RN}', NULL, NULL),
   (9, 'LIASSE_RSI', false, NULL, '{RSI}', NULL, NULL),
   (10, 'DAS2', false, NULL, NULL, NULL, NULL),
-  (11, 'DECLOYER', false, NULL, NULL, NULL, NULL),
+  -- It goes with the return of the result, which a micro business has none of.
+  (11, 'DECLOYER', false, NULL, '{RN,RSI}', NULL, NULL),
   (12, 'REVENU_DIRIGEANT', false, NULL, NULL, NULL, NULL),
   (14, '3514', false, NULL, NULL, true, 'SIMPLIFIE');
 
