@@ -181,16 +181,20 @@ export const documentSchemas = {
     ...expenseDetails,
     fiscal_categories: fiscalFacts,
     clause_reserve_propriete: flag,
-    engagement_hint: group({
-      has_engagement: flag,
-      type_engagement: text,
-      frequence: text,
-      date_debut_estimee: day,
-      date_fin_estimee: day,
-      montant_periode: number,
-      reference_contrat: text,
-      confidence: number,
-    }),
+    engagement_hint: {
+      ...group({
+        has_engagement: flag,
+        type_engagement: text,
+        frequence: text,
+        date_debut_estimee: day,
+        date_fin_estimee: day,
+        montant_periode: number,
+        reference_contrat: text,
+        confidence: number,
+      }),
+      description:
+        "For what is billed for a time, such as insurance, subscriptions and maintenance: its first and last day, and mensuelle, trimestrielle, semestrielle, annuelle or ponctuelle. The year's end sets aside what belongs to the next year.",
+    },
     confidence: number,
   }),
   FRAIS: documentSchema({

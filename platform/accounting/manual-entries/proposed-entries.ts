@@ -107,14 +107,17 @@ export function capitalEntry(balances: Balances, day: string): ProposedEntry {
   };
 }
 
-/** What was paid for the next year: bills tell how much, and which charge it was. */
-export const prepaidEntry = (day: string): ProposedEntry => ({
+/** What was paid for the next year. Where no bill tells, people alone know how much, and which charge it was. */
+export const prepaidEntry = (day: Day, parts: readonly Part[] = []): ProposedEntry => ({
   type_od: "charge_constatee_avance",
   date_piece: day,
   libelle: "Charges payées d’avance",
   justification: "Part des factures qui concerne l’exercice suivant",
   needs_reversal: true,
-  lignes: ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+  lignes:
+    parts.length > 0
+      ? linesOf([{ account: "486", amount: sumOf(parts) }, ...emptied(parts)])
+      : ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
 });
 
 /** What a loan has cost since its last instalment; null where its table doesn't tell. */

@@ -87,6 +87,19 @@ export function daysBetween(from: Day, to: Day): number {
   return (utc(to).getTime() - utc(from).getTime()) / 86_400_000;
 }
 
+/** Both days included, each month of 30 days. */
+export function accountingDays(start: Day, end: Day): number {
+  const count = (day: Day) => {
+    const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
+    const last = dayOf(year, month, 31) === day;
+    return { months: year * 12 + month, date: last ? 30 : Math.min(date, 30) };
+  };
+  const from = count(start);
+  const to = count(end);
+  const first = start.endsWith("-31") ? 30 : Number(start.slice(8));
+  return (to.months - from.months) * 30 + to.date - Math.min(first, 30) + 1;
+}
+
 /** "31/12/2026" */
 export function formatDay(day: Day): string {
   return `${day.slice(8, 10)}/${day.slice(5, 7)}/${day.slice(0, 4)}`;

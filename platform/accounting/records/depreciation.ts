@@ -1,4 +1,4 @@
-import { addDays, addMonths, type Day, dayOf } from "./days";
+import { accountingDays, addDays, addMonths, type Day } from "./days";
 import type { Span } from "./exercise";
 import type { DepreciationMethod } from "./fixed-assets";
 import { type Cents, noCents, subtract } from "./money";
@@ -73,17 +73,4 @@ function decliningRate({ method, months }: DepreciationTerms): number | undefine
   if (method !== "DECLINING" || months < 15) return undefined;
   const coefficient = months <= 48 ? 1.25 : months <= 72 ? 1.75 : 2.25;
   return (12 / months) * coefficient;
-}
-
-/** Both days included, each month of 30 days. */
-function accountingDays(start: Day, end: Day): number {
-  const count = (day: Day) => {
-    const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
-    const last = dayOf(year, month, 31) === day;
-    return { months: year * 12 + month, date: last ? 30 : Math.min(date, 30) };
-  };
-  const from = count(start);
-  const to = count(end);
-  const first = start.endsWith("-31") ? 30 : Number(start.slice(8));
-  return (to.months - from.months) * 30 + to.date - Math.min(first, 30) + 1;
 }

@@ -41,6 +41,7 @@ export type WorkflowFamily =
 type ClosingOperation =
   | "post_amort"
   | "post_icne"
+  | "post_prepaid"
   | "post_stock"
   | "compute_tax"
   | "compute_tva_liquidation"

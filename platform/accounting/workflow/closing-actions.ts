@@ -1,3 +1,4 @@
+import { prepaidAfter } from "../manual-entries/prepaid-charges";
 import {
   allocationEntry,
   capitalEntry,
@@ -18,6 +19,7 @@ import { ownersOf } from "../records/company";
 import { addMonths, type Day, daysBetween, formatDay } from "../records/days";
 import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
+import { groupBy } from "../records/group";
 import {
   abs,
   add,
@@ -69,6 +71,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...equipment(year),
     ...depreciation(year),
     ...accruedInterest(year),
+    ...prepaidCharges(year),
     ...firstStock(year),
     ...lastStock(year),
     ...vatSettlement(year),
@@ -206,6 +209,38 @@ function accruedInterest(year: Year): Operation[] {
       impact: "Les intérêts courus depuis la dernière échéance appartiennent à cet exercice.",
       dueDate: exercise.due_date,
       entry: interestEntry(end_date, known.length === runs.length ? add(...known) : null),
+    },
+  ];
+}
+
+/** Insurance and subscriptions that were paid for months of the next year. */
+function prepaidCharges({ exercise, facts }: Year): Operation[] {
+  const { id, end_date, due_date } = exercise;
+  const paid = facts.timedBills.flatMap((bill) => {
+    const prepaid = bill.exercise_id === id ? prepaidAfter(end_date, bill) : undefined;
+    return prepaid && Math.abs(prepaid.amount) >= LEAST_TAXED ? { ...bill, ...prepaid } : [];
+  });
+  if (paid.length === 0) return [];
+  const byAccount = groupBy(
+    paid.flatMap(({ parts }) => parts),
+    ({ account }) => account,
+  );
+  const parts = [...byAccount].map(([account, alike]) => ({
+    account,
+    amount: add(...alike.map(({ amount }) => amount)),
+  }));
+  const told = paid.map(
+    ({ name, amount, until }) => `${formatAmount(amount)} (${name}, jusqu’au ${formatDay(until)})`,
+  );
+  return [
+    {
+      family: "closing_operations.post_prepaid",
+      subject: "closing_operations.post_prepaid",
+      title: "Reporter les charges payées d’avance",
+      summary: `Payé pour l’exercice suivant\u00a0: ${told.join(", ")}.`,
+      impact: "Cette part est une charge de l’exercice suivant, et non de celui-ci.",
+      dueDate: due_date,
+      entry: prepaidEntry(end_date, parts),
     },
   ];
 }

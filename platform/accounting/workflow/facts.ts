@@ -1,4 +1,5 @@
 import type { UntoldVat } from "../declarations/franchise";
+import type { TimedBill } from "../manual-entries/prepaid-charges";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
@@ -188,6 +189,8 @@ export interface WorkFacts {
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];
+  /** Paid beyond an exercise that is over, where no entry has set such a charge aside. */
+  readonly timedBills: readonly TimedBill[];
   readonly opening: {
     /** The first exercise that is kept here begins with the balances of the one before. */
     readonly there: boolean;

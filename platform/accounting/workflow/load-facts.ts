@@ -4,6 +4,7 @@ import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
+import type { TimedBill } from "../manual-entries/prepaid-charges";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
@@ -77,6 +78,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     vatToGiveBack: await untoldVatToGiveBack(tx),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     loans: await tx.all(loans),
+    timedBills: await tx.all<TimedBill>(timedBills),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
       there: false,
       from_file: false,
@@ -398,6 +400,39 @@ const loans = `
     SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
     WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
   GROUP BY commitment.id, label`;
+
+/** Whoever has set a charge of this kind aside knows for which bills. */
+const timedBills = `
+  WITH year AS MATERIALIZED (
+    SELECT id, start_date, end_date FROM period
+    WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
+      AND is_taxed_on_accruals(end_date)
+  ), set_aside AS MATERIALIZED (
+    SELECT exercise_id, left(charge.account_code, 3) AS kind
+    FROM journal_entry_line prepaid JOIN journal_entry_header header ON header.id = prepaid.header_id
+    JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
+    WHERE prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND exercise_id IN (SELECT id FROM year)
+      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+  )
+  SELECT year.id AS exercise_id,
+    concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
+    document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
+    hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
+  FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
+    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR') AND counts(document)
+  JOIN source_file file ON file.id = source_file_id
+  CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
+  LEFT JOIN third_party party ON party.id = third_party_id
+  CROSS JOIN LATERAL (
+    SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
+    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    -- Goods that are left count as stock.
+    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
+      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM set_aside)) booked
+  WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
+    AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
+  ORDER BY doc_date, document.id`;
 
 const opening = `
   WITH first AS (

@@ -97,6 +97,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   vatToGiveBack: undefined,
   settledVat: [],
   loans: [],
+  timedBills: [],
   opening: { there: true, from_file: false, unsettled: [] },
   pieces: [],
   hasOwnPieces: false,

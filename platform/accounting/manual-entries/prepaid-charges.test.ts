@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { prepaidAfter, type TimedBill } from "./prepaid-charges";
+
+const insurance: TimedBill = {
+  exercise_id: "2026",
+  name: "Assurances de l’Estuaire",
+  amount: 720,
+  each: 720,
+  frequency: "annuelle",
+  first: "2026-10-01",
+  last: "2027-09-30",
+  charges: [{ account: "616", amount: 720 }],
+};
+
+test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
+  ["a year of insurance", {}, 540],
+  ["whose end isn’t told", { last: null }, 540],
+  ["paid month by month", { frequency: "mensuelle", each: 60 }, 540],
+  ["the first year of three", { last: "2029-09-30" }, 540],
+  ["three years at once", { last: "2029-09-30", frequency: "ponctuelle" }, 660],
+  [
+    "a quarter’s rent",
+    { first: "2026-12-01", last: "2035-11-30", frequency: "trimestrielle" },
+    480,
+  ],
+  ["a later bill of an old contract", { first: "2024-10-01" }, undefined],
+  ["a month of telephone", { first: "2026-12-15", last: "2027-01-14", frequency: null }, undefined],
+  ["a bill in advance", { first: "2027-01-01", last: "2027-12-31" }, 720],
+  ["money back for it", { charges: [{ account: "616", amount: -360 }] }, -270],
+])("what belongs to the next year: %s", (_, bill, euros) => {
+  const amount = prepaidAfter("2026-12-31", { ...insurance, ...bill })?.amount;
+  expect(amount).toBe(euros && euros * 100);
+});
+
+test("the year’s end sets aside what a bill paid of the next one, and that begins with it", async () => {
+  const { books, year, invoice, approveAll, done } = await openBookkeeping();
+  onTestFinished(() => books.close());
+  const next = Number(year) + 1;
+  await invoice({
+    date_facture: `${year}-10-01`,
+    accounting_category: "assurance",
+    montants: { ttc: 720, has_taxes: false, montant_non_taxable: 720 },
+    sender: { nom: "Assurances de l’Estuaire" },
+    engagement_hint: {
+      frequence: "annuelle",
+      date_debut_estimee: `${year}-10-01`,
+      date_fin_estimee: `${next}-09-30`,
+    },
+  });
+  await approveAll();
+  const asked = async () => {
+    const answer = await books.done("workflow_status", { read_only: true });
+    const { quick_actions, soon, later } = (answer.presentation as WorkflowPresentation)
+      .action_plan;
+    return [...quick_actions, ...soon, ...later].find(({ family }) =>
+      family.endsWith("post_prepaid"),
+    );
+  };
+  const action = await asked();
+  expect(action?.summary).toMatch(/540,00.€ \(Assurances de l’Estuaire F-0, jusqu’au 30\/09/);
+  const { id } = await done("od_manual_action", "CREATE", action?.entry ?? {});
+  expect(await asked()).toBeUndefined();
+  const lines = await books.rows(
+    `SELECT entry_date::text AS day, account_code AS account, debit - credit AS amount
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     JOIN document ON document.id = source_doc_id
+     WHERE document.id = $1 OR document.metadata->>'mirrors' = $1 ORDER BY 1, 2`,
+    [id],
+  );
+  expect(lines).toEqual([
+    { day: `${year}-12-31`, account: "486", amount: 540 },
+    { day: `${year}-12-31`, account: "616", amount: -540 },
+    { day: `${next}-01-01`, account: "486", amount: -540 },
+    { day: `${next}-01-01`, account: "616", amount: 540 },
+  ]);
+});

@@ -1,0 +1,49 @@
+import { accountingDays, addDays, addMonths, type Day } from "../records/days";
+import { add, type Cents, share, toCents } from "../records/money";
+
+/** A bill that says for how long it was paid. */
+export interface TimedBill {
+  readonly exercise_id: string;
+  readonly name: string;
+  /** Euros with VAT, and how much of them each time costs. */
+  readonly amount: number;
+  readonly each: number | null;
+  readonly frequency: string | null;
+  readonly first: Day;
+  readonly last: Day | null;
+  /** Debits less credits in euros. */
+  readonly charges: readonly { readonly account: string; readonly amount: number }[];
+}
+
+const monthsOf: Readonly<Record<string, number>> = {
+  mensuelle: 1,
+  trimestrielle: 3,
+  semestrielle: 6,
+  annuelle: 12,
+};
+
+/** A contract may run for years, and its bill pays one of them. */
+function paidUntil({ first, last, frequency, amount, each }: TimedBill): Day | undefined {
+  if (frequency === "ponctuelle" && last) return last;
+  const months = monthsOf[frequency ?? ""];
+  if (!months && !last) return undefined;
+  // Insurance is billed for the year also where it is paid month by month.
+  const times = months && each ? Math.max(Math.round(amount / each), 1) : 1;
+  const paid = addDays(addMonths(first, Math.min((months ?? 12) * times, 12)), -1);
+  return last && last < paid ? last : paid;
+}
+
+/** What of a bill belongs to the time after a day, by account: a year has twelve months of 30 days. */
+export function prepaidAfter(end: Day, bill: TimedBill) {
+  const until = paidUntil(bill);
+  if (!until || until <= end || until < bill.first) return undefined;
+  const whole = accountingDays(bill.first, until);
+  // What is billed each month costs the year twelve of them in any case.
+  if (whole <= 31) return undefined;
+  const after = bill.first > end ? whole : accountingDays(addDays(end, 1), until);
+  const parts = bill.charges.map(({ account, amount }) => ({
+    account,
+    amount: share(toCents(amount), (100 * after) / whole),
+  }));
+  return { until, parts, amount: add(...parts.map(({ amount }) => amount)) as Cents };
+}
