@@ -23,7 +23,7 @@ export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefin
     facts.kind === "tax_notice" ||
     (facts.kind === "invoice" && facts.number !== undefined);
   return [
-    raise("duplicate_suspect", isOtherKind ? besideReceipt(twin) : likeness(facts, twin), {
+    raise("duplicate_suspect", isOtherKind ? besideReceipt(facts, twin) : likeness(facts, twin), {
       about: [twin.id],
       details: { context: { other_document_id: twin.id } },
       ...(isLikely ? choices(reject, keep) : choices(keep, reject)),
@@ -31,11 +31,13 @@ export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefin
   ];
 }
 
-function besideReceipt({ nature, date }: Twin): string {
+function besideReceipt({ kind }: Facts, { nature, date }: Twin): string {
   const [other, question] =
     nature === "FRAIS"
-      ? ["Un reçu", "Est-ce celui de cette facture"]
-      : ["Une facture", "Ce reçu est-il celui du même achat"];
+      ? ["Un reçu", `Est-ce celui de cette ${kind === "tax_notice" ? "amende" : "facture"}`]
+      : nature === "AVIS_FISCAL"
+        ? ["Un avis", "Ce reçu est-il celui de la même amende"]
+        : ["Une facture", "Ce reçu est-il celui du même achat"];
   return `${other} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
 }
 

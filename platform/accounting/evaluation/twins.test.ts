@@ -115,6 +115,27 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     ["BULLETIN_PAIE", () => payslip("04-30", 1561)],
     true,
   ],
+  [
+    "the notice of a fine, and its receipt",
+    ["AVIS_FISCAL", () => ({ ...notice(90), type_impot: "Amende" })],
+    [
+      "FRAIS",
+      () => ticket("03-01", 90, { emetteur: "Amendes.gouv", accounting_category: "amende" }),
+    ],
+    true,
+  ],
+  [
+    "the receipt of a fine, and its notice",
+    ["FRAIS", () => ticket("02-08", 135, { accounting_category: "amende" })],
+    ["AVIS_FISCAL", () => ({ ...notice(135), type_impot: "Avis de contravention" })],
+    true,
+  ],
+  [
+    "a tax, and a fine of the same amount",
+    ["AVIS_FISCAL", () => notice(68)],
+    ["FRAIS", () => ticket("02-11", 68, { accounting_category: "amende" })],
+    false,
+  ],
   ["a tax notice", ["AVIS_FISCAL", () => notice()], ["AVIS_FISCAL", () => notice()], true],
   [
     "the reminder of a tax, with a penalty",

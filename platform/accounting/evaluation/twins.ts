@@ -4,6 +4,7 @@ import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
+import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -23,6 +24,25 @@ const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
 
 /** Receipts and invoices of one purchase lie less apart than two bills of a subscription. */
 const daysApart = 15;
+
+/** A fine comes with its notice, and with a receipt once it was paid. */
+const ofFines: readonly Nature[] = ["AVIS_FISCAL", "FRAIS"];
+
+/** In SQL: one is the notice of a fine, and the other its receipt; most are due within 45 days. */
+const isFineOf = (amount: string) => `other.amount = ${amount}
+  AND (mine.nature, other.nature) IN (('FRAIS', 'AVIS_FISCAL'), ('AVIS_FISCAL', 'FRAIS'))
+  AND abs(other.doc_date - mine.doc_date) <= 45
+  AND (other.metadata->>'accounting_category' = 'amende' OR other.label ~* 'amende|contravention')`;
+
+/** Natures of the pieces that may tell of the same. */
+function comparable({ nature, facts }: Piece): readonly Nature[] {
+  const own = alike.includes(nature) ? alike : [nature];
+  const isOfFine =
+    facts.kind === "tax_notice"
+      ? isFine(facts.tax)
+      : facts.kind === "invoice" && facts.category === "amende";
+  return isOfFine ? [...own, ...ofFines] : own;
+}
 
 /** In SQL: a piece's number without what varies from one reading to the next. */
 function plainNumber(number: string): string {
@@ -48,10 +68,8 @@ const isReminder = `EXISTS (
  * differ tell two pieces of a kind apart, but tills number their receipts in their own way. Of an employee it is the
  * payslip of the same month.
  */
-export async function findTwin(
-  tx: Reader,
-  { id, nature, thirdPartyId, facts }: Piece,
-): Promise<Twin | undefined> {
+export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefined> {
+  const { id, thirdPartyId, facts } = piece;
   const find = (condition: string, ...values: readonly unknown[]) =>
     tx.first<Twin>(
       `SELECT other.id, other.nature, other.doc_date AS date,
@@ -62,7 +80,7 @@ export async function findTwin(
          AND counts(other) AND stands_before(other, mine)
        ORDER BY other.third_party_id IS DISTINCT FROM $3, abs(other.doc_date - mine.doc_date),
          other.created_at LIMIT 1`,
-      [id, alike.includes(nature) ? alike : [nature], thirdPartyId, ...values],
+      [id, comparable(piece), thirdPartyId, ...values],
     );
   const isOfParty = "other.third_party_id IS NOT DISTINCT FROM $3";
   switch (facts.kind) {
@@ -78,7 +96,8 @@ export async function findTwin(
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
              OR other.nature <> mine.nature AND abs(other.doc_date - $6::date) <= ${daysApart})
            -- Shops have a name over their door, and another one in the register.
-           OR other.doc_date = $6 AND ${isWithin(theirs, mine, 4)})`,
+           OR other.doc_date = $6 AND ${isWithin(theirs, mine, 4)})
+         OR ${isFineOf("$4")}`,
         ...told,
       );
       if (twin || !thirdPartyId) return twin;
@@ -94,7 +113,7 @@ export async function findTwin(
     case "tax_notice":
       return find(
         `${isOfParty} AND other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)
-           OR ${isReminder}`,
+           OR ${isReminder} OR ${isFineOf("$4")}`,
         toEuros(facts.amount),
         facts.date ?? null,
         facts.tax ?? "",
