@@ -122,6 +122,7 @@ type Row = [
  * - What is bought and what is sold are never one, and a contract books nothing by itself.
  * - The number of an own invoice and the kilometres of a month are given out once.
  * - A stock that is counted twice changes nothing the second time (counted-stock.test.ts).
+ * - Of a fine's receipt and notice the first one says to whom it is owed (twins.test.ts).
  * - Who calls a payment private while its approved bill lies there means it.
  * - Equipment and depreciation by hand: the plan compares the register with the accounts.
  * - Fees of a card service take several payouts (withheld-fees.test.ts), former books a file (ways-to-begin.test.ts).
