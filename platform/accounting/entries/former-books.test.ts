@@ -159,3 +159,36 @@ test("a bill of one year that the file of the next one pays leaves the VAT of la
   ]);
   await other.books.close();
 });
+
+test("VAT that the file brings due of opening balances entered by hand isn’t that of its own bills", async () => {
+  const other = await openBookkeeping();
+  await other.done("od_manual_action", "CREATE", {
+    type_od: "soldes_depart",
+    date_piece: `${other.year}-01-01`,
+    libelle: "Soldes de départ",
+    justification: "Bilan",
+    lignes: [
+      { compte: "411", tiers_name: "Granger", debit: 3600 },
+      { compte: "4458", credit: 600 },
+      { compte: "101", credit: 3000 },
+    ],
+  });
+  await other.approveAll();
+  const entries: FormerEntry[] = [
+    ["0114 BQ", "512 3600", "411 Granger -3600", "44580 600", "44571 -600"],
+    ["1030 VE", "411 Domaine 1800", "706 -1500", "44580 -300"],
+  ];
+  const { id: document_id } = await takeOver(other, entries, "DIFF");
+  const { statement, txn_id } = await other.movement("12", 1800);
+  const [party] = await other.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name = 'Domaine'",
+  );
+  const metadata = { third_party_id: party?.id };
+  const items = [{ role: "PAYMENT", amount_eur: 1800, document_id, metadata }];
+  const payment = { txn_id, items, justification: "Facture d’octobre" };
+  await other.done("reconciliation_action", "CREATE_GROUP", payment);
+  expect((await other.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 1800", "411 -1800", "44571 -300", "4458 300"],
+  ]);
+  await other.books.close();
+});

@@ -15,6 +15,10 @@ import {
 export const formerEntry = `source_doc_id IS NULL AND source_txn_id IS NULL
   AND header.id NOT IN (SELECT repeated_balances())`;
 
+/** Where somebody entered its opening balances by hand, the file settles what stands in them. */
+const beginning = `reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+  AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')`;
+
 /** VAT that these entries left on 4458, where it waits for the payment of its bills. */
 export async function waitingVat(
   tx: Reader,
@@ -38,6 +42,7 @@ export async function waitingVat(
 }
 
 interface OwedRow {
+  readonly is_former: boolean;
   readonly account: string;
   readonly party: string;
   readonly amount: number;
@@ -53,7 +58,8 @@ interface OwedRow {
 export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Promise<FormerBooks> {
   const owed = await tx.all<OwedRow>(
     `WITH written AS (
-       SELECT header.id AS entry, entry_date, account_code AS account, third_party_id AS party,
+       SELECT header.id AS entry, source_doc_id IS NULL AS is_former, entry_date,
+         account_code AS account, third_party_id AS party,
          sum(debit - credit) AS amount, bool_and(EXISTS (
            SELECT 1 FROM lettering_item item JOIN lettering_group lettered ON lettered.id = group_id
            WHERE entry_line_id = line.id AND is_balanced
@@ -65,7 +71,7 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
                WHERE other.group_id = lettered.id AND (source_txn_id IS NOT NULL
                  OR payment.id IN (SELECT repeated_balances()))))) AS settled
        FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
-       WHERE ${formerEntry} AND decision = 'APPROVED'
+       WHERE (${formerEntry} OR ${beginning}) AND decision = 'APPROVED'
          AND account_code ~ '${billedAccounts}' AND third_party_id IN (
            SELECT debt.third_party_id FROM journal_entry_line vat
            JOIN journal_entry_line debt USING (header_id) WHERE vat.account_code ~ '^4458[67]?$')
@@ -73,7 +79,7 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
      ), shared AS (
        SELECT *, sum(amount) OVER side AS total, count(*) OVER side AS debtors FROM written
        WINDOW side AS (PARTITION BY entry, left(account, 2), sign(amount)))
-     SELECT account, party, amount, total, debtors::int, coalesce((
+     SELECT is_former, account, party, amount, total, debtors::int, coalesce((
          SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit,
            'rate', charged_rate(entry, credit - debit)) ORDER BY line_no)
          FROM journal_entry_line
@@ -85,11 +91,12 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
            AND sign(debit - credit) = -sign(amount)), '[]') AS waiting
      FROM shared WHERE NOT settled AND amount <> 0 ORDER BY entry_date, entry`,
   );
-  const lines = owed.map(({ account, party, waiting, debtors, ...sums }) => {
+  const lines = owed.map(({ is_former, account, party, waiting, debtors, ...sums }) => {
     const amount = toCents(sums.amount);
     const vat = waiting.map((one) => ({ ...one, amount: toCents(one.amount) }));
     const total = toCents(sums.total);
     return {
+      is_former,
       account,
       party,
       amount,
@@ -97,8 +104,9 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
       waitsOn: waiting[0]?.account ?? "",
     };
   });
+  const held = await waitingVat(tx, `${formerEntry} OR ${beginning}`);
   return {
-    lines: withoutDeclared(lines, await waitingVat(tx, formerEntry)),
+    lines: withoutDeclared(lines, held).filter(({ is_former }) => is_former),
     payments: await loadFormerPayments(tx, "nature LIKE 'FEC_%' AND value_date <= $1", [until]),
   };
 }

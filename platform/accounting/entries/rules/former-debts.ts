@@ -89,9 +89,12 @@ export function vatOfOpenBills({ lines, payments }: FormerBooks): WaitingVat {
 const waitsAsOurs = ({ waitsOn }: FormerLine) => waitsOn === accounts.vatWaiting;
 
 /** Without the VAT of a side of which those books held less in the end: some of it was declared there. */
-export function withoutDeclared(lines: readonly FormerLine[], held: WaitingVat): FormerLine[] {
+export function withoutDeclared<Own extends FormerLine>(
+  lines: readonly Own[],
+  held: WaitingVat,
+): Own[] {
   const open = vatOfOpenBills({ lines, payments: [] });
-  const isHeld = (line: FormerLine) => {
+  const isHeld = (line: Own) => {
     const side = isSale(line.account) ? "owed" : "deductible";
     return !waitsAsOurs(line) || open[side] - held[side] < 100;
   };
