@@ -95,6 +95,15 @@ const ofAnyone = told(`
   PRLV MAIRIE TAXE DE SEJOUR | - | séjour | taxe_sejour | 447
   CB AMENDE.GOUV | - | amende, PV | amende | 6582
   PRLV DGFIP MAJORATION TVA | - | majoration, pénalité, retard | amende | 6582
+  VIR TRESOR PUBLIC PENALITES | - | pénalités | amende | 6582
+  VIR SCCV LES PINS PENALITES RETARD | - | pénalités de retard de chantier | charges_exceptionnelles | 678
+  VIR SERVEURS POURBOIRES CB | - | pourboires carte reversés aux serveurs | pourboires | 467
+  VIR DOUANES REMB ACCISE GAZOLE | + | remboursement taxe sur le gazole, accise | taxe_carburant_rendue | 6061
+  VIR STAGIAIRE | - | gratification stagiaire | gratification_stagiaire | 6413
+  VIR PARRAINAGE BANQUE | + | prime de parrainage de la banque | produit_exceptionnel | 778
+  VIR PREFECTURE DPB PAC … | + | aides, subventions | subvention_exploitation | 741
+  PRLV GLI ASSUR LOYERS | - | assurances | assurance | 616
+  VIR M GUERIN FERMAGE … | - | fermage | loyer | 6132
 `);
 
 const ofCompanies = told(`
@@ -109,6 +118,7 @@ const ofCompanies = told(`
   PRLV DGFIP 2777 INTERETS | - | 2777, prélèvement | remboursement_cca | 455
   VIR REDUCTION DE CAPITAL | - | capital, parts | capital_rendu | 4567
   VIR BONI DE LIQUIDATION | - | liquidation, boni | capital_rendu | 4567
+  VIR SARL DUBOIS IS INTEGRATION | + | intégration fiscale | avance_groupe | 451
   VIR LUMEN HOLDING AVANCE | + | groupe, avance | avance_groupe | 451
   VIR LUMEN SUD CONVENTION DE TRESORERIE | - | avance, société, groupe | avance_groupe | 451
   VIR JULIE MERCIER ACOMPTE SALAIRE | - | acompte, avance, salarié | avances_acomptes_personnel | 425
@@ -118,9 +128,9 @@ const ofCompanies = told(`
   PRLV AGIRC ARRCO | - | retraite | urssaf | 431
   PRLV PREVOYANCE | - | prévoyance | urssaf | 431
   VIR URSSAF REMBOURSEMENT | + | urssaf | urssaf | 431
-  PRLV URSSAF TNS | - | urssaf | urssaf | 646
+  PRLV URSSAF TNS | - | urssaf | gerant_securite_sociale | 646
   PRLV URSSAF TI CORVAISIER | - | urssaf | urssaf | 646
-  PRLV URSSAF T4 … | - | urssaf gérant | gerant_securite_sociale | 646
+  PRLV URSSAF T4 | - | urssaf gérant | gerant_securite_sociale | 646
   PRLV CONTRAT MADELIN … | - | madelin, prévoyance | gerant_securite_sociale | 646
   PRLV DGFIP PAS DSN | - | prélèvement à la source | pas_salaries | 4421
   VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 431
@@ -234,15 +244,28 @@ const ofAssociations = told(`
   REMISE ESPECES BUVETTE | + | espèces | depot_especes | 530
 `);
 
-async function openCompany(form: string, regime_imposition: string): Promise<Bookkeeping> {
+/** Of landlords and nurses, whose sales bear no VAT. */
+const withoutVat = told(`
+  VIR M DUPONT LOYER NOVEMBRE | + | loyer du locataire, loyers | revenus_immeubles | 752
+  VIR CAF DU NORD APL | + | apl versée par la caf | revenus_immeubles | 752
+  VIR CPAM INDU 2026-114 | - | trop perçu à rembourser à la cpam | honoraires_rendus | 706
+`);
+
+async function openCompany(
+  form: string,
+  regime_imposition: string,
+  vat: object = {},
+): Promise<Bookkeeping> {
   const desk = await openBookkeeping();
   const { siren } = monthlyRegime;
   const identity = { siren, forme_juridique: form, dirigeant: "Ana Corvaisier" };
   await desk.books.done("init_company", identity);
-  const regime = { ...monthlyRegime, regime_imposition, caisse_retraite: "SSI" };
+  const regime = { ...monthlyRegime, regime_imposition, caisse_retraite: "SSI", ...vat };
   await desk.books.done("init_fiscal_config", regime);
   return desk;
 }
+
+const franchise = { regime_tva: "FRANCHISE", assujetti_tva: false };
 
 /** As the form of a movement knows them. */
 async function categoriesOf(desk: Bookkeeping): Promise<Known> {
@@ -299,8 +322,9 @@ test.each([
   ["SARL", "IS", ofCompanies],
   ["Entrepreneur individuel", "IR", ofSoleTraders],
   ["Association", "IS", ofAssociations],
+  ["SCI", "IR", withoutVat],
 ])("the owner of a company (%s) finds what each movement was", async (form, tax, own) => {
-  const desk = await openCompany(form, tax);
+  const desk = await openCompany(form, tax, own === withoutVat ? franchise : {});
   try {
     if (own === ofCompanies) await desk.bring("BULLETIN_PAIE", payslip(desk.year));
     const known = await categoriesOf(desk);
@@ -382,6 +406,7 @@ const billed = told(`
   PRLV CHAMBRE DES METIERS | - | cotisation | cotisation_pro
   PRLV INFOGERANCE OUEST | - | informatique | services_informatiques
   VIR LICENCES ET BREVETS | - | licence, brevet | redevances
+  VIR ME LEROY NOTAIRE | - | achat licence iv, licence de taxi, licence | immo_licence
   VIR CONFRERE PAGES | - | rétrocession | retrocession
   VIR EMBALLAGES CARTON PLUS | - | cartons, emballage | achat_autres_approvisionnements
   CB ORDI CENTRE | - | ordinateur | immo_materiel_informatique
@@ -775,6 +800,8 @@ test.each([
       discountGiven: await proposed("escompte client"),
       discountGot: await proposed("escompte fournisseur"),
       voucherUsed: await proposed("bon cadeau"),
+      jarSold: await proposed("consigne reçue"),
+      jarReturned: await proposed("consignes rendues"),
       profitShared: await proposed("participation"),
     }).toEqual({
       taken: `${owner} / 530`,
@@ -786,6 +813,8 @@ test.each([
       discountGiven: "665 / 411",
       discountGot: "401 / 765",
       voucherUsed: "4197 / 411",
+      jarSold: "530 / 4196",
+      jarReturned: "4196 / 530",
       profitShared: "691 / 424",
     });
   } finally {

@@ -22,8 +22,14 @@ export const wordsText = (text: string) =>
     .replace(/(?<!\d)\d{1,3}(\s\d{3})+(?!\d)/g, (amount) => amount.replace(/\s/g, ""))
     .replaceAll(".", ",");
 
-/** Whether a `wordsText` holds all words that were typed, in any order. Copied amounts bring their "€" along. */
+/**
+ * Whether a `wordsText` holds all words that were typed, in any order, "aides" also where it says "aide". Copied
+ * amounts bring their "€" along.
+ */
 export function findsWords(typed: string): (text: string) => boolean {
-  const words = wordsText(typed.replaceAll("€", " ")).trim().split(/\s+/);
+  const words = wordsText(typed.replaceAll("€", " "))
+    .trim()
+    .split(/\s+/)
+    .map((word) => word.replace(/(?<=\p{L}{3})[sx]$/u, ""));
   return (text) => words.every((word) => text.includes(word));
 }

@@ -88,6 +88,8 @@ export const entryKinds = [
   "caisse_acompte",
   "caisse_manque",
   "caisse_excedent",
+  "caisse_consigne",
+  "caisse_consigne_rendue",
   "creance_perdue",
   "escompte_accorde",
   "escompte_obtenu",

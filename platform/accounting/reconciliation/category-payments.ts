@@ -54,7 +54,7 @@ function standIns(facts: Facts): readonly string[] {
     case "tax_notice":
       return isFine(facts.tax) ? ["amende"] : levies;
     case "payslip":
-      return ["remuneration_gerant"];
+      return ["remuneration_gerant", "gratification_stagiaire"];
     case "invoice":
       if (!["bank", "unknown"].includes(facts.settlementChannel)) return [];
       return [...(facts.category ? [facts.category] : []), ...withoutPiece];

@@ -18,6 +18,11 @@ const meanings: Readonly<Record<string, string>> = {
   bons_cadeaux:
     "Taxés à leur usage, par une opération diverse\u00a0; si tout se vend au même taux, faites une facture d’acompte",
   taxe_sejour: "Reversée à la commune, sur ce que vos clients ont payé",
+  pourboires: "Payés par carte avec vos ventes, et reversés au personnel",
+  gratification_stagiaire: "Versée sans bulletin de paie\u00a0; sinon, ajoutez-le aux pièces",
+  honoraires_rendus: "Trop-perçu que vous rendez à un client ou à la Sécurité sociale",
+  revenus_immeubles: "Loyer et charges d’un locataire, ou versés pour lui",
+  taxe_carburant_rendue: "Par l’État, à un taxi ou à un transporteur",
   participation_salaries: "Une opération diverse en fait une charge de l’exercice",
   immo_pret: "À un salarié ou à une autre personne, ou son remboursement",
   avance_groupe: "Versée à une société sœur ou reçue d’elle, ou son remboursement",
@@ -84,6 +89,9 @@ const betweenPartners: ReadonlySet<string> = new Set([
 /** What only an association gets: from a company's customers it would be a sale. */
 const ofMembers: ReadonlySet<string> = new Set(["cotisations_adherents", "dons_recus"]);
 
+/** Who charges VAT needs an invoice or a credit note for them. */
+const withoutVat: ReadonlySet<string> = new Set(["honoraires_rendus", "revenus_immeubles"]);
+
 /** A president's pay is no charge by itself, as a manager's is. */
 const employedManagersPay: Readonly<Record<string, string>> = {
   remuneration_gerant: "Salaire net du dirigeant\u00a0: son bulletin de paie en fait une charge",
@@ -116,13 +124,17 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   remboursement_tva: "IN",
   produits_cession_vmp: "IN",
   produits_participations: "IN",
+  revenus_immeubles: "IN",
   subvention_investissement: "IN",
+  taxe_carburant_rendue: "IN",
   vente_immobilisation: "IN",
   versement_cca: "IN",
   capital_rendu: "OUT",
   charges_exceptionnelles: "OUT",
   depense_personnelle_associe: "OUT",
   dividendes_verses: "OUT",
+  gratification_stagiaire: "OUT",
+  honoraires_rendus: "OUT",
   loyer: "OUT",
   participation_salaries: "OUT",
   remboursement_cca: "OUT",
@@ -150,7 +162,8 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   const known = categories.filter(
     ({ category }) =>
       !(soleTrader && betweenPartners.has(category)) &&
-      !(ofMembers.has(category) && !today?.association),
+      !(ofMembers.has(category) && !today?.association) &&
+      !(withoutVat.has(category) && today?.charged),
   );
   return known.map(({ category, label }) => {
     const own = soleTrader && soleTradersCategories[category];

@@ -164,6 +164,8 @@ export const valueLabels: Readonly<Record<string, string>> = {
   caisse_acompte: "Caisse : acompte sur salaire",
   caisse_manque: "Écart de caisse : manque",
   caisse_excedent: "Écart de caisse : excédent",
+  caisse_consigne: "Caisse : consigne reçue",
+  caisse_consigne_rendue: "Caisse : consigne rendue",
   creance_perdue: "Créance perdue",
   escompte_accorde: "Escompte accordé",
   escompte_obtenu: "Escompte obtenu",

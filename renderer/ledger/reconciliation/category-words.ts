@@ -15,7 +15,7 @@ const leaseDepositWords = /\bdepot (de )?garantie\b|\bcaution\b/;
 const eitherWay: Readonly<Record<string, RegExp>> = {
   affacturage: /\b(factor|affacturage)\b/,
   avance_groupe:
-    /^(?=.*\b(groupe|holding|filiale)\b).*\b(avances?|tresorerie|pret)\b|\bconvention de tresorerie\b/,
+    /^(?=.*\b(groupe|holding|filiale)\b).*\b(avances?|tresorerie|pret)\b|\bconvention de tresorerie\b|\bis integration\b|\bintegration fiscale\b/,
   avance_remboursable: /\bavances? remboursables?\b|\bbpi\w*\b.*\bavances?\b/,
   concours_bancaires_courants: /\bdailly\b|\bescompte\b.*\beffets?\b/,
   depot_garantie_recu: leaseDepositWords,
@@ -23,20 +23,26 @@ const eitherWay: Readonly<Record<string, RegExp>> = {
   immo_autres_creances_immobilisees: /\b(compte|depot) a terme\b/,
   immo_autres_titres: /^(?!.*\binterets?\b).*\bparts? sociales?\b/,
   immo_depot_caution: leaseDepositWords,
+  pourboires: /\bpourboires?\b/,
   virement_par_erreur: /\b(par erreur|a tort)\b/,
 };
+
+const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
+/** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
+const toOthers =
+  ".*\\bvir(ement)?\\b(?!.*\\b(dgfip|d[dr]fip|tresor|impots?|sie|urssaf|antai|douanes?|amendes?|majorations?)\\b)";
 
 /**
  * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
  * words may come from somebody else: "VIR REMB FRAIS".
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
-  assurance: /\bassurance\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
+  assurance: /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
     /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\b|ca3\b|ca12\b)/,
-  amende: /\b(amendes?|antai|majorations?|penalites?|interets? de retard)\b/,
+  amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas(dsn)?\b/,
@@ -55,10 +61,15 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   capital_rendu:
     /\b(reduction|remb\w*) (de |du )?capital\b|\brachat (de )?parts\b|\bboni\b|\bliquidation\b/,
   immo_participation: /^(?=.*\bcapital\b).*\b(filiale|souscription|liberation)\b/,
-  charges_exceptionnelles: /\bdommages\b|\bprud ?hommes?\b/,
+  charges_exceptionnelles: new RegExp(
+    `\\bdommages\\b|\\bprud ?hommes?\\b|^(?=${toOthers}).*${penalty}`,
+  ),
+  gratification_stagiaire: /\b(stagiaires?|gratifications?)\b/,
+  honoraires_rendus: /\bindus?\b/,
   subvention_exploitation: /^(?=.*\b(trop percu|remb\w*)\b).*\b(aides?|subventions?)\b/,
   // Leased equipment bears VAT, which only its bill tells; its first rent is often a raised one.
-  loyer: /^(?!.*\b(major\w*|credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
+  loyer:
+    /^(?!.*\b(assur\w*|gli|major\w*|credit ?bail|leasing|lld|loa|materiel|vehicules?)\b).*\bloyers?\b/,
   participation_salaries: /\b(interessement|epargne salariale)\b/,
   taxe_sejour: /\btaxe (de )?sejour\b/,
   retrait_especes: /\b(retraits?|dab|especes)\b/,
@@ -78,14 +89,16 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   indemnite_assurance: /\b(indemnisations?|sinistres?)\b/,
   indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
   interets: /^(?!.*\bdommages\b).*\binterets?\b/,
-  produit_exceptionnel: /\bdommages\b/,
+  produit_exceptionnel: /\b(dommages|parrainage)\b/,
   prelevement_obligatoire: /\b(degrevement|dgfip)\b.*\b(cfe|cvae|taxes? foncieres?)\b/,
   produits_participations: /\bdividendes?\b/,
   remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
+  revenus_immeubles: /^(?!.*\b(remb\w*|depot|caution)\b).*\b(loyers?|fermages?|apl)\b/,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   subvention_exploitation:
     /\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
+  taxe_carburant_rendue: /\b(accise|ticpe)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
 

@@ -23,6 +23,7 @@ test.each<[string, Payer["told"], typeof closing | undefined, readonly string[]]
         payer={{ told, billers: [] }}
         closings={closings}
         vatRate={20}
+        lastInvoices={{ usual: null, of_month: null }}
         onTake={onTake}
       />
     </DialogProvider>

@@ -1,12 +1,10 @@
 import { Show } from "solid-js";
-import { todayIso } from "../../../platform/accounting/records/days";
 import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
-import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import type { Movement } from "./counterparts";
-import { lastInvoicesSql } from "./reconciliation-sql";
+import type { LastInvoices } from "./reconciliation-sql";
 import type { Suggestion } from "./suggestions/suggestion";
 import { invoiceFor, saysAdvance } from "./unexplained";
 
@@ -20,21 +18,21 @@ export function InflowOrigins(props: {
   /** Open closings that it may be a part of; "above" where they are proposed already. */
   readonly closings: Suggestion | "above" | undefined;
   readonly vatRate: number | undefined;
+  readonly lastInvoices: LastInvoices | undefined;
   readonly onTake: (closings: Suggestion) => void;
 }) {
   const dialog = useDialog();
   const { movement } = props;
-  const lastInvoices = useDatabase().rows(lastInvoicesSql(movement.operation_date ?? todayIso()));
   const isAdvance = saysAdvance(movement.label);
   /** He was one the last time. */
   const isCustomer = () => props.payer?.told === "other" && !isRemittance(movement.label);
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
   const found = () => (props.closings === "above" ? undefined : props.closings);
   function writeInvoice() {
-    const [last] = lastInvoices.value() ?? [];
-    if (!last) return;
+    const { vatRate, lastInvoices } = props;
+    if (vatRate === undefined || !lastInvoices) return;
     dialog.close();
-    announce("tolvo-write-invoice", invoiceFor(movement, props.vatRate ?? 0, last));
+    announce("tolvo-write-invoice", invoiceFor(movement, vatRate, lastInvoices));
   }
   function addReport() {
     dialog.close();
@@ -79,7 +77,7 @@ export function InflowOrigins(props: {
       <small>Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.</small>
       <TolvoButton
         size="small"
-        disabled={props.vatRate === undefined || !lastInvoices.value()}
+        disabled={props.vatRate === undefined || !props.lastInvoices}
         onClick={writeInvoice}
       >
         Établir la facture

@@ -14,6 +14,7 @@ import type { Movement } from "./counterparts";
 import { InflowOrigins } from "./inflow-origins";
 import {
   booksSql,
+  lastInvoicesSql,
   type PayablePiece,
   unfinishedPiecesSql,
   vatWithinSql,
@@ -88,6 +89,9 @@ export function MovementRemarks(props: {
   const hint = () => (isBlank() && props.isUnexplained ? wayOn(movement) : undefined);
   const asksOrigin = () =>
     isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
+  const lastInvoices = database.rows(() =>
+    asksOrigin() ? lastInvoicesSql(movement.operation_date ?? todayIso()) : undefined,
+  );
   const vat = database.rows(() => {
     const part = short();
     return part && vatWithinSql(part);
@@ -127,6 +131,7 @@ export function MovementRemarks(props: {
             payer={props.payer}
             closings={props.closings}
             vatRate={books.value()?.[0]?.vat_rate}
+            lastInvoices={lastInvoices.value()?.[0]}
             onTake={props.onTake}
           />
         </Match>

@@ -10,6 +10,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('assurance', 'Assurance', '616', NULL),
   ('carburant_vehicule', 'Carburant véhicule', '6061', NULL),
   ('charges_locatives', 'Charges locatives / copropriété', '614', NULL),
+  ('consignes', 'Consignes d’emballages (sans TVA)', '4096', '4196'),
   ('cotisation_pro', 'Cotisation professionnelle', '6281', NULL),
   ('credit_bail_immobilier', 'Crédit-bail immobilier', '6125', NULL),
   ('credit_bail_vehicule', 'Crédit-bail / LOA véhicule', '6122', NULL),
@@ -87,6 +88,8 @@ SELECT 'accounting_category', * FROM (VALUES
   ('immo_materiel_industriel', 'Matériel industriel', '2154', '2154'),
   ('immo_materiel_informatique', 'Matériel informatique', '2183', '2183'),
   ('immo_materiel_transport_lourd', 'Matériel de transport lourd', '2182', '2182'),
+  -- It keeps its value, as a business that was bought does.
+  ('immo_licence', 'Licence de taxi ou de débit de boissons', '207', '207'),
   ('immo_outillage_industriel', 'Outillage industriel', '2155', '2155'),
   ('immo_participation', 'Titres de participation', '261', '261'),
   ('immo_participation_autre', 'Autres titres de participation', '266', '266'),
@@ -114,6 +117,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('emprunt_participatif', 'Emprunt participatif', '167', '167'),
   ('emprunt_remboursement_capital', 'Remboursement capital d''emprunt', '164', '164'),
   ('emprunt_versement', 'Versement d''emprunt', '164', '164'),
+  ('honoraires_rendus', 'Honoraires rendus', '706', NULL),
   ('interets', 'Intérêts', '661', '768'),
   ('prelevement_obligatoire', 'Prélèvement obligatoire', '447', '447'),
   ('taxe_sejour', 'Taxe de séjour (sans TVA)', '447', '447'),
@@ -135,10 +139,12 @@ SELECT 'accounting_category', * FROM (VALUES
   ('gerant_madelin', 'Gérant - contrat Madelin', '646', NULL),
   ('gerant_retraite', 'Gérant - retraite', '646', NULL),
   ('gerant_securite_sociale', 'Gérant - sécurité sociale', '646', NULL),
+  ('gratification_stagiaire', 'Gratification de stagiaire', '6413', NULL),
   ('indemnites_journalieres', 'Indemnités journalières', '431', '431'),
   ('pas_salaries', 'PAS salariés (prélèvement à la source)', '4421', '4421'),
   ('participation_salaries', 'Participation des salariés', '424', '424'),
   ('personnel_interimaire', 'Personnel intérimaire', '621', NULL),
+  ('pourboires', 'Pourboires du personnel', '467', '467'),
   ('remuneration_gerant', 'Rémunération du gérant', '644', NULL),
   ('salaires', 'Salaires', '641', NULL),
   ('salaires_bruts', 'Salaires bruts', '641', NULL),
@@ -148,6 +154,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('amende', 'Amende', '6582', NULL),
   ('cfe', 'CFE', '63511', NULL),
   ('impot_benefice', 'Impôt sur les bénéfices', '444', '444'),
+  ('taxe_carburant_rendue', 'Taxe sur les carburants remboursée', NULL, '6061'),
   ('taxe_vehicules', 'Taxe sur les véhicules', '63514', NULL),
   ('tva_paiement', 'Paiement de TVA', '44551', '44551'),
   ('tva_guichet_unique', 'TVA d’autres pays (guichet unique)', '44578', '44578'),
@@ -205,5 +212,6 @@ WHERE category_type = 'accounting_category' AND code IN (
   'depot_garantie_recu', 'dividendes_verses', 'immo_autres_creances_immobilisees', 'immo_autres_titres',
   'immo_participation', 'immo_pret', 'produits_cession_vmp', 'produits_participations',
   'subvention_investissement', 'virement_par_erreur', 'bons_cadeaux', 'cotisations_adherents', 'dons_recus',
-  'participation_salaries', 'taxe_sejour'
+  'participation_salaries', 'taxe_sejour', 'gratification_stagiaire', 'honoraires_rendus', 'pourboires',
+  'revenus_immeubles', 'taxe_carburant_rendue'
 );

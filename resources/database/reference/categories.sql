@@ -22,6 +22,8 @@ SELECT 'type_od', * FROM (VALUES
   ('caisse_acompte', 'Caisse : acompte ou avance sur salaire', '425', '530'),
   ('caisse_manque', 'Écart de caisse : manque', '658', '530'),
   ('caisse_excedent', 'Écart de caisse : excédent', '530', '758'),
+  ('caisse_consigne', 'Caisse : consigne reçue d''un client', '530', '4196'),
+  ('caisse_consigne_rendue', 'Caisse : consigne rendue à un client', '4196', '530'),
   ('creance_perdue', 'Impayé d''un client : créance perdue', '654', '411'),
   ('escompte_accorde', 'Escompte accordé à un client', '665', '411'),
   ('escompte_obtenu', 'Escompte obtenu d''un fournisseur', '401', '765'),
