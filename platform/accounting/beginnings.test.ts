@@ -246,6 +246,54 @@ test("what another program had booked covers the days until its last payment", a
   expect(await missing(desk)).toEqual([]);
 });
 
+test("the entries of the first months take the place of the balances that stood for them", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const { id } = await desk.done("od_manual_action", "CREATE", {
+    type_od: "soldes_depart",
+    libelle: "Soldes de départ",
+    justification: "Balance",
+    date_piece: `${desk.year}-07-01`,
+    lignes: [
+      { compte: "512", debit: 7900 },
+      { compte: "411", libelle: "Lys", tiers_name: "Lys", debit: 1200 },
+      { compte: "4458", credit: 200 },
+      { compte: "101", credit: 8000 },
+      { compte: "120", credit: 900 },
+    ],
+  });
+  await desk.approve(String(id));
+  const { txn_id } = await desk.movement("08", 1200);
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id,
+    items: [{ role: "PAYMENT", amount_eur: 1200, document_id: id }],
+    justification: "Relevé",
+  });
+  await desk.approveAll();
+  const months: FormerEntry[] = [
+    ["0101 AN", "512 8000", "101 -8000"],
+    ["0420 BQ", "512 -100", "627 100"],
+    ["0612 VE", "411 Lys 1200", "706 -1000", "4458 -200"],
+  ];
+  await expect(takeOver(desk, months.slice(0, 2), "DIFF")).rejects.toThrow(
+    /comptent déjà les mois/,
+  );
+  await takeOver(desk, months, "DIFF");
+  await desk.approveAll();
+  const held = await desk.books.rows<{ account: string; sum: number }>(
+    `SELECT account_code AS account, sum(debit - credit)::int AS sum
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE decision = 'APPROVED' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+  expect(held.map(({ account, sum }) => `${account} ${sum}`)).toEqual([
+    "101 -8000",
+    "44571 -200",
+    "512 9100",
+    "627 100",
+    "706 -1000",
+  ]);
+  expect(await desk.books.rows("SELECT third_party_name FROM v_owed")).toEqual([]);
+});
+
 test("months after another program's file ask for a newer one, not for balances that it brought", async () => {
   const desk = await openInJuly("2015-05-04");
   await takeOver(desk, [

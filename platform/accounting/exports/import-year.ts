@@ -9,15 +9,18 @@ import { groupEntries, isOpening } from "./group-entries";
 import type { FileExercise } from "./import-targets";
 import type { Imported, ImportedFile } from "./imported-file";
 import { countWaitingTwins, unknownEntries } from "./known-entries";
+import { replaceBalances } from "./replace-balances";
 
 /** Books the entries of a file as they are, all of them or those that are missing here. */
 export async function importYear(
-  { tx, detail }: ChangeCall,
+  call: ChangeCall,
   { filename, lines, exercise, keep }: ImportedFile,
   { onlyMissing }: { readonly onlyMissing: boolean },
 ): Promise<Imported> {
+  const { tx, detail } = call;
   const entries = groupEntries(lines);
   if (!onlyMissing) await refuseDoubling(tx, exercise);
+  const replaced = await replaceBalances(call, entries, exercise);
   const unknown = onlyMissing ? await unknownEntries(tx, entries, exercise) : entries;
   const fresh = (await hasOpening(tx, exercise.start))
     ? unknown.filter(({ lines }) => !lines.some(isOpening))
@@ -42,6 +45,11 @@ export async function importYear(
     label: filename,
     doc_date: exercise.end,
   });
+  // What was paid of the balances is paid of the same debts there.
+  await tx.run("UPDATE reconciliation_item SET doc_id = $1 WHERE doc_id = ANY ($2)", [
+    id,
+    replaced,
+  ]);
   detail(`${counted(fresh.length, "écriture")}, ${counted(imported_lines, "ligne")}`);
   const remarks: string[] = [];
   if (fresh.length < unknown.length) {
