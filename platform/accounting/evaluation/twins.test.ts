@@ -147,9 +147,11 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     true,
   ],
 ])("%s", async (_, [nature, data], [secondNature, secondData], suspect) => {
-  await desk.bring(nature, data());
+  const first = await desk.bring(nature, data());
   const second = await desk.bring(secondNature, secondData());
-  expect((await codesOf(second)).includes("duplicate_suspect")).toBe(suspect);
+  // An invoice proves more than a receipt: whichever came first, the receipt gives way.
+  const asked = nature === "FRAIS" && secondNature !== "FRAIS" ? first : second;
+  expect((await codesOf(asked)).includes("duplicate_suspect")).toBe(suspect);
 });
 
 test.each([
