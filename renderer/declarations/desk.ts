@@ -8,6 +8,7 @@ import type { Database } from "../data/database";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { tellFailure } from "../forms/failure";
 import { tellDone } from "../forms/tell-done";
+import { groupBy } from "../foundation/values";
 import { outcomeOf } from "./declaration-step";
 import type { AskFiling } from "./filing-question";
 import { fullName } from "./full-name";
@@ -23,6 +24,8 @@ interface Place {
 /** What the last step of a row came to. */
 type StepState =
   | { readonly kind: "running" }
+  /** Somebody has read what there was to tell. */
+  | { readonly kind: "read" }
   /** Books that lack work are told point by point, with the way to each. */
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
   | {
@@ -140,17 +143,20 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     },
 
     stepOf: (row: DeclarationRow) => steps.get(row.key),
-    forgetStep: (row: DeclarationRow) => void steps.delete(row.key),
+    forgetStep: (row: DeclarationRow) => void steps.set(row.key, { kind: "read" }),
     /** Completes a return by what only papers tell; says why that wasn't taken. */
     async complete(row: DeclarationRow, inputs: readonly ToldAmount[]): Promise<void> {
       const { periodId, code, label } = row;
-      const outcome = await outcomeOf(database.declarationComplete(periodId, code, inputs));
-      if (!outcome.done) {
-        tellFailure(outcome.refusal);
-        return;
+      // Each form of an annual return has boxes of its own.
+      for (const some of groupBy(inputs, ({ form_code = code }) => form_code).values()) {
+        const outcome = await outcomeOf(database.declarationComplete(periodId, code, some));
+        if (!outcome.done) {
+          tellFailure(outcome.refusal);
+          return;
+        }
+        keepNotes(row, outcome.toCheck, outcome.toTell, outcome.toCheck);
       }
       tellDone(stepDone.prepare_again, fullName(database, label, periodId));
-      keepNotes(row, outcome.toCheck, outcome.toTell, outcome.toCheck);
     },
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;

@@ -1,56 +1,86 @@
-import { createSignal, createUniqueId, For } from "solid-js";
+import { createSignal, createUniqueId, For, Show } from "solid-js";
 import type { AmountToTell, ToldAmount } from "../../platform/accounting/records/declarations";
 import { createTask } from "../forms/task";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
 import { parseTypedAmount } from "../tables/amount";
 
-/** Asks for what a return can't be computed without. */
+/** Asks for what the books can't know of a return. */
 export function MissingAmounts(props: {
   readonly amounts: readonly AmountToTell[];
   readonly onTold: (told: readonly ToldAmount[]) => Promise<void>;
 }) {
   const [typed, setTyped] = createSignal<Readonly<Record<string, string>>>({});
   const task = createTask();
+  const tell = (told: readonly ToldAmount[]) => void task.start(() => props.onTold(told));
+  const toldOf = ({ cell_ref, form_code }: AmountToTell, amount: number): ToldAmount => ({
+    cell_ref,
+    amount: Math.round(amount),
+    ...(form_code && { form_code }),
+  });
   const told = () =>
-    props.amounts.flatMap(({ cell_ref, form_code }) => {
-      const amount = parseTypedAmount(typed()[cell_ref] ?? "");
-      if (amount === undefined || amount < 0) return [];
-      return { cell_ref, amount: Math.round(amount), ...(form_code && { form_code }) };
+    props.amounts.flatMap((one) => {
+      const amount = parseTypedAmount(typed()[one.cell_ref] ?? "");
+      return amount === undefined || amount < 0 ? [] : toldOf(one, amount);
     });
-  const isTold = () => told().length === props.amounts.length;
+  const figures = () => props.amounts.filter(({ isQuestion }) => !isQuestion);
   return (
-    <form
-      class="declaration-amounts"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (isTold()) void task.start(() => props.onTold(told()));
-      }}
-    >
-      <For each={props.amounts}>
-        {({ cell_ref, label }) => {
-          const id = createUniqueId();
-          return (
-            <>
-              <label for={id}>{label}</label>
-              <TolvoTextInput
-                id={id}
-                inputmode="decimal"
-                align="right"
-                density="compact"
-                placeholder="0"
-                value={typed()[cell_ref] ?? ""}
-                onInput={({ currentTarget }) =>
-                  setTyped((now) => ({ ...now, [cell_ref]: currentTarget.value }))
-                }
-              />
-            </>
-          );
-        }}
+    <>
+      <For each={props.amounts.filter(({ isQuestion }) => isQuestion)}>
+        {(question) => (
+          <div class="declaration-question">
+            <span>{question.label}</span>
+            <TolvoButton
+              size="small"
+              disabled={task.running()}
+              onClick={() => tell([toldOf(question, 1)])}
+            >
+              Oui
+            </TolvoButton>
+            <TolvoButton
+              size="small"
+              disabled={task.running()}
+              onClick={() => tell([toldOf(question, 0)])}
+            >
+              Non
+            </TolvoButton>
+          </div>
+        )}
       </For>
-      <TolvoButton type="submit" size="small" disabled={!isTold() || task.running()}>
-        Noter
-      </TolvoButton>
-    </form>
+      <Show when={figures().length > 0}>
+        <form
+          class="declaration-amounts"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (told().length > 0) tell(told());
+          }}
+        >
+          <For each={figures()}>
+            {({ cell_ref, label }) => {
+              const id = createUniqueId();
+              return (
+                <>
+                  <label for={id}>{label}</label>
+                  <TolvoTextInput
+                    id={id}
+                    inputmode="decimal"
+                    align="right"
+                    density="compact"
+                    placeholder="0"
+                    value={typed()[cell_ref] ?? ""}
+                    onInput={({ currentTarget }) =>
+                      setTyped((now) => ({ ...now, [cell_ref]: currentTarget.value }))
+                    }
+                  />
+                </>
+              );
+            }}
+          </For>
+          <TolvoButton type="submit" size="small" disabled={told().length === 0 || task.running()}>
+            Noter
+          </TolvoButton>
+        </form>
+      </Show>
+    </>
   );
 }

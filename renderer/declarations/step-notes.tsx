@@ -71,9 +71,16 @@ export function StepNotes(props: {
   });
   /** The agent may have completed the return meanwhile. */
   const isSettled = (remark: string) => stored.value()?.[0]?.to_check?.includes(remark) === false;
+  /** What was asked when it was prepared, by whomever and however long ago. */
+  const asked = () => {
+    const [known] = stored.value() ?? [];
+    if (!known || known.to_tell.length === 0 || props.row.standing !== "to_file") return undefined;
+    const notes = known.to_check;
+    return { kind: "to_check", notes, remarks: notes, amounts: known.to_tell } as const;
+  };
   const told = () => {
-    const kept = props.desk.stepOf(props.row);
-    if (!kept || kept.kind === "running") return undefined;
+    const kept = props.desk.stepOf(props.row) ?? asked();
+    if (!kept || kept.kind === "running" || kept.kind === "read") return undefined;
     const settled = kept.kind === "to_check" ? kept.remarks.filter(isSettled) : [];
     const notes = kept.notes.filter((note) => !settled.includes(note));
     if (notes.length === 0) return undefined;

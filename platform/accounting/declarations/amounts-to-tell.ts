@@ -40,6 +40,34 @@ export function asksVehicleTax({ form_code, cells, owes_vehicle_tax }: ReturnFac
   return owes_vehicle_tax && line !== undefined && isUnknown(cells, `${line}_TAXE`);
 }
 
+/** By the form: the profit that bears the reduced rate. */
+const reducedBases: Readonly<Record<string, string | undefined>> = {
+  2065: "benefice_15",
+  2572: "103",
+};
+
+/** Until the company has told whether it has a right to it. */
+export const assumesReducedRate = ({ form_code, cells, reduced_rate_told }: ReturnFacts): boolean =>
+  !reduced_rate_told && amountIn(cells, reducedBases[form_code] ?? "") > 0;
+
+/** Boxes of the annual return that its remarks lead to. */
+function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
+  const { form_code, cells, sales_across: across } = facts;
+  const losses = untoldLosses(facts);
+  const added =
+    form_code === "LIASSE_RN"
+      ? { cell_ref: "WQ", form_code: "2058A" }
+      : { cell_ref: "330", form_code: "2033B" };
+  const isAdded =
+    across !== undefined &&
+    across.never_taxed > 0 &&
+    isUnknown(cells, added.cell_ref, added.form_code);
+  return [
+    ...(losses ? [{ ...losses, label: "Pertes encore à déduire" }] : []),
+    ...(isAdded ? [{ ...added, label: "Réintégrations diverses" }] : []),
+  ];
+}
+
 /** What the books can't know, and papers from before them tell. */
 export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   const { form_code, cells, history_unknown, precedes_books } = facts;
@@ -49,8 +77,11 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
       label: `Impôt de ${year} (2572, case 15)`,
     }));
   }
-  const losses = /^LIASSE/.test(form_code) && untoldLosses(facts);
-  if (losses) return [{ ...losses, label: "Pertes encore à déduire" }];
+  if (/^LIASSE/.test(form_code)) return amountsOfYear(facts);
+  if (assumesReducedRate(facts)) {
+    const label = "Capital entièrement versé, et détenu à 75 % par des personnes physiques\u00a0?";
+    return [{ cell_ref: "taux_reduit", label, isQuestion: true }];
+  }
   const share = shareCells[form_code];
   const ofVat = [
     ...(facts.asks_vat_share && share ? [{ cell_ref: share, label: "Part déduite, en %" }] : []),

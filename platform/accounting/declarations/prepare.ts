@@ -84,6 +84,7 @@ export async function prepare(
     entry_count: entryCount,
     source_file_id: paper.id,
     to_check: remarks,
+    to_tell: json(toTell),
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
   if (newest?.source_file_id && !isFiled) await replaceFile(call, newest.source_file_id, paper);

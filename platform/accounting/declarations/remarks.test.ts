@@ -88,6 +88,9 @@ test("the annual return asks what no paper tells, and who holds the capital only
     form_code: "LIASSE_RSI",
   });
   expect(to_tell).toMatchObject([{ cell_ref: "982", form_code: "2033D" }]);
+  // They are asked for until it is filed, whoever has prepared it.
+  const asked = "SELECT to_tell FROM fiscal_declaration WHERE form_code = 'LIASSE_RSI'";
+  expect(await desk.books.rows(asked)).toContainEqual({ to_tell });
 
   const stock = [{ compte: "31", montant: 1200 }];
   const counted = { ...entry, type_od: "variation_stock", date_piece: `${desk.year}-12-31`, stock };

@@ -2,7 +2,13 @@ import { formatDay, yearBefore } from "../records/days";
 import type { Figure } from "../records/law";
 import { formatAmount, toCents } from "../records/money";
 import { monthLabel } from "../records/months";
-import { asksVehicleTax, missingTaxes, untoldLosses, vehicleTaxLines } from "./amounts-to-tell";
+import {
+  asksVehicleTax,
+  assumesReducedRate,
+  missingTaxes,
+  untoldLosses,
+  vehicleTaxLines,
+} from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import type { ReturnFacts } from "./return-facts";
@@ -17,10 +23,7 @@ const remarksOf: Readonly<Record<string, (facts: ReturnFacts) => readonly Remark
   "3514": vatInstalment,
   "2571": taxInstalment,
   "2572": taxBalance,
-  "2065": (facts) => [
-    reducedRate(facts, amountIn(facts.cells, "benefice_15")),
-    ...paidToPartners(facts),
-  ],
+  "2065": (facts) => [reducedRate(facts), ...paidToPartners(facts)],
   "2065BIS": paidToPartners,
   LIASSE_RSI: annualReturn,
   LIASSE_RN: annualReturn,
@@ -163,7 +166,7 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
   const amount = (ref: string) => amountIn(facts.cells, ref);
   return [
     otherTax(amount("charge_695"), amount("119")),
-    reducedRate(facts, amount("103")),
+    reducedRate(facts),
     giftsToTakeOff(facts),
     amount("impot_25") > 0 &&
       `La case de l’impôt au taux normal de ${percent(facts, "corporate_tax")} n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.`,
@@ -324,10 +327,9 @@ const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_d
 const percent = (facts: ReturnFacts, name: Figure) =>
   `${String(figure(facts, name)).replace(".", ",")} %`;
 
-function reducedRate(facts: ReturnFacts, base: number): Remark {
+function reducedRate(facts: ReturnFacts): Remark {
   return (
-    !facts.reduced_rate_told &&
-    base > 0 &&
+    assumesReducedRate(facts) &&
     `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques.`
   );
 }

@@ -48,6 +48,8 @@ export interface AmountToTell {
   /** Of the forms that make up its return, the one that holds it. */
   readonly form_code?: string;
   readonly label: string;
+  /** Yes is 1, no is 0. */
+  readonly isQuestion?: true;
 }
 
 export interface ToldAmount extends Pick<AmountToTell, "cell_ref" | "form_code"> {

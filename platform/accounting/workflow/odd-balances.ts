@@ -208,8 +208,12 @@ export function unfollowedEquipment(
     const price = beyondRegister(balance, exercise, facts);
     return price >= LEAST_GAP ? { account, name, price } : [];
   });
-  // Many books keep one account (2818) for what all of 218 lost.
-  return [...groupBy(beyond, ({ account }) => account.slice(0, 3))].flatMap(([family, alike]) => {
+  // Many books keep one account (2818) for what all of 218 lost, others one for each (28184).
+  const keptBy = (account: string) => {
+    const own = writeOffAccount(account);
+    return balances.some((one) => one.account.startsWith(own)) ? account : account.slice(0, 3);
+  };
+  return [...groupBy(beyond, ({ account }) => keptBy(account))].flatMap(([family, alike]) => {
     const written = balances.filter(({ account }) => account.startsWith(writeOffAccount(family)));
     const lost = negate(total(written.map(({ amount }) => amount)));
     if (lost >= add(...alike.map(({ price }) => price))) return [];
