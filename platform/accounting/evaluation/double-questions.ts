@@ -131,7 +131,9 @@ export function besideBillQuestion(beside: BesideBill | undefined): Raised[] {
 function keptFees({ fees }: Pick<WithheldFees, "fees">): string {
   const [from, to] = [fees[0], fees.at(-1)].map((fee) => formatDay(fee?.day ?? ""));
   const sum = formatAmount(total(fees.map(({ amount }) => amount)));
-  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")} ${from === to ? `du ${from}` : `du ${from} au ${to}`},`;
+  const [payer, another] = new Set(fees.map(({ label }) => label.replace(/\s*\S*\d\S*/g, "")));
+  const named = payer && !another ? ` «\u00a0${payer.trim()}\u00a0»` : "";
+  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")}${named} ${from === to ? `du ${from}` : `du ${from} au ${to}`},`;
 }
 
 /** Beside its bills, a list that was approved as one counts them twice. */

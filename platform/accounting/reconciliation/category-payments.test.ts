@@ -189,6 +189,19 @@ test("a payment that is called private beside its approved bill isn't taken for 
   expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
 });
 
+test("a bank’s own fee isn’t taken for half of a card service’s approved bill", async () => {
+  const bill = {
+    numero_facture: "PL-09",
+    date_facture: `${desk.year}-09-01`,
+    sender: { nom: "Paylune" },
+    accounting_category: "services_bancaires",
+    montants: { ttc: 24, has_taxes: false },
+  };
+  await approveUnpaid(await desk.invoice(bill));
+  const statement = await tell("09", 12, "services_bancaires");
+  expect(await codes(statement)).toEqual(["accounting_validation_pending"]);
+});
+
 test("a payment of something else than the piece beside it isn't asked about again", async () => {
   await approveUnpaid(await insurance("10", 480));
   for (const month of ["10", "11"]) {

@@ -44,6 +44,9 @@ const privateSpending = "depense_personnelle_associe";
 /** How money is told whose piece nobody had: for any purchase, then, but for its whole price alone. */
 const withoutPiece: readonly string[] = ["LOST_DOC", privateSpending];
 
+/** Nobody pays banks and card services in parts: the fee of each month is another one. */
+const paidAtOnce: readonly string[] = [...withoutPiece, "services_bancaires"];
+
 /** In SQL: natures of the pieces that such payments may be for. */
 const payable =
   "'FACTURE_FOURNISSEUR', 'FRAIS', 'AVIS_FISCAL', 'BULLETIN_PAIE', 'AVOIR_FOURNISSEUR', 'FACTURE_CLIENT'";
@@ -98,7 +101,7 @@ export async function findCategoryPayments(
        AND doc_id IS NULL AND counts(statement)
        AND value_date IS NOT NULL
      ORDER BY date, txn.id`,
-    [toEuros(due), categories, withoutPiece],
+    [toEuros(due), categories, paidAtOnce],
   );
   if (told.length === 0) return [];
   const payment = await tx.first<{ paid: number; name: string | null }>(
@@ -191,7 +194,7 @@ export async function paymentsBesidePieces(
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
-    [statementId, withoutPiece, privateSpending],
+    [statementId, paidAtOnce, privateSpending],
   );
   if (found.length === 0) return [];
   const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { toCents } from "../records/money";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
@@ -39,43 +39,62 @@ test.each<[string, number, string, readonly string[]]>([
   expect([found[0], found.at(-1)].flatMap((fee) => fee?.day.slice(5) ?? [])).toEqual(ends);
 });
 
-test("a bill of fees that were kept from card takings is paid by them, and counts once", async () => {
+/** Takings by card, of which a service keeps its fees, and what it bills of them. */
+async function openTill() {
   const desk = await openBookkeeping();
-  const bill = (numero_facture: string, date_facture: string, ttc: number) =>
-    desk.invoice({
-      numero_facture,
-      date_facture,
-      accounting_category: "services_bancaires",
-      sender: { nom: "Carte Plus", country_code: "IE" },
-      intra_eu: true,
-      reverse_charge: true,
-      montants: { ttc, has_taxes: false },
-    });
-  const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
-  const fees = await bill("C-11", `${desk.year}-12-02`, 10);
-  expect(await codes(fees)).not.toContain("fees_withheld");
-  const takings = async (on: string, amount: number, fee: number) => {
-    const sale = await desk.bring("FACTURE_CLIENT", {
-      numero_facture: `Z-${on}`,
-      date_facture: `${desk.year}-${on}`,
-      accounting_category: "vente_marchandises",
-      montants: taxed(amount / 1.2),
-      sender: { nom: "Atelier Lumen" },
-      receiver: { nom: "Clients de passage" },
-    });
-    const { txn_id } = await desk.movement(on, amount - fee, undefined, `${desk.year}-${on}`);
-    const items = [
-      { role: "PAYMENT", document_id: sale, amount_eur: amount },
-      { role: "FEE", amount_eur: fee },
-    ];
-    const group = { txn_id, items, justification: "Relevé" };
-    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  onTestFinished(() => desk.books.close());
+  return {
+    ...desk,
+    bill: (day: string, ttc: number, nom = "Carte Plus") =>
+      desk.invoice({
+        date_facture: `${desk.year}-${day}`,
+        accounting_category: "services_bancaires",
+        sender: { nom, country_code: "IE" },
+        intra_eu: true,
+        reverse_charge: true,
+        montants: { ttc, has_taxes: false },
+      }),
+    codes: async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code),
+    /** The statement on which they came in. */
+    async takings(day: string, amount: number, fee: number, libelle = "Encaissement") {
+      const date = `${desk.year}-${day}`;
+      const sale = await desk.bring("FACTURE_CLIENT", {
+        numero_facture: `Z-${day}`,
+        date_facture: date,
+        accounting_category: "vente_marchandises",
+        montants: taxed(amount / 1.2),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Clients de passage" },
+      });
+      const movement = { type: "MOUVEMENT", sens: "CREDIT", montant: amount - fee };
+      const statement = await desk.bring("RELEVE_BANCAIRE", {
+        iban: "FR7630006000011234567890189",
+        operations: [{ ...movement, date_operation: date, libelle }],
+      });
+      const [txn] = await desk.books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [statement],
+      );
+      const items = [
+        { role: "PAYMENT", document_id: sale, amount_eur: amount },
+        { role: "FEE", amount_eur: fee },
+      ];
+      const group = { txn_id: txn?.id, items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+      return statement;
+    },
   };
+}
+
+test("a bill of fees that were kept from card takings is paid by them, and counts once", async () => {
+  const { takings, bill, codes, ...desk } = await openTill();
+  const fees = await bill("12-02", 10);
+  expect(await codes(fees)).not.toContain("fees_withheld");
   await takings("10-28", 150, 3);
   await takings("11-12", 200, 4);
   await takings("11-26", 350, 7);
   expect(await codes(fees)).toEqual(["fees_withheld"]);
-  expect(await codes(await bill("B-11", `${desk.year}-11-30`, 30))).not.toContain("fees_withheld");
+  expect(await codes(await bill("11-30", 30))).not.toContain("fees_withheld");
   const [first] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM document WHERE nature = 'RELEVE_BANCAIRE' ORDER BY created_at LIMIT 1",
   );
@@ -107,57 +126,19 @@ test("a bill of fees that were kept from card takings is paid by them, and count
     { day: "10-28", fee: -3 },
     { day: "11-26", fee: -1 },
   ]);
-  await desk.books.close();
 });
 
 test("a payout that comes once its bill was approved unpaid asks whether its fee pays it", async () => {
-  const desk = await openBookkeeping();
-  const takings = async (on: string, amount: number, fee: number) => {
-    const sale = await desk.bring("FACTURE_CLIENT", {
-      numero_facture: `Z-${on}`,
-      date_facture: `${desk.year}-${on}`,
-      accounting_category: "vente_marchandises",
-      montants: taxed(amount / 1.2),
-      sender: { nom: "Atelier Lumen" },
-      receiver: { nom: "Clients de passage" },
-    });
-    const { statement, txn_id } = await desk.movement(
-      on,
-      amount - fee,
-      undefined,
-      `${desk.year}-${on}`,
-    );
-    const items = [
-      { role: "PAYMENT", document_id: sale, amount_eur: amount },
-      { role: "FEE", amount_eur: fee },
-    ];
-    const group = { txn_id, items, justification: "Relevé" };
-    await desk.done("reconciliation_action", "CREATE_GROUP", group);
-    return statement;
-  };
+  const { takings, ...desk } = await openTill();
   await takings("10-19", 1000, 18);
-  const bill = await desk.invoice({
-    date_facture: `${desk.year}-10-31`,
-    accounting_category: "services_bancaires",
-    sender: { nom: "Carte Plus", country_code: "IE" },
-    intra_eu: true,
-    reverse_charge: true,
-    montants: { ttc: 35, has_taxes: false },
-  });
+  const bill = await desk.bill("10-31", 35);
   await desk.approveAll();
   const statement = await takings("11-02", 900, 17);
   const asked = async () =>
     (await desk.questionsOf(statement)).filter(({ code }) => code === "charge_counted_twice");
   expect(await asked()).toMatchObject([{ description: expect.stringContaining("35,00") }]);
   // November's bill is nearly as much, but that fee is October's.
-  const next = await desk.invoice({
-    date_facture: `${desk.year}-11-30`,
-    accounting_category: "services_bancaires",
-    sender: { nom: "Carte Plus", country_code: "IE" },
-    intra_eu: true,
-    reverse_charge: true,
-    montants: { ttc: 18, has_taxes: false },
-  });
+  const next = await desk.bill("11-30", 18);
   expect(await desk.questionsOf(next)).not.toContainEqual(
     expect.objectContaining({ code: "fees_withheld" }),
   );
@@ -175,5 +156,24 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
       [bill],
     ),
   ).toEqual([{ left: 0, fees: 35 + 18 }]);
-  await desk.books.close();
+});
+
+test("who has two card services is asked about each bill with the fees of its own", async () => {
+  const { takings, bill, ...desk } = await openTill();
+  const asked = async (id: string) =>
+    (await desk.questionsOf(id)).map(({ description }) => description).join(" ");
+  await bill("11-30", 50.7, "Carteo Paiements");
+  await desk.approveAll();
+  await takings("11-09", 700, 10.5, "VIREMENT RECU CARTEO PAIEMENTS");
+  await takings("11-12", 1000, 15, "VIREMENT RECU LUNE FINANCIAL");
+  const paylune = await bill("11-28", 24, "Paylune");
+  expect(await asked(paylune)).not.toMatch(/de frais/);
+  await takings("11-16", 900, 13.5, "VIR SEPA CARTEO PAIEMENTS VERST 1611");
+  await takings("11-19", 600, 9, "VIREMENT RECU LUNE FINANCIAL");
+  expect(await asked(paylune)).toMatch(
+    /^24,00.€ de frais, retenus sur 2 encaissements «.VIREMENT RECU LUNE FINANCIAL.» /,
+  );
+  await takings("11-23", 680, 10.2, "VIR SEPA CARTEO PAIEMENTS VERST 2311");
+  const last = await takings("11-30", 1100, 16.5, "VIR SEPA CARTEO PAIEMENTS VERST 3011");
+  expect(await asked(last)).toMatch(/50,70.€ de frais, retenus sur 4 encaissements/);
 });

@@ -88,21 +88,50 @@ function runOf(fees: readonly WithheldFee[], billed: Cents): readonly WithheldFe
   return sum === billed ? fees.slice(0, last + 1) : [];
 }
 
+/** Whose fees these are: the bank words a payer in many ways, but names him in all of them. */
+type Owned = (
+  fees: readonly WithheldFee[],
+  biller: string | null | undefined,
+) => readonly WithheldFee[];
+
+/** A payer whom no bill names may send his own under another name, as the service of an online shop does. */
+async function ownersAround(tx: Reader, billed: Day): Promise<Owned> {
+  const billers = await tx.all<{ name: string }>(
+    `SELECT DISTINCT party.name FROM document bill JOIN third_party party ON party.id = third_party_id
+     WHERE doc_date BETWEEN $1::date - 100 AND $1::date + 100 AND bills_fees(bill)`,
+    [billed],
+  );
+  return (fees, biller) => {
+    const isFrom = (thirdParty: string | null | undefined) => (fee: WithheldFee) =>
+      namedBy(fee.label, { thirdParty }) !== undefined;
+    const named = fees.filter(isFrom(biller));
+    if (named.length > 0) return named;
+    return fees.filter((fee) => !billers.some(({ name }) => isFrom(name)(fee)));
+  };
+}
+
 /** What bills before this one tell of, though nobody has said so yet: October's last payout comes in November. */
-async function feesOfOthers(tx: Reader, id: string, billed: Day): Promise<ReadonlySet<string>> {
-  const others = await tx.all<{ date: Day; left: number }>(
-    `SELECT doc_date AS date, left_to_pay AS left
-     FROM document JOIN v_open_doc_balance balance USING (id)
-     WHERE nature = 'FACTURE_FOURNISSEUR' AND metadata->>'accounting_category' = '${bankFees}'
-       AND id <> $1 AND doc_date < $2 AND doc_date > $2::date - 62 AND left_to_pay > 0
+async function feesOfOthers(
+  tx: Reader,
+  id: string,
+  billed: Day,
+  ownedBy: Owned,
+): Promise<ReadonlySet<string>> {
+  const others = await tx.all<{ date: Day; left: number; name: string | null }>(
+    `SELECT doc_date AS date, left_to_pay AS left, party.name
+     FROM document JOIN v_open_doc_balance balance ON balance.id = document.id
+     LEFT JOIN third_party party ON party.id = third_party_id
+     WHERE nature = 'FACTURE_FOURNISSEUR' AND document.metadata->>'accounting_category' = '${bankFees}'
+       AND document.id <> $1 AND doc_date < $2 AND doc_date > $2::date - 62 AND left_to_pay > 0
        AND ${answerSql("document", "fees_withheld")} IS NULL
      ORDER BY doc_date`,
     [id, billed],
   );
   const taken = new Set<string>();
-  for (const { date, left } of others) {
+  for (const { date, left, name } of others) {
     const free = (await feesAround(tx, date)).filter((fee) => !taken.has(fee.id));
-    for (const fee of billedFees(free, toCents(left), monthOf(date))) taken.add(fee.id);
+    const own = ownedBy(free, name);
+    for (const fee of billedFees(own, toCents(left), monthOf(date))) taken.add(fee.id);
   }
   return taken;
 }
@@ -128,12 +157,16 @@ export async function findWithheldFees(
   const { facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "purchase" || !facts.date) return undefined;
   if (facts.variant === "credit_note") return undefined;
-  // A platform bills a commission as what it likes, but under its name.
-  const isOwn = ({ label }: WithheldFee) =>
-    facts.category === bankFees || namedBy(label, { thirdParty: facts.sender?.name }) !== undefined;
-  const around = (await feesAround(tx, facts.date)).filter(isOwn);
+  const all = await feesAround(tx, facts.date);
+  if (all.length === 0) return undefined;
+  const ownedBy = await ownersAround(tx, facts.date);
+  const biller = facts.sender?.name;
+  const around = ownedBy(all, biller).filter(
+    // A platform bills a commission as what it likes, but under its name.
+    ({ label }) => facts.category === bankFees || namedBy(label, { thirdParty: biller }),
+  );
   if (around.length === 0) return undefined;
-  const taken = await feesOfOthers(tx, piece.id, facts.date);
+  const taken = await feesOfOthers(tx, piece.id, facts.date, ownedBy);
   const kept = around.filter(({ id }) => !taken.has(id));
   const { due, settled, candidates } = await loadSettlementState(tx, piece);
   const left = subtract(due, settled);
