@@ -37,10 +37,14 @@ async function statement(
 const closing = (
   day: string,
   net: number,
-  { receiver = "Clients de passage", accounting_category = "vente_marchandises" } = {},
+  {
+    receiver = "Clients de passage",
+    accounting_category = "vente_marchandises",
+    numero_facture = `Z ${day}`,
+  } = {},
 ) =>
   desk.bring("FACTURE_CLIENT", {
-    numero_facture: `Z ${day}`,
+    numero_facture,
     date_facture: on(day),
     settlement_channel: "bank",
     accounting_category,
@@ -149,6 +153,21 @@ test("a payout billed beside its closing goes there less what was kept, and come
   // Who takes the closing back has the sale on its invoice again.
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: z });
   expect(await desk.stageOf(invoice)).not.toBe("rejected");
+});
+
+test("of several closings a payout goes to the one that its payer's last payout was told for", async () => {
+  const [first, later] = await statement(
+    ["11-16", "VIREMENT RECU LUNE FINANCIAL", 100],
+    ["11-30", "VIR SEPA LUNE FINANCIAL REF 78904", 585],
+  );
+  await closing("11-30", 500);
+  const shop = await closing("11-30", 800, { numero_facture: "Ventes en ligne 11" });
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: shop,
+    lignes: [{ type: "TXN", txn_id: first, amount: 100 }],
+  });
+  const [question] = await asked(await bill(later, "11-30", 585));
+  expect(question).toMatchObject({ details: { context: { other_document_id: shop } } });
 });
 
 test("a platform's payout is the whole sale less the commission that it billed", async () => {

@@ -8,15 +8,15 @@ import { namedBy } from "../records/settling";
 import {
   type Closing,
   type ClosingShare,
-  closingsFor,
   isRemittance,
   type Payer,
   paysOutTakings,
+  waysToCount,
 } from "../records/takings";
 import type { Item } from "./items";
 
 /** Money that an invoice was written for, though it pays out what a till or a platform sold. */
-interface BilledPayout {
+interface BilledPayout extends Payer {
   readonly id: string;
   readonly label: string;
   readonly amount: number;
@@ -54,7 +54,7 @@ export async function findBilledPayouts(
   if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant === "credit_note") {
     return undefined;
   }
-  const moved = await tx.all<BilledPayout & Payer & { readonly is_of_till: boolean }>(
+  const moved = await tx.all<BilledPayout & { readonly is_of_till: boolean }>(
     `WITH invoice AS MATERIALIZED (
        SELECT document.*, is_of_till(party.name) AS is_of_till
        FROM document LEFT JOIN third_party party ON party.id = third_party_id
@@ -106,7 +106,7 @@ async function closingsAround(
 ): Promise<readonly NamedClosing[]> {
   const found = await tx.all<Omit<NamedClosing, "open"> & { readonly open: number }>(
     `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
-       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name
+       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name, closing_says(closing) AS says
      FROM document closing JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = closing.id
      JOIN document invoice ON invoice.id = $1 AND invoice.id <> closing.id
@@ -152,8 +152,8 @@ function sharesOf(
   const shares: PayoutShares[] = [];
   for (const payout of payouts.filter(({ counted_by }) => !counted_by)) {
     const amount = toCents(payout.amount);
-    const told: readonly ClosingShare[] = closingsFor(
-      { amount, date: payout.date },
+    const [told = []]: readonly (readonly ClosingShare[])[] = waysToCount(
+      { amount, date: payout.date, label: payout.label, payer: payout },
       closings.map((one) => ({ ...one, open: subtract(one.open, paid.get(one.id) ?? noCents) })),
     );
     const [first] = told;

@@ -96,7 +96,7 @@ export const sumOfParts = (parts: readonly Part[]) =>
   ) as Cents;
 
 /** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO", "CB DECATHLON LYON". */
-const commonWords = new Set(
+export const commonWords: ReadonlySet<string> = new Set(
   `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
   international paiement paiements payment payments service services solution solutions conseil conseils consulting societe ste entreprise
   entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique

@@ -1,16 +1,18 @@
 import { type Day, daysBetween, endOfMonth } from "./days";
 import { add, type Cents, subtract } from "./money";
-import { withoutAccents } from "./names";
-import { namedBy } from "./settling";
+import { plainName, withoutAccents } from "./names";
+import { commonWords, namedBy } from "./settling";
 
 /** What the books say of who sent money: `payer_known` in the database. */
 export interface Payer {
   readonly told: "takings" | "other" | null;
+  /** What the closing says of itself that counted his last payment. */
+  readonly last_closing: string | null;
   /** Who bills fees or commissions. */
   readonly billers: readonly string[];
 }
 
-export const unknownPayer: Payer = { told: null, billers: [] };
+export const unknownPayer: Payer = { told: null, last_closing: null, billers: [] };
 
 const says = (text: string, words: RegExp) => words.test(withoutAccents(text).toLowerCase());
 
@@ -43,11 +45,70 @@ export interface Closing {
   readonly id: string;
   readonly date: Day | null;
   readonly open: Cents;
+  /** Its number, its description and its file: `closing_says` in the database. */
+  readonly says?: string | null | undefined;
 }
 
 interface Payout {
   readonly amount: Cents;
   readonly date: Day;
+}
+
+/** They tell no closing from others, nor who paid. */
+const usualWords = new Set(
+  `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
+  mensuelle mois semaine jour journee client clients clientele passage paiement paiements payments virement vir
+  versement versements encaissement encaissements solde frais commission commissions ref scan photo img image document
+  pdf jpg jpeg png csv de du en et la le au janvier fevrier mars avril mai juin juillet aout septembre octobre
+  novembre decembre`.split(/\s+/),
+);
+
+const signsOf = (text: string | null | undefined) =>
+  plainName((text ?? "").replaceAll(".", " "))
+    .split(" ")
+    .filter((word) => /^(z|\p{L}{2,})$/u.test(word))
+    .filter((word) => !usualWords.has(word) && !commonWords.has(word));
+
+/** Closings of one till, one web shop or one platform. */
+export interface Series<One> {
+  readonly closings: readonly One[];
+  /** Whose money this is likely not: others are known to be paid out by him, or these by somebody else. */
+  readonly isOthers: boolean;
+}
+
+/**
+ * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what he paid the
+ * last time, else what bears his name, else what bears nobody's.
+ */
+export function seriesFor<One extends Pick<Closing, "says">>(
+  label: string,
+  { last_closing, billers }: Payer,
+  closings: readonly One[],
+): readonly Series<One>[] {
+  const all: { readonly closings: One[]; readonly signs: Set<string> }[] = [];
+  for (const closing of closings) {
+    const signs = signsOf(closing.says);
+    const own = all.find((one) =>
+      signs.length > 0 ? signs.some((sign) => one.signs.has(sign)) : one.signs.size === 0,
+    );
+    if (!own) all.push({ closings: [closing], signs: new Set(signs) });
+    else {
+      own.closings.push(closing);
+      for (const sign of signs) own.signs.add(sign);
+    }
+  }
+  const saying = (text: string | null) => {
+    const signs = signsOf(text);
+    return all.filter((one) => signs.some((sign) => one.signs.has(sign)));
+  };
+  const known = [saying(last_closing), saying(label)].find((found) => found.length > 0);
+  const billed = new Set(billers.flatMap(saying));
+  const nobodys = all.filter((one) => !billed.has(one));
+  const likely = new Set(known ?? (nobodys.length > 0 ? nobodys : all));
+  return all
+    .filter((one) => !known || likely.has(one))
+    .map((one) => ({ closings: one.closings, isOthers: !likely.has(one) }))
+    .toSorted((one, other) => Number(one.isOthers) - Number(other.isOthers));
 }
 
 export interface ClosingShare<One extends Closing = Closing> {
@@ -91,6 +152,20 @@ export function closingsFor<One extends Closing>(
   const single = likely.find(({ open }) => open > amount);
   if (single) return [{ closing: single, amount }];
   return sumOf(likely) < amount ? [] : filledUp(likely, amount);
+}
+
+/** The same among the closings of several: one way for each who may count it, the likeliest first. */
+export function waysToCount<One extends Closing>(
+  { label, payer, ...payout }: Payout & { readonly label: string; readonly payer: Payer },
+  closings: readonly One[],
+): readonly (readonly ClosingShare<One>[])[] {
+  const rank = ({ isOthers, shares }: { isOthers: boolean; shares: readonly ClosingShare[] }) =>
+    (isOthers ? 2 : 0) + (shares.every(({ closing, amount }) => closing.open === amount) ? 0 : 1);
+  return seriesFor(label, payer, closings)
+    .map(({ isOthers, closings: own }) => ({ isOthers, shares: closingsFor(payout, own) }))
+    .filter(({ shares }) => shares.length > 0)
+    .toSorted((one, other) => rank(one) - rank(other))
+    .map(({ shares }) => shares);
 }
 
 const closingOf = <One>({ closing }: { readonly closing: One }) => closing;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import type { Payer } from "../../../platform/accounting/records/takings";
+import { type Payer, unknownPayer } from "../../../platform/accounting/records/takings";
 import { DialogProvider } from "../../kit/dialog/stack";
 import { show } from "../../kit/testing";
 import { InflowOrigins } from "./inflow-origins";
@@ -8,19 +8,19 @@ import { InflowOrigins } from "./inflow-origins";
 const movement = { id: "m", amount: 1084.6, operation_date: "2026-12-07" };
 const closing = { label: "Clients de passage", description: "31 déc.", lines: [] };
 
-test.each<[string, Payer["told"], typeof closing | undefined, readonly string[]]>([
-  ["VIR CARTEO", null, undefined, ["Choisir des fichiers", "Établir la facture"]],
-  ["VIR CARTEO", null, closing, ["Ajouter", "Établir la facture"]],
-  ["VIR CARTEO", "takings", undefined, ["Choisir des fichiers"]],
-  ["REMISE CB 0012", null, undefined, ["Choisir des fichiers"]],
-  ["VIR LEA FOURNEL", "other", undefined, ["Établir la facture", "Choisir des fichiers"]],
+test.each<[string, Payer["told"], readonly (typeof closing)[], readonly string[]]>([
+  ["VIR CARTEO", null, [], ["Choisir des fichiers", "Établir la facture"]],
+  ["VIR CARTEO", null, [closing, closing], ["Ajouter", "Ajouter", "Établir la facture"]],
+  ["VIR CARTEO", "takings", [], ["Choisir des fichiers"]],
+  ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],
+  ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Choisir des fichiers"]],
 ])("an invoice is never the only way for %s, told as %s", async (label, told, closings, ways) => {
   const onTake = vi.fn();
   show(() => (
     <DialogProvider>
       <InflowOrigins
         movement={{ ...movement, label }}
-        payer={{ told, billers: [] }}
+        payer={{ ...unknownPayer, told }}
         closings={closings}
         vatRate={20}
         lastInvoices={{ usual: null, of_month: null }}
@@ -30,7 +30,7 @@ test.each<[string, Payer["told"], typeof closing | undefined, readonly string[]]
   ));
   const buttons = page.getByRole("button").elements();
   expect(buttons.map((one) => one.textContent)).toEqual(ways);
-  if (!closings) return;
-  await page.getByRole("button", { name: "Ajouter" }).click();
+  if (closings.length === 0) return;
+  await page.getByRole("button", { name: "Ajouter" }).first().click();
   expect(onTake).toHaveBeenCalledWith(closing);
 });

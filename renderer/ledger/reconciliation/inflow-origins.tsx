@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { For, Show } from "solid-js";
 import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -15,8 +15,8 @@ import { invoiceFor, saysAdvance } from "./unexplained";
 export function InflowOrigins(props: {
   readonly movement: Movement;
   readonly payer: Payer | undefined;
-  /** Open closings that it may be a part of; "above" where they are proposed already. */
-  readonly closings: Suggestion | "above" | undefined;
+  /** Open closings that it may be a part of, one way for each till or platform; "above" where they are proposed. */
+  readonly closings: readonly Suggestion[] | "above" | undefined;
   readonly vatRate: number | undefined;
   readonly lastInvoices: LastInvoices | undefined;
   readonly onTake: (closings: Suggestion) => void;
@@ -27,7 +27,7 @@ export function InflowOrigins(props: {
   /** He was one the last time. */
   const isCustomer = () => props.payer?.told === "other" && !isRemittance(movement.label);
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
-  const found = () => (props.closings === "above" ? undefined : props.closings);
+  const found = () => (props.closings === "above" ? [] : (props.closings ?? []));
   function writeInvoice() {
     const { vatRate, lastInvoices } = props;
     if (vatRate === undefined || !lastInvoices) return;
@@ -38,38 +38,38 @@ export function InflowOrigins(props: {
     dialog.close();
     announce("tolvo-attach-files", {});
   }
+  const fromSales = "De ventes en caisse, par carte ou sur une plateforme";
   const Sales = () => (
-    <div class="settlement-suggestion">
-      <span>De ventes en caisse, par carte ou sur une plateforme</span>
-      <Show
-        when={found()}
-        fallback={
+    <For
+      each={found()}
+      fallback={
+        <div class="settlement-suggestion">
+          <span>{fromSales}</span>
           <small>
             {props.closings === "above"
               ? "Ajoutez leur récapitulatif, proposé ci-dessus."
               : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
           </small>
-        }
-      >
-        {(closings) => (
+          <Show when={props.closings !== "above"}>
+            <TolvoButton size="small" onClick={addReport}>
+              Choisir des fichiers
+            </TolvoButton>
+          </Show>
+        </div>
+      }
+    >
+      {(closings, index) => (
+        <div class="settlement-suggestion">
+          <span>{index() === 0 ? fromSales : "Ou de celles-ci"}</span>
           <small>
-            Comptées par « {closings().label} » ({closings().description})
+            Comptées par « {closings.label} » ({closings.description})
           </small>
-        )}
-      </Show>
-      <Show when={props.closings !== "above"}>
-        <TolvoButton
-          size="small"
-          onClick={() => {
-            const closings = found();
-            if (closings) props.onTake(closings);
-            else addReport();
-          }}
-        >
-          {found() ? "Ajouter" : "Choisir des fichiers"}
-        </TolvoButton>
-      </Show>
-    </div>
+          <TolvoButton size="small" onClick={() => props.onTake(closings)}>
+            Ajouter
+          </TolvoButton>
+        </div>
+      )}
+    </For>
   );
   const Customer = () => (
     <div class="settlement-suggestion">

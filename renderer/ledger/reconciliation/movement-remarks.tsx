@@ -40,7 +40,7 @@ export function MovementRemarks(props: {
   /** Nothing that is known explains the movement. */
   readonly isUnexplained: boolean;
   readonly payer: Payer | undefined;
-  readonly closings: Suggestion | "above" | undefined;
+  readonly closings: readonly Suggestion[] | "above" | undefined;
   readonly onTake: (suggestion: Suggestion) => void;
 }) {
   const database = useDatabase();

@@ -1,9 +1,15 @@
 -- What the books say of who sent money: as what his last payment was told, "takings" that a till or a platform counts
--- or "other", and who bills fees, as card services and platforms do. An invoice that was only written for the money
--- says nothing of him, until somebody has answered that a customer paid it.
-CREATE FUNCTION payer_known(label text, OUT told text, OUT billers text[]) LANGUAGE sql STABLE AS $$
-  SELECT (
-    SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END
+-- or "other", what the closing that counts them says of itself, and who bills fees, as card services and platforms do.
+-- An invoice that was only written for the money says nothing of him, until somebody has answered that a customer
+-- paid it.
+CREATE FUNCTION payer_known(label text, OUT told text, OUT last_closing text, OUT billers text[])
+LANGUAGE sql STABLE AS $$
+  SELECT last.told, last.last_closing, ARRAY(
+    SELECT DISTINCT party.name FROM public.document bill
+    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
+  FROM (SELECT) AS always LEFT JOIN LATERAL (
+    SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
+      CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
     FROM public.bank_transaction txn
     JOIN public.reconciliation_group recon ON txn_id = txn.id
     JOIN public.reconciliation_item item ON group_id = recon.id
@@ -15,8 +21,5 @@ CREATE FUNCTION payer_known(label text, OUT told text, OUT billers text[]) LANGU
       AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
-    ORDER BY value_date DESC, 1 DESC LIMIT 1),
-  ARRAY(
-    SELECT DISTINCT party.name FROM public.document bill
-    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
+    ORDER BY value_date DESC, 1 DESC LIMIT 1) AS last ON true
 $$;

@@ -1,7 +1,12 @@
 import { addDays } from "../../../../platform/accounting/records/days";
 import { toCents } from "../../../../platform/accounting/records/money";
-import { isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
-import { isRemittance, paysOutTakings } from "../../../../platform/accounting/records/takings";
+import { isOfTill, isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
+import {
+  isRemittance,
+  paysOutTakings,
+  seriesFor,
+  unknownPayer,
+} from "../../../../platform/accounting/records/takings";
 import { groupBy } from "../../../foundation/values";
 import { distance, type Known, type Movement } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
@@ -27,7 +32,14 @@ export function likelyPieces({ pieces = [], company, payer }: Known, movement: M
       (one, other) =>
         Number(isWritten(other)) - Number(isWritten(one)) || daysTo(one) - daysTo(other),
     );
-  const payable = open.filter(isAlong);
+  const along = open.filter(isAlong);
+  const closings = along.filter(({ party, is_foreign }) => isOfTill(party) && !is_foreign);
+  const likeliest = new Set(
+    seriesFor(movement.label, payer ?? unknownPayer, closings)
+      .filter(({ isOthers }) => !isOthers)
+      .flatMap((one) => one.closings),
+  );
+  const payable = along.filter((piece) => likeliest.has(piece) || !closings.includes(piece));
   const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
   /** "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. */
   const isInstalment = (piece: PayablePiece) =>
@@ -44,6 +56,9 @@ export function likelyPieces({ pieces = [], company, payer }: Known, movement: M
     open,
     /** Of these, what is paid in the direction of the movement. */
     payable,
+    /** Of a till, a web shop or a platform, also those that others pay out. */
+    closings,
+    payer: payer ?? unknownPayer,
     instalments: payable.filter(isInstalment),
     named,
     /** Told by their number, and not only by a name. */

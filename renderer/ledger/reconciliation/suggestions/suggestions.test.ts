@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Payer } from "../../../../platform/accounting/records/takings";
+import { type Payer, unknownPayer } from "../../../../platform/accounting/records/takings";
 import { counterpartKinds } from "../counterparts";
 import type { OpenMovement } from "../reconciliation-sql";
 import { restOf } from "../settlement-lines";
@@ -275,16 +275,54 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
     piece("december", { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage" }),
   ];
   const payout = { ...movement, amount: 1084.6, label: "VIR SEPA CARTEO 0712" };
-  const proposed = (payer: Payer) => {
-    const known = { pieces, payer };
+  const proposed = (payer: Partial<Payer>) => {
+    const known = { pieces, payer: { ...unknownPayer, ...payer } };
     const found = suggestionsFor(known, payout);
-    const beside = closingsBeside(known, payout, found);
-    const choices = found.flatMap(({ lines }) => lines.map(({ choice }) => choice));
-    return [choices, typeof beside === "object" ? beside.lines[0]?.choice : beside];
+    return [choicesOf(found), choicesOf(closingsBeside(known, payout, found))];
   };
-  expect(proposed({ told: null, billers: ["Carteo"] })).toEqual([["december"], "above"]);
-  expect(proposed({ told: null, billers: [] })).toEqual([[], "december"]);
-  expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], undefined]);
+  expect(proposed({ billers: ["Carteo"] })).toEqual([["december"], "above"]);
+  expect(proposed({})).toEqual([[], ["december"]]);
+  expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
+});
+
+const choicesOf = (found: ReturnType<typeof closingsBeside>) =>
+  found === "above" ? found : found.map(({ lines }) => lines[0]?.choice);
+
+test("three services pay out a till, a web shop and a platform: each what it paid before, or what bears its name", () => {
+  const closing = (id: string, date: string, open: number, says: string) =>
+    piece(id, { date, open, says, sign: 1, party: "Clients de passage" });
+  const pieces = [
+    closing("Z 27", "2026-11-27", 400, "z 27/11 ticket z, clôture de caisse"),
+    closing("Z 28", "2026-11-28", 700, "z 28/11 ticket z, clôture de caisse"),
+    closing("web", "2026-11-30", 960, "ventes en ligne 11/2026 relevé des ventes de la boutique"),
+    closing("platform", "2026-11-30", 600, "relevé lv-11/2026 relevé mensuel des ventes livrami"),
+  ];
+  const billers = ["Carteo Paiements SAS", "Paylune", "Livrami SAS"];
+  const proposed = (label: string, amount: number, last_closing: string | null = null) => {
+    const payer = {
+      ...unknownPayer,
+      ...(last_closing && { told: "takings" as const }),
+      last_closing,
+      billers,
+    };
+    const payout = { ...movement, operation_date: "2026-11-30", label, amount };
+    const found = suggestionsFor({ pieces, payer }, payout);
+    return found.length > 0
+      ? choicesOf(found)
+      : choicesOf(closingsBeside({ pieces, payer }, payout, found));
+  };
+  expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)).toEqual(["platform"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 28", "platform"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")).toEqual(["web"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 28"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")).toEqual(["Z 28"]);
+});
+
+test("what is left of a closing is proposed once for its last payout, and filled in", () => {
+  const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });
+  const payout = { ...movement, amount: 1200, label: "REMISE CB 020127" };
+  const found = suggestionsFor({ pieces: [rest], payer: unknownPayer }, payout);
+  expect(found).toMatchObject([{ isSure: true, lines: [{ choice: "Z", amount: "1200,00" }] }]);
 });
 
 test("a cheque that bounced, or a card that was contested, is looked for among what was paid", () => {

@@ -78,6 +78,8 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   const closings = (isTakings ? suggestClosings(likely, ofDay) : []).filter(
     ({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)),
   );
+  const isClosing = ({ id }: PayablePiece) =>
+    closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   const paid = paidPieces(likely);
   const { movements = [] } = known;
   const transfers = transferChoices(movements, movement, { days: USUAL_TRANSFER });
@@ -95,7 +97,7 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
     ...suggestCategories(known, movement, likely),
     ...paid.onceMore.map(suggest),
     ...payable
-      .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece))
+      .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
       .filter((piece) => !instalments.includes(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
@@ -113,11 +115,12 @@ export function closingsBeside(
   known: Known,
   movement: Movement,
   proposed: readonly Suggestion[] = [],
-): Suggestion | "above" | undefined {
-  if (known.payer?.told === "other") return undefined;
-  const [found] = suggestClosings(likelyPieces(known, movement));
-  const isProposed = proposed.some(({ lines }) =>
-    lines.some(({ choice }) => choice && found?.lines.some((line) => line.choice === choice)),
+): readonly Suggestion[] | "above" {
+  if (known.payer?.told === "other") return [];
+  const told = new Set(proposed.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
+  const found = suggestClosings(likelyPieces(known, movement));
+  const others = found.filter(
+    ({ lines }) => !lines.some(({ choice }) => choice && told.has(choice)),
   );
-  return isProposed ? "above" : found;
+  return found.length > 0 && others.length === 0 ? "above" : others;
 }

@@ -1,6 +1,6 @@
 import { add, subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
 import { isOfTill } from "../../../../platform/accounting/records/settling";
-import { closingsFor, isUsualFee } from "../../../../platform/accounting/records/takings";
+import { isUsualFee, waysToCount } from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { formatAmount } from "../../../tables/amount";
@@ -20,40 +20,51 @@ export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
     ({ party, date }) => isTakings && isOfTill(party) && saysDay(movement.label, date),
   );
 
-/** The closing of a till or a platform that counts what was paid out, or those of several days. */
+/** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function suggestClosings(
-  { movement, moved, payable }: LikelyPieces,
+  { movement, moved, payable, closings, payer, isTakings, isExact }: LikelyPieces,
   ofDay: readonly PayablePiece[] = [],
 ): readonly Suggestion[] {
-  const { amount, operation_date: date } = movement;
+  const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
-  const closings = (ofDay.length > 0 ? ofDay : payable)
-    .filter(({ party, is_foreign }) => isOfTill(party) && !is_foreign)
-    .map((piece) => ({ ...piece, piece, open: toCents(piece.open) }));
-  const shares = closingsFor({ amount: toCents(moved), date }, closings);
-  const [first, ...others] = shares.map(({ closing }) => closing.piece);
-  if (!first) return [];
-  const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
-  const days = shares.flatMap(({ closing }) => (closing.date ? formatDate(closing.date) : []));
-  const sold = toEuros(add(...shares.map(({ closing }) => closing.open)));
-  return [
-    {
-      label: others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
-      description: joined(
-        days.toSorted().join(", "),
-        formatAmount(sold),
-        fee > 0 && `Moins ${formatAmount(toEuros(fee))} de frais\u00a0?`,
-      ),
-      lines: [
-        ...shares.map((one) => ({
-          kind: "PIECE",
-          choice: one.closing.id,
-          amount: amountToReconciliationInput(toEuros(one.amount)),
-        })),
-        ...(fee > 0 ? [feeLine(toEuros(fee))] : []),
-      ],
-    },
-  ];
+  const ways = waysToCount(
+    { amount: toCents(moved), date, label, payer },
+    (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
+      ...piece,
+      piece,
+      open: toCents(piece.open),
+    })),
+  );
+  return ways.flatMap((shares): readonly Suggestion[] => {
+    const [first, ...others] = shares.map(({ closing }) => closing.piece);
+    if (!first) return [];
+    const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
+    const days = shares.flatMap(({ closing }) => (closing.date ? formatDate(closing.date) : []));
+    const sold = add(...shares.map(({ closing }) => closing.open));
+    const isWhole = sold === toCents(moved);
+    return [
+      {
+        label:
+          others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
+        description: joined(
+          days.toSorted().join(", "),
+          formatAmount(toEuros(sold)),
+          isWhole && "Montant exact",
+          fee > 0 && `Moins ${formatAmount(toEuros(fee))} de frais\u00a0?`,
+        ),
+        lines: [
+          ...shares.map((one) => ({
+            kind: "PIECE",
+            choice: one.closing.id,
+            amount: amountToReconciliationInput(toEuros(one.amount)),
+          })),
+          ...(fee > 0 ? [feeLine(toEuros(fee))] : []),
+        ],
+        // Customers with an invoice of their own pay by card too.
+        isSure: isTakings && isWhole && payable.every((one) => !isExact(one) || one === first),
+      },
+    ];
+  });
 }
 
 const feeLine = (fee: number) => ({
