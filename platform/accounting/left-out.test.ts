@@ -413,6 +413,7 @@ const asTold: readonly string[] = [
   "fiscal_action SUBMIT",
   "fec_action IMPORT",
   "period_action SET_KEPT_ELSEWHERE",
+  "od_manual_action BOOK_CORPORATE_TAX",
 ];
 
 test("whatever an action lets the agent leave out stands in the table", () => {

@@ -11,6 +11,7 @@ import { tellChange } from "../forms/tell-change";
 import { tellDone } from "../forms/tell-done";
 import { capitalise } from "../foundation/values";
 import { announce } from "../foundation/window-events";
+import { formatAmount } from "../tables/amount";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
 import type { ApproveEntries } from "./approve-entries";
 import { type Decision, decisionOn } from "./decisions";
@@ -137,7 +138,7 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
 
 function decide(
   action: WorkflowAction,
-  { label, action: tool, method, params, months, done = action.title, otherwise }: Decision,
+  { label, action: tool, method, params, months, losses, done = action.title, otherwise }: Decision,
   books: OpenBooks,
 ): Way | undefined {
   const period_id = getWorkflowActionPeriodId(action);
@@ -148,12 +149,22 @@ function decide(
       callAction(tool, method as Named, asked as Named);
     return otherwise ? reply(done, told, books, step) : take(done, books, step);
   };
-  const choices =
+  const untilWhen =
     months &&
     action.months?.map((month) => {
       const name = `jusqu’à ${monthLabel(month)}`;
       return { label: capitalise(name), go: () => go(`${label} ${name}`, months(month)) };
     });
+  const lost = action.losses;
+  const lessLosses = losses &&
+    lost && [
+      {
+        label: `En déduisant ${formatAmount(lost)}\u00a0€ de pertes d’avant`,
+        go: () => go(label, losses(lost)),
+      },
+      { label: "Sans pertes d’avant à déduire", go: () => go(label, losses(0)) },
+    ];
+  const choices = untilWhen ?? lessLosses;
   return { label, go: () => go(label), ...(choices && { choices }) };
 }
 

@@ -20,11 +20,13 @@ export function missingTaxes({ cells, taxed_years }: ReturnFacts): readonly Miss
 }
 
 /** Where the losses of the years before the books belong, until somebody has told them. */
+export const lossesPlace = (annualReturn: string) =>
+  annualReturn === "LIASSE_RN"
+    ? { cell_ref: "deficits_anterieurs", form_code: "2058A" }
+    : { cell_ref: "982", form_code: "2033D" };
+
 export function untoldLosses({ form_code, cells, income_category, history_unknown }: ReturnFacts) {
-  const place =
-    form_code === "LIASSE_RN"
-      ? { cell_ref: "deficits_anterieurs", form_code: "2058A" }
-      : { cell_ref: "982", form_code: "2033D" };
+  const place = lossesPlace(form_code);
   const isAsked = income_category === null && history_unknown;
   return isAsked && isUnknown(cells, place.cell_ref, place.form_code) ? place : undefined;
 }

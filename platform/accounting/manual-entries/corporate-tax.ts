@@ -1,5 +1,7 @@
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { lossesPlace } from "../declarations/amounts-to-tell";
+import { saveInputs } from "../declarations/inputs";
 import { type EndingPeriod, refuseIncomplete, refuseUnended } from "../periods/year-end";
 import { formatAmount, subtract, toCents, toEuros } from "../records/money";
 import { saveEntry } from "./save-entry";
@@ -17,8 +19,9 @@ interface TaxedYear extends EndingPeriod {
 }
 
 /** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
-export async function bookCorporateTax(call: ChangeCall, periodId: string) {
+export async function bookCorporateTax(call: ChangeCall, periodId: string, formerLosses?: number) {
   const { tx } = call;
+  if (formerLosses !== undefined) await tellLosses(call, periodId, formerLosses);
   const year = await tx.first<TaxedYear>(
     `SELECT period.id, type, start_date, end_date, managed_externally,
        period.metadata->>'label' AS label,
@@ -104,4 +107,14 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string) {
       metadata: { taxed: profit, tax: amount, ...(year.told && { told: true }) },
     }),
   };
+}
+
+/** Its return deducts them before the tax is computed. */
+async function tellLosses(call: ChangeCall, periodId: string, amount: number): Promise<void> {
+  const year = await call.tx.first<{ regime: string | null }>(
+    "SELECT regime_fiscal AS regime FROM period, settings_on(end_date) WHERE period.id = $1",
+    [periodId],
+  );
+  const { form_code, cell_ref } = lossesPlace(`LIASSE_${year?.regime ?? "RSI"}`);
+  await saveInputs(call, periodId, form_code, [{ cell_ref, amount }]);
 }

@@ -66,8 +66,13 @@ export const odManualAction = {
     }),
     BOOK_CORPORATE_TAX: changes({
       label: "Impôt sur les sociétés calculé",
-      params: z.object({ period_id: text }),
-      run: ({ period_id }, call) => bookCorporateTax(call, period_id),
+      params: z.object({
+        period_id: text,
+        former_losses: optional(positiveAmount).describe(
+          "Losses of the years before the books that are still to be deducted, where nobody has told them yet",
+        ),
+      }),
+      run: ({ period_id, former_losses }, call) => bookCorporateTax(call, period_id, former_losses),
     }),
     SUGGEST: reads({
       label: "Comptes proposés",

@@ -96,6 +96,8 @@ export interface WorkflowAction {
   readonly asset?: ProposedAsset;
   /** "2026-10": up to which one it may be so, the last one first. */
   readonly months?: readonly string[];
+  /** Euros that the years before the books lost, and that may still be deducted. */
+  readonly losses?: number;
 }
 
 export interface ProposedAsset {

@@ -417,8 +417,16 @@ function corporateTax(year: Year): Operation[] {
   const retold = tax != null && owed !== undefined && owed !== tax;
   if (told ? !(changed || retold) : profit <= 0) return [];
   const made = profit < 0 ? "une perte" : "un bénéfice";
+  // Those of years that were closed here follow by themselves.
+  const isFirst = !facts.periods.some(
+    (one) =>
+      one.type === "EXERCICE" && one.end_date < exercise.start_date && !one.managed_externally,
+  );
+  const lost = sum(year, /^119/);
+  const isUntold = !told && isFirst && lost > 0 && owed === undefined;
   return [
     {
+      ...(isUntold && { losses: toEuros(lost) }),
       family: "closing_operations.compute_tax",
       subject: "closing_operations.compute_tax",
       title: told ? "Corriger l’impôt sur les sociétés" : "Calculer l’impôt sur les sociétés",

@@ -31,6 +31,7 @@ export interface Draft {
   readonly entry?: ProposedEntry;
   readonly asset?: ProposedAsset;
   readonly months?: readonly string[];
+  readonly losses?: number;
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
   /** What comes first in other periods. */

@@ -75,6 +75,7 @@ export function planActions(
       ...(draft.entry && { entry: draft.entry }),
       ...(draft.asset && { asset: draft.asset }),
       ...(draft.months && { months: draft.months }),
+      ...(draft.losses && { losses: draft.losses }),
       priority: priorityOf(draft, before.length === 0, today),
     };
     return { draft, action };

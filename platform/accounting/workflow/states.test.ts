@@ -588,6 +588,20 @@ test("when somebody else finishes today’s exercise, nobody is late with the on
   expect(await askedOfYear()).toEqual([asked]);
 });
 
+test("losses of the years before the books are told with the tax that they lower", async () => {
+  const { year } = desk;
+  await bringBalances(desk, "01-01", { 512: 4100, 119: 3900, 101: -8000 });
+  await write(`${year}-05-10`, ["512", 10_000], ["706", -10_000]);
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const { quick_actions, blocked } = (presentation as WorkflowPresentation).action_plan;
+  const tax = [...quick_actions, ...blocked].find(({ family }) => family.endsWith("compute_tax"));
+  expect(tax?.losses).toBe(3900);
+  const period_id = await periodOf(`Exercice ${year}`);
+  const params = { period_id, former_losses: tax?.losses };
+  const { amount } = await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", params);
+  expect(amount).toBe(915);
+});
+
 test("tax that was computed is corrected when the profit changes", async () => {
   const { year } = desk;
   const period_id = await periodOf(`Exercice ${year}`);
