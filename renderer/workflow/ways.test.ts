@@ -8,8 +8,13 @@ const entry = { type_od: "autre", date_piece: "2026-12-31", libelle: "", justifi
 test.each([
   ["closing_operations.compute_tax", "Calculer et comptabiliser", "Saisir une écriture"],
   ["closing_operations.compute_affectation", "Saisir l'écriture", undefined],
+  ["declaration.prepare", "Ouvrir la déclaration", "Saisir une écriture"],
 ] as const)("%s is settled by %j, beside %j", (family, way, other) => {
-  const action = ofPeriod("P1", { family, subject_key: family, entry });
+  const qualifiers = family.startsWith("declaration")
+    ? [{ key: "form", value: "LIASSE_RSI" } as const]
+    : [];
+  const key = { scope_type: "period", scope_id: "P1", qualifiers } as const;
+  const action = ofPeriod("P1", { family, subject_key: family, entry, key });
   const { database } = openDatabase({});
   expect(wayOf(action, database, vi.fn())?.label).toBe(way);
   expect(otherWayOf(action, database)?.label).toBe(other);

@@ -132,7 +132,7 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
   if (decision?.otherwise)
     return decide(action, { ...decision, months: undefined, ...decision.otherwise }, books);
   const { entry } = action;
-  if (!decision || !entry) return undefined;
+  if (!entry || !(decision || getWorkflowActionFormCode(action))) return undefined;
   return { label: "Saisir une écriture", go: () => announce("tolvo-write-entry", entry) };
 }
 

@@ -401,6 +401,10 @@ function reversals({ exercise, facts }: Year): Operation[] {
 /** In cents: a smaller change of the profit changes its tax by less than a euro. */
 const LEAST_TAXED = 400;
 
+/** No paper of the exercise tells all of it. */
+export const changesResult =
+  "ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir.";
+
 function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
   const booked = sum(year, /^69[59]/);
@@ -434,7 +438,7 @@ function corporateTax(year: Year): Operation[] {
         retold && !changed
           ? `L’impôt est de ${formatAmount(toCents(owed))} d’après la déclaration, et de ${formatAmount(booked)} dans les comptes.`
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
-      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : " Saisissez avant lui ce qui le change encore\u00a0: les charges payées d’avance, les factures à recevoir ou à établir."}`,
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
       ...(!told && { entry: prepaidEntry(exercise.end_date) }),

@@ -1,12 +1,13 @@
+import { prepaidEntry } from "../manual-entries/proposed-entries";
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
 import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
-import { comesBefore } from "./closing-actions";
+import { changesResult, comesBefore } from "./closing-actions";
 import type { Draft } from "./draft";
-import type { Form, PeriodWork, WorkFacts } from "./facts";
+import { companyIn, type Form, type PeriodWork, type WorkFacts } from "./facts";
 import { declarationStatus, newestDeclaration } from "./filings";
 
 /** Formalities beside the tax returns, with what each is for. */
@@ -132,12 +133,26 @@ function filing(
       subject: `declaration.prepare:${form_code}`,
       title: `Préparer ${formTarget(form_code)}`,
       summary: basisOf(obligation, period, facts),
+      ...(/^LIASSE/.test(form_code) && entriesBefore(period, facts)),
       waitsFor: (other) =>
         holdsUp(other, form, period) ||
         (form_code === "2571" && tellsTaxBefore(other, due_date)) ||
         (restsOnBalances(form_code) && closesBefore(other, period, facts)),
     },
   ];
+}
+
+/** Companies are reminded of them before their tax is computed; of owners who pay it themselves the return is all. */
+function entriesBefore(
+  period: PeriodWork["period"],
+  facts: WorkFacts,
+): Pick<Draft, "impact" | "entry"> | undefined {
+  const setsAside = facts.stock.some(({ exercise_id }) => exercise_id === period.id);
+  if (!setsAside || companyIn(period, facts)?.regime?.corporate_tax) return undefined;
+  return {
+    impact: `Saisissez avant elle ${changesResult}`,
+    entry: prepaidEntry(period.end_date),
+  };
 }
 
 /** What the amounts of a return follow from. */

@@ -746,6 +746,31 @@ test("odd balances come before the closing, after which it would be too late", (
   ]);
 });
 
+test.each([
+  ["declaration.prepare", false],
+  ["closing_operations.compute_tax", true],
+])("what nobody billed yet can be written before %s", (expected, corporate_tax) => {
+  const obligations = [
+    { form_code: "LIASSE_RSI", due_date: "2026-05-05", status: "PENDING", ready_on: "2026-01-01" },
+  ] as const;
+  const year = { start_date: "2025-01-01", end_date: "2025-12-31" };
+  const { company } = facts({});
+  const regime = { vat: "MENSUEL", corporate_tax, annual_return: "RSI" } as const;
+  const { action_plan } = snapshotOf(
+    facts({
+      company: company && { ...company, regime },
+      periods: [period("2025", { ...year, obligations })],
+      stock: [{ exercise_id: "2025", first: null, held: null, counted: null }],
+      balances: [{ exercise_id: "2025", account: "706", amount: -900, moved: true, nameless: 0 }],
+    }),
+    undefined,
+  );
+  const offering = Object.values(action_plan)
+    .flat()
+    .filter((action) => "entry" in action && action.entry?.type_od === "charge_constatee_avance");
+  expect(offering).toMatchObject([{ family: expected }]);
+});
+
 test("interest counts for the days that have run since the last instalment", () => {
   const days = ["2025-11-10", "2025-12-10", "2026-01-10"];
   const loans = [{ label: "Prêt", days, interest: { "2025-12-10": 44.17, "2026-01-10": 43.33 } }];
