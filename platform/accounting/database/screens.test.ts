@@ -34,6 +34,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   unfinishedPiecesSql: [{ amount: -62.4 }],
   usualCategorySql: ["btx_1"],
   payerSql: ["btx_1"],
+  taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
   lastInvoicesSql: ["2026-10-02"],

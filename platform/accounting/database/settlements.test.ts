@@ -6,7 +6,11 @@ import { explain } from "../../../renderer/ledger/reconciliation/explain";
 import {
   type PayablePiece,
   payablePiecesSql,
+  type TaxDebt,
+  taxDebtsSql,
+  type UsualCategory,
   unfinishedPiecesSql,
+  usualCategorySql,
 } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import {
   newLine,
@@ -16,6 +20,7 @@ import {
 import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions/suggestions";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 import { takeOver } from "../testing/former-books";
 
 let desk: Bookkeeping;
@@ -494,4 +499,58 @@ test("a debt of the opening balances is paid as soon as that is told, and told t
   expect(JSON.stringify((presentation as WorkflowPresentation).action_plan)).toContain(
     "Payé en trop",
   );
+});
+
+test("a payment of VAT is what was declared, and anything above it is told apart", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const { year } = own;
+  await own.books.done("init_fiscal_config", monthlyRegime);
+  await own.bring("FACTURE_CLIENT", {
+    numero_facture: "F-1",
+    date_facture: `${year}-02-10`,
+    accounting_category: "vente_marchandises",
+    montants: {
+      ttc: 2886,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 2405, taux_tva: "20.00" }],
+    },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Boutique Clarté" },
+  });
+  await own.approveAll();
+  const [period] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1::date - 1",
+    [`${year}-03-01`],
+  );
+  const form = { period_id: period?.id, form_code: "CA3" };
+  const { declaration_id } = await own.done("fiscal_action", "PREPARE", form);
+  await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  const categories = [{ category: "tva_paiement", label: "Paiement de TVA" }];
+  const paid = async (month: string, amount: number, label: string) => {
+    const operation_date = `${year}-${month}-20`;
+    const debit = { type: "MOUVEMENT", sens: "DEBIT", montant: -amount };
+    const statement = await own.bring("RELEVE_BANCAIRE", {
+      iban: "FR7630006000011234567890189",
+      operations: [{ ...debit, date_operation: operation_date, libelle: label }],
+    });
+    const [{ id } = { id: "" }] = await own.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = $1",
+      [statement],
+    );
+    const taxes = await own.books.rows<TaxDebt>(taxDebtsSql({ amount, operation_date }));
+    const usual = await own.books.rows<UsualCategory>(usualCategorySql(id));
+    const movement = { id, amount, label, operation_date };
+    const [found] = suggestionsFor({ categories, taxes, usual }, movement);
+    return { id, lines: found?.lines.map((line) => `${line.choice} ${line.amount}`) };
+  };
+  const first = await paid("03", -481, "PRLV DGFIP TVA FEVRIER");
+  expect(first.lines).toEqual(["tva_paiement 481,00"]);
+  const second = await paid("04", -596, "PRLV DGFIP TVA MARS");
+  expect(second.lines).toEqual(["tva_paiement 481,00", " 115,00"]);
+  const told = { txn_id: first.id, category: "tva_paiement", justification: "Relevé" };
+  await own.done("reconciliation_action", "MATCH_DIRECT", told);
+  // Nothing is owed any more: it is what last month's was.
+  const third = await paid("05", -300, "PRLV DGFIP TVA AVRIL");
+  expect(third.lines).toEqual(["tva_paiement 300,00"]);
 });

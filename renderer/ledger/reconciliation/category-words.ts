@@ -46,7 +46,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
   pas_salaries: /\bdgfip\b.*\bpas(dsn)?\b/,
-  impot_benefice: /\bdgfip\b.*\bis\b/,
+  impot_benefice: /\bdgfip\b.*\b(is|257[12])\b|\bimpots? (sur )?(les )?(societes?|benefices?)\b/,
   prelevement_obligatoire: /\b(cfe|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
   urssaf: /\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite)\b/,

@@ -13,7 +13,13 @@ import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { directReconciliationText, formatDirectCategoryLabel } from "../records/presentation";
 import { kindOfItem, pieceOf } from "./counterpart-lines";
-import type { Manager, OpenMovement, PayablePiece, UsualCategory } from "./reconciliation-sql";
+import type {
+  Manager,
+  OpenMovement,
+  PayablePiece,
+  TaxDebt,
+  UsualCategory,
+} from "./reconciliation-sql";
 import type { SettlementChoice, SettlementKind } from "./settlement-lines";
 
 const adjustments = [
@@ -33,6 +39,7 @@ export interface Known {
   readonly usual?: readonly UsualCategory[] | undefined;
   readonly managers?: readonly Manager[] | undefined;
   readonly payer?: Payer | undefined;
+  readonly taxes?: readonly TaxDebt[] | undefined;
   /** The own name. */
   readonly company?: string | undefined;
 }

@@ -20,6 +20,7 @@ import {
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
   payerSql,
+  taxDebtsSql,
   usualCategorySql,
 } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
@@ -57,6 +58,7 @@ export function MovementDialog(props: {
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(managersSql(movement.operation_date ?? todayIso()));
   const payers = database.rows(payerSql(movement.id));
+  const taxes = database.rows(taxDebtsSql(movement));
   const company = database.rows(COMPANY_NAME_SQL);
   const known = (): Known => ({
     pieces: pieces(),
@@ -65,6 +67,7 @@ export function MovementDialog(props: {
     usual: usual.value(),
     managers: managers.value(),
     payer: payers.value() && (payers.value()?.[0] ?? unknownPayer),
+    taxes: taxes.value(),
     company: company.value() && (company.value()?.[0]?.name ?? ""),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));

@@ -195,20 +195,52 @@ export interface UsualCategory {
   readonly is_undone: boolean;
 }
 
+/** "TVA FEVRIER" comes after "TVA JANVIER". */
+const months =
+  "\\m(janv(ier)?|f[eé]v(r(ier)?)?|mars|avr(il)?|mai|juin|juil(let)?|ao[uû]t|sept(embre)?|oct(obre)?|nov(embre)?|d[eé]c(embre)?)\\M";
+
 /**
  * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
  * given back has some words more: "ANNULATION FRAIS".
  */
 export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
     SELECT id, amount, sign(amount) AS way, value_date::text AS date,
-      regexp_replace(lower(label), '[^[:alpha:]]+', ' ', 'g') AS words FROM bank_transaction)
+      btrim(regexp_replace(lower(label), '([^[:alpha:]]|${months})+', ' ', 'g')) AS words
+    FROM bank_transaction WHERE id = '${txnId}'
+      OR id IN (SELECT txn_id FROM reconciliation_group WHERE metadata ? 'direct_category'))
   SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
   FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
-    OR other.amount = -own.amount AND other.date <= own.date AND other.words <> ' '
+    OR other.amount = -own.amount AND other.date <= own.date AND other.words <> ''
       AND own.words LIKE '% ' || other.words
   JOIN reconciliation_group recon ON recon.txn_id = other.id
   WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
   ORDER BY other.date DESC LIMIT 1`;
+
+export interface TaxDebt {
+  readonly category: "tva_paiement" | "impot_benefice";
+  readonly sum: number;
+  /** What is owed of this tax altogether, and not what one return says. */
+  readonly is_all: boolean;
+}
+
+/** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */
+export const taxDebtsSql = ({
+  amount,
+  operation_date,
+}: {
+  readonly amount: number;
+  readonly operation_date?: string | null | undefined;
+}) => sql<TaxDebt>`SELECT CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
+    payable AS sum, false AS is_all
+  FROM fiscal_declaration
+  WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED' AND payable = ${-amount}
+  UNION
+  SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END,
+    sum(credit - debit), true
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  WHERE account_code ~ '^44(4|551)' AND decision <> 'REJECTED'
+    AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
+  GROUP BY 1 HAVING sum(credit - debit) > 0`;
 
 /** What the books say of who sent the money of a movement. */
 export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn

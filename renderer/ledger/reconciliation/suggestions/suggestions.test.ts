@@ -325,6 +325,27 @@ test("what is left of a closing is proposed once for its last payout, and filled
   expect(found).toMatchObject([{ isSure: true, lines: [{ choice: "Z", amount: "1200,00" }] }]);
 });
 
+test.each<[string, number, readonly string[]]>([
+  ["PRLV DGFIP TVA 122026", 481, ["tva_paiement 481,00"]],
+  ["PRLV DGFIP TVA 122026", 596, ["tva_paiement 481,00", " 115,00"]],
+  ["PRLV DGFIP TVA 122026", 2000, ["tva_paiement 2000,00"]],
+  ["PRLV SEPA DIRECTION GENERALE DES IMPOTS", 829, ["impot_benefice 829,00"]],
+])("of %s, %d € pay what was declared, and the rest is asked for", (label, paid, lines) => {
+  const categories = [
+    { category: "tva_paiement", label: "Paiement de TVA" },
+    { category: "impot_benefice", label: "Impôt sur les bénéfices" },
+  ];
+  const taxes = [
+    { category: "tva_paiement" as const, sum: 481, is_all: true },
+    { category: "impot_benefice" as const, sum: 829, is_all: false },
+  ];
+  const usual = [{ category: "tva_paiement", date: "2026-02-10", is_undone: false }];
+  const told = { ...movement, label, amount: -paid };
+  const [found] = suggestionsFor({ categories, taxes, usual }, told);
+  expect(found?.isSure).toBe(true);
+  expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(lines);
+});
+
 test("a cheque that bounced, or a card that was contested, is looked for among what was paid", () => {
   const paid = (id: string, sum: number) => piece(id, { party: id, open: 0, paid: sum, sign: 1 });
   const pieces = [paid("Odile Ferrand", 368), paid("Yves Tanguy", 168)];

@@ -16,6 +16,7 @@ import { paidPieces } from "./paid-pieces";
 import { suggestSums } from "./several-pieces";
 import type { Suggestion } from "./suggestion";
 import { closingsOfDay, suggestClosings, suggestPayouts } from "./takings";
+import { suggestTaxes } from "./taxes";
 
 /** In days. */
 const USUAL_TRANSFER = 3;
@@ -41,9 +42,11 @@ function suggestCategories(
 ) {
   const { categories = [], usual = [] } = known;
   /** Told without its paper, which is there, a cost would stand in the books twice. */
-  const hasPaper = (category: string) =>
+  const hasPaper = (category: string | undefined) =>
     instalments.length > 0 ||
     payable.some((piece) => isExact(piece) && piece.category === category);
+  const taxes = suggestTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
+  if (taxes.length > 0) return taxes;
   const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Suggestion[] => {
     if (hasPaper(category)) return [];
     const found = categories.find((one) => one.category === category);
