@@ -120,3 +120,17 @@ test.each([
   const found = categoriesTold({ categories, managers }, { amount: -560, label });
   expect(found.map((one) => one.category).join(" ")).toBe(means);
 });
+
+test.each([
+  [5000, "apport_associe versement_cca"],
+  [5001, "versement_cca"],
+])("of 5000 € of capital that nobody paid yet, %d € from the manager mean %s", (amount, means) => {
+  const categories = ["versement_cca", "apport_associe"].map((category) => ({
+    category,
+    label: category,
+  }));
+  const managers = [{ name: "Claire Vasseur", is_employed: true }];
+  const movement = { amount, label: "VIREMENT RECU CLAIRE VASSEUR" };
+  const found = categoriesTold({ categories, managers, unpaidCapital: 5000 }, movement);
+  expect(found.map((one) => one.category).join(" ")).toBe(means);
+});

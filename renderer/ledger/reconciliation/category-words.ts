@@ -127,7 +127,11 @@ const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_
 
 /** The categories that the bank's text of a movement means. */
 export function categoriesTold(
-  { categories = [], managers = [] }: Pick<Known, "categories" | "managers">,
+  {
+    categories = [],
+    managers = [],
+    unpaidCapital = 0,
+  }: Pick<Known, "categories" | "managers" | "unpaidCapital">,
   movement: Pick<Movement, "label" | "amount">,
 ): readonly DirectCategory[] {
   const said = plainText(movement.label);
@@ -159,7 +163,13 @@ export function categoriesTold(
   if (isLoan && isManagers && /\bvir(ement)?\b/.test(said)) {
     return [...fitting.filter(({ category }) => managersMoney.has(category)), ...told];
   }
-  return told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)
-    ? told
-    : fitting.filter(({ category }) => managersMoney.has(category));
+  if (told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)) {
+    return told;
+  }
+  // What founders pay in first is the capital, whether they say so or not.
+  const isCapital = !isPaid && movement.amount <= unpaidCapital;
+  return [
+    ...fitting.filter(({ category }) => isCapital && category === "apport_associe"),
+    ...fitting.filter(({ category }) => managersMoney.has(category)),
+  ];
 }

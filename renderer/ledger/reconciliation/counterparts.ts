@@ -38,6 +38,8 @@ export interface Known {
   /** What movements of the same text were explained by. */
   readonly usual?: readonly UsualCategory[] | undefined;
   readonly managers?: readonly Manager[] | undefined;
+  /** Of the statutes, and not paid in yet. */
+  readonly unpaidCapital?: number | undefined;
   readonly payer?: Payer | undefined;
   readonly taxes?: readonly TaxDebt[] | undefined;
   /** The own name. */

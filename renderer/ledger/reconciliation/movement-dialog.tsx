@@ -21,6 +21,7 @@ import {
   payablePiecesSql,
   payerSql,
   taxDebtsSql,
+  UNPAID_CAPITAL_SQL,
   usualCategorySql,
 } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
@@ -57,6 +58,7 @@ export function MovementDialog(props: {
   );
   const usual = database.rows(usualCategorySql(movement.id));
   const managers = database.rows(managersSql(movement.operation_date ?? todayIso()));
+  const capital = database.rows(UNPAID_CAPITAL_SQL);
   const payers = database.rows(payerSql(movement.id));
   const taxes = database.rows(taxDebtsSql(movement));
   const company = database.rows(COMPANY_NAME_SQL);
@@ -66,6 +68,7 @@ export function MovementDialog(props: {
     categories: categories.value(),
     usual: usual.value(),
     managers: managers.value(),
+    unpaidCapital: capital.value() && (capital.value()?.[0]?.left ?? 0),
     payer: payers.value() && (payers.value()?.[0] ?? unknownPayer),
     taxes: taxes.value(),
     company: company.value() && (company.value()?.[0]?.name ?? ""),

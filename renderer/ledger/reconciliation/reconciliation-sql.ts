@@ -260,6 +260,13 @@ export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
     UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
   ) AS told (name) WHERE told.name <> ''`;
 
+/** Capital of the statutes that partners of a new company haven't paid in yet, as far as its books know. */
+export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT capital - coalesce((
+    SELECT sum(credit - debit) FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code ~ '^(101|4561)' AND decision <> 'REJECTED'
+      AND header_id NOT IN (SELECT repeated_balances())), 0) AS left
+  FROM company WHERE capital > 0 AND founding_day() IS NOT NULL`;
+
 export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
 
 /** The last days of the invoices that one for a payment of this day may follow. */
