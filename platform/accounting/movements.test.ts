@@ -663,7 +663,7 @@ test("money for an invoice that was given up finds it, and counts once the loss 
   }
 });
 
-test("tourist tax that a guest paid is no turnover, and leaves with its transfer", async () => {
+test("what a customer pays of tourist tax and deposits on jars is no turnover", async () => {
   const desk = await openCompany("SARL", "IS");
   try {
     const night = { description: "Une nuit", unit_price: 100, vat_rate: 10 };
@@ -677,18 +677,36 @@ test("tourist tax that a guest paid is no turnover, and leaves with its transfer
       buyer_name: "Léa Petit",
       issue_date: `${desk.year}-03-12`,
       accounting_category: "prestation_services",
-      lines: [night, tax],
+      lines: [night, tax, { ...tax, unit_price: 2, accounting_category: "consignes" }],
     });
     const booked = await desk.books.rows<{ account: string; amount: number }>(
       `SELECT account_code AS account, (credit - debit)::float8 AS amount
        FROM journal_entry_line ORDER BY account_code`,
     );
     expect(booked.map(({ account, amount }) => [account, amount])).toEqual([
-      ["411", -114.4],
+      ["411", -116.4],
+      ["4196", 2],
       ["4458", 10],
       ["447", 4.4],
       ["706", 100],
     ]);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+test("a taxi's licence keeps its value, and isn't a cost of the year", async () => {
+  const desk = await openCompany("SARL", "IS");
+  try {
+    const bill = await desk.bring("FACTURE_FOURNISSEUR", {
+      numero_facture: "L-1",
+      date_facture: `${desk.year}-03-12`,
+      accounting_category: "immo_licence",
+      montants: { ttc: 95_000, has_taxes: false },
+      sender: { nom: "Karim Kadri" },
+      receiver: { nom: "Atelier Lumen" },
+    });
+    expect(await desk.entriesOf(bill)).toMatchObject([{ lines: ["207 95000", "404 -95000"] }]);
   } finally {
     await desk.books.close();
   }

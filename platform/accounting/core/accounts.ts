@@ -89,6 +89,8 @@ export type Journal = "AC" | "VE" | "BQ" | "CA" | "OD" | "PA" | "AN";
 
 /** Equipment, as a pattern. Land, shares, deposits and work in progress are never written off over years. */
 export const writtenOffAccounts = "^2(0|1[2-8])";
+/** Of these a lease right, a business or a licence that was bought: it keeps its value unless somebody records it. */
+export const keepsValue = (account: string) => /^20[67]/.test(account);
 
 /** Clients and suppliers, as a pattern, without advances and what isn't billed yet (408, 409, 418, 419). */
 export const billedAccounts = "^4[01]($|[^89])";

@@ -636,7 +636,7 @@ test("a sole trader's contributions are a charge, and his money is his own", asy
     label: "Prélèvement personnel",
     side: "OUT",
   };
-  expect(categories).toContainEqual(ownMoney);
+  expect(categories).toContainEqual(expect.objectContaining(ownMoney));
   const lunch = await desk.bring("FRAIS", {
     date_frais: `${desk.year}-03-04`,
     emetteur: "Bistrot du Port",

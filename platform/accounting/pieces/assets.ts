@@ -1,4 +1,4 @@
-import { writtenOffAccounts } from "../core/accounts";
+import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { type Day, todayIso } from "../records/days";
@@ -162,7 +162,9 @@ export function assetQuestions(
   recoverable: Recoverable,
 ): Raised[] {
   const bought = equipmentOn(facts, rules, recoverable);
-  const asset = bought.find(({ place }) => !recorded.includes(place));
+  const asset = bought.find(
+    ({ place, account }) => !recorded.includes(place) && !keepsValue(account),
+  );
   if (!asset || facts.kind !== "invoice") return [];
   const { place, price, net, account, label } = asset;
   const size = `${formatAmount(price)}${price === net ? " HT" : ""}`;

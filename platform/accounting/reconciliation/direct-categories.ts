@@ -39,7 +39,8 @@ const meanings: Readonly<Record<string, string>> = {
   immo_autres_creances_immobilisees: "Placement bloqué, comme un dépôt à terme",
   subvention_investissement: "Pour un équipement, et comptée à mesure qu’il s’amortit",
   produit_exceptionnel: "Ni vente ni acompte\u00a0: ceux-là demandent une facture",
-  charges_exceptionnelles: "Dommages et intérêts, indemnité due\u00a0; un achat demande sa facture",
+  charges_exceptionnelles:
+    "Dommages et intérêts, pénalité ou indemnité due\u00a0; un achat demande sa facture",
   avances_acomptes_personnel: "Aussi une saisie, retenue sur le bulletin comme acompte",
   loyer: "Prévu par un bail, sans TVA\u00a0; sinon, rattachez-le à sa facture",
   prelevement_obligatoire:

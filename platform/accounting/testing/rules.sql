@@ -161,7 +161,8 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
 -- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
--- Of a credit note for more than any single equipment there was then, the year's end tells.
+-- Of a credit note for more than any single equipment there was then, the year's end tells. A lease right, a business
+-- or a licence (206, 207) is recorded only by who writes it off.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
     nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0
@@ -193,7 +194,7 @@ WITH line AS MATERIALIZED (
 )
 SELECT account_code, sum(held) AS held, sum(registered) AS registered, sum(loose) AS loose
 FROM part
-WHERE NOT EXISTS (SELECT FROM document WHERE blocking_reasons @?
+WHERE account_code !~ '^20[67]' AND NOT EXISTS (SELECT FROM document WHERE blocking_reasons @?
   '$[*].code ? (@ == "immobilisation_pending" || @ == "asset_outdated" || @ == "posting_error")')
 GROUP BY account_code
 HAVING sum(held) NOT BETWEEN sum(registered) + sum(least(loose, 0)) AND sum(registered) + sum(greatest(loose, 0));

@@ -1,4 +1,4 @@
-import { writtenOffAccounts } from "../core/accounts";
+import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import { writeOffAccount } from "../entries/asset-exits";
 import type { PeriodRecord } from "../periods/load";
 import { formatDay } from "../records/days";
@@ -181,7 +181,8 @@ function registerGap(
 ): string | undefined {
   if (!losesValue.test(balance.account)) return undefined;
   const others = beyondRegister(balance, exercise, facts);
-  if (others >= LEAST_GAP) return `${formatAmount(others)} d’équipement sans amortissement suivi`;
+  if (others >= LEAST_GAP && !keepsValue(balance.account))
+    return `${formatAmount(others)} d’équipement sans amortissement suivi`;
   // Sent back with a credit note, or never booked: it would go on losing value that the books don't have.
   if (others <= -LEAST_GAP) {
     return `le registre des immobilisations le dépasse de ${formatAmount(abs(others))}`;
@@ -203,8 +204,7 @@ export function unfollowedEquipment(
 ): UnfollowedEquipment[] {
   const beyond = balances.flatMap((balance) => {
     const { account, name } = balance;
-    // A lease or a business that was bought (206, 207) may keep its value for good.
-    if (!losesValue.test(account) || /^20[67]/.test(account)) return [];
+    if (!losesValue.test(account) || keepsValue(account)) return [];
     const price = beyondRegister(balance, exercise, facts);
     return price >= LEAST_GAP ? { account, name, price } : [];
   });
