@@ -97,6 +97,18 @@ test("a micro business takes no books over: its income paper asks for what came 
   });
   await database.close();
   expect(JSON.stringify(paper)).toContain(`commencent ici en juillet ${desk.year}`);
+  // The next year may have a balance sheet, which begins with what the bank held.
+  const [movement] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  const interest = { txn_id: movement?.id, category: "interets", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", interest);
+  await desk.approveAll();
+  const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
+  const { quick_actions, soon, later } = (answer.presentation as WorkflowPresentation).action_plan;
+  const money = [...quick_actions, ...soon, ...later].find(({ family }) =>
+    family.endsWith("post_first_money"),
+  );
+  await desk.done("od_manual_action", "CREATE", money?.entry ?? {});
+  expect(await desk.books.rows("SELECT * FROM v_statement_gap")).toEqual([]);
 });
 
 test("months that are missing after the opening balances ask for their reversal until it is there", async () => {

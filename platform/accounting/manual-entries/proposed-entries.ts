@@ -1,4 +1,4 @@
-import { accounts } from "../core/accounts";
+import { accounts, ownerAccount } from "../core/accounts";
 import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
 import { type Day, formatDay } from "../records/days";
@@ -143,6 +143,18 @@ export const paidAfterAllEntry = (day: Day, parts: readonly Part[]): ProposedEnt
   libelle: "Reprise de la dépréciation de créances réglées",
   justification: "Les clients concernés ont payé",
   lignes: linesOf([...parts, { account: accounts.writtenBack, amount: negate(sumOf(parts)) }]),
+});
+
+/** What a bank account held before the first entries is its owner's. */
+export const firstMoneyEntry = (day: Day, amount: Cents, soleTrader: boolean): ProposedEntry => ({
+  type_od: "autre",
+  date_piece: day,
+  libelle: "Solde de la banque avant le premier relevé",
+  justification: "Argent qui se trouvait déjà sur le compte, d’après le relevé",
+  lignes: linesOf([
+    { account: accounts.bank, amount },
+    { account: ownerAccount({ soleTrader }), amount: negate(amount) },
+  ]),
 });
 
 export const stockReason = "Inventaire de ce qui était en stock, au prix d’achat hors taxes";

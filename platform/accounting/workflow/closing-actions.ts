@@ -2,6 +2,7 @@ import { prepaidAfter } from "../manual-entries/prepaid-charges";
 import {
   allocationEntry,
   capitalEntry,
+  firstMoneyEntry,
   interestEntry,
   legalReserve,
   paidAfterAllEntry,
@@ -43,7 +44,13 @@ import {
   type PeriodWork,
   type WorkFacts,
 } from "./facts";
-import { accountExample, bankGaps, oddBalances, unfollowedEquipment } from "./odd-balances";
+import {
+  accountExample,
+  bankGaps,
+  gapExample,
+  oddBalances,
+  unfollowedEquipment,
+} from "./odd-balances";
 
 /** An exercise as its closing looks at it. */
 interface Year {
@@ -72,6 +79,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...depreciation(year),
     ...accruedInterest(year),
     ...prepaidCharges(year),
+    ...firstMoney(year),
     ...firstStock(year),
     ...lastStock(year),
     ...vatSettlement(year),
@@ -245,6 +253,31 @@ function prepaidCharges({ exercise, facts }: Year): Operation[] {
   ];
 }
 
+/**
+ * A micro business has no balances to take over, but the year after it may have a balance sheet, which begins with
+ * the money of this one.
+ */
+function firstMoney({ exercise, ended, facts }: Year): Operation[] {
+  const { legal_form, regime } = companyIn(exercise, facts) ?? {};
+  const [gap] = bankGaps(exercise, facts);
+  if (!ended || !gap || regime?.annual_return !== "MICRO") return [];
+  // An entry by hand names no bank account, so that there may be but one.
+  if (facts.opening.there || facts.accounts.length > 1) return [];
+  const { day, told, booked } = gap;
+  const missing = subtract(toCents(told), toCents(booked));
+  return [
+    {
+      family: "closing_operations.post_first_money",
+      subject: "closing_operations.post_first_money",
+      title: "Reprendre le solde de la banque",
+      summary: `La banque indique ${formatAmount(toCents(told))} au ${formatDay(day)}, les comptes ${formatAmount(toCents(booked))}\u00a0: ${sizeOf(missing)} s’y trouvaient-ils déjà avant votre premier relevé\u00a0?`,
+      impact: "L’exercice suivant commence avec ce que les comptes disent de la banque.",
+      dueDate: exercise.due_date,
+      entry: firstMoneyEntry(day, missing, legal_form === "Entrepreneur individuel"),
+    },
+  ];
+}
+
 /** Books that begin with goods on the shelves would count their whole price as profit. */
 function firstStock({ exercise, facts }: Year): Operation[] {
   const { first } = facts.stock.find(({ exercise_id }) => exercise_id === exercise.id) ?? {};
@@ -333,8 +366,10 @@ function vatSettlement(year: Year): Operation[] {
   ];
 }
 
-function accountsToCheck({ exercise, ended, facts, balances }: Year): Operation[] {
-  const examples = [...bankGaps(exercise, facts), ...oddBalances(exercise, balances, facts)];
+function accountsToCheck(year: Year): Operation[] {
+  const { exercise, ended, facts, balances } = year;
+  const gaps = firstMoney(year).length > 0 ? [] : bankGaps(exercise, facts).map(gapExample);
+  const examples = [...gaps, ...oddBalances(exercise, balances, facts)];
   if (!ended || examples.length === 0) return [];
   const issue: WorkflowIssue = { code: "account_to_check", entity_ids: [], examples };
   return [

@@ -223,17 +223,22 @@ export function unfollowedEquipment(
 }
 
 /** Accounts of which the bank tells another balance than the books. */
-export function bankGaps(exercise: PeriodRecord, facts: WorkFacts): IssueExample[] {
+export function bankGaps(exercise: PeriodRecord, facts: WorkFacts): WorkFacts["bankGaps"] {
   const span = { start: exercise.start_date, end: exercise.end_date };
   // Until then the books lack what the bank tells.
   const isBooked = !facts.matters.some(
     ({ kind, blocking, first_day }) =>
       kind === "movement" && blocking && first_day && holds(span, first_day),
   );
-  return (isBooked ? facts.bankGaps : [])
-    .filter(({ exercise_id }) => exercise_id === exercise.id)
-    .map(({ label, day, told, booked }) => ({
-      text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
-      view_name: "rapprochement" as const,
-    }));
+  return isBooked ? facts.bankGaps.filter(({ exercise_id }) => exercise_id === exercise.id) : [];
 }
+
+export const gapExample = ({
+  label,
+  day,
+  told,
+  booked,
+}: WorkFacts["bankGaps"][number]): IssueExample => ({
+  text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
+  view_name: "rapprochement",
+});
