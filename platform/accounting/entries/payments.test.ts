@@ -136,7 +136,6 @@ test("VAT on services billed before the books began falls due with their payment
     lignes: [
       { compte: "411", tiers_name: "Auberge", debit: 1200 },
       { compte: "4458", credit: 200 },
-      // Goods among them: nobody knows which debt bears the VAT that waits.
       { compte: "401", tiers_name: "Papeterie", credit: 600 },
       { compte: "4458", debit: 50 },
       { compte: "101", credit: 450 },
@@ -155,10 +154,16 @@ test("VAT on services billed before the books began falls due with their payment
   );
   const params = { period_id: february?.id, form_code: "CA3" };
   const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
-  expect(to_check).toEqual([
-    expect.stringContaining("reste à déposer"),
-    expect.stringMatching(/^50.€ de TVA .* de fournisseurs/),
-  ]);
+  // Whose VAT waits is known: its payment brings it due, and nobody has to add it.
+  expect(to_check).toEqual([expect.stringContaining("reste à déposer")]);
+  const paid = await desk.movement("03", -600);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: opening,
+    lignes: [{ type: "TXN", txn_id: paid.txn_id, amount: 600 }],
+  });
+  expect((await desk.entriesOf(paid.statement))[0]?.lines).toEqual(
+    expect.arrayContaining(["44566 50", "4458 -50"]),
+  );
   expect(
     await desk.books.rows(
       `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')

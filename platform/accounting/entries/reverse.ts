@@ -56,6 +56,14 @@ export async function reverseDocument(
     }
     throw new Refusal("Cette pièce n’a pas d’écriture validée à contrepasser.");
   }
+  // What the next year took back goes with it, on the day on which it did so.
+  const mirrors = await findEntries(
+    call.tx,
+    `source_doc_id IN (SELECT id FROM document
+       WHERE metadata->>'type_od' = 'extourne' AND metadata->>'mirrors' = $1) AND ${isReversible}`,
+    [documentId],
+  );
+  if (mirrors.length > 0) await reverseEntries(call, mirrors);
   const metadata = { reverses: documentId, ...(again && { again }) };
   return reverseEntries(call, entries, date, metadata);
 }

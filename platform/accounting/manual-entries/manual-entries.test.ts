@@ -109,10 +109,15 @@ test("a reversed accrual isn't taken back once more by the next year", async () 
     return { to_check, entries: await entriesOf(mirror) };
   };
   expect(await reverse(false)).toEqual({ to_check: undefined, entries: [] });
-  expect(await reverse(true)).toMatchObject({
-    to_check: [expect.stringContaining("contrepassez-la aussi")],
-    entries: [{ decision: "APPROVED" }],
-  });
+  const left = () =>
+    keeper.books.rows(
+      `SELECT exercise_id, account_code FROM journal_entry_line
+       JOIN journal_entry_header header ON header.id = header_id WHERE decision = 'APPROVED'
+       GROUP BY exercise_id, account_code HAVING sum(debit - credit) <> 0 ORDER BY 1, 2`,
+    );
+  const before = await left();
+  expect(await reverse(true)).toMatchObject({ to_check: undefined });
+  expect(await left()).toEqual(before);
 });
 
 test("an accrual and its reversal by the agent, approved together, are taken back once", async () => {
