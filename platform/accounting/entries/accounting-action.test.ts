@@ -268,16 +268,15 @@ test("VAT of an approved payment follows its piece, by one more entry", async ()
   await desk.correct(id, { accounting_category: "loyer" });
   expect(await adjustments()).toEqual([]);
 
-  // Taken back, the payment is booked anew as a whole: nothing is left to adjust.
+  // Taken back, the payment is open again: nothing is left to adjust.
   await desk.correct(id, { accounting_category: "petit_materiel" });
   const [payment] = await desk.entriesOf(statement);
   const reversal = { header_id: payment?.id, date_piece: `${desk.year}-07-31` };
   await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
   expect(await adjustments()).toEqual([]);
-  expect(await desk.entriesOf(statement)).toMatchObject([
-    { decision: "APPROVED" },
-    { decision: "PENDING", lines: ["512 -120", "401 120"] },
-  ]);
+  expect(await desk.entriesOf(statement)).toMatchObject([{ decision: "APPROVED" }]);
+  const open = "SELECT reconciliation_status AS status FROM v_transaction_list WHERE id = $1";
+  expect(await desk.books.rows(open, [txn_id])).toEqual([{ status: "unreconciled" }]);
   const remove = { entity: "document", action: "DELETE", params: { id: statement } };
   expect(await desk.books.call("entity_action", remove)).toMatchObject({
     error: expect.stringContaining("reste dans la comptabilité"),

@@ -58,10 +58,12 @@ export async function renewMovement(
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   const placed = entry && (await besideReversal(tx, entry, stored));
   const late = placed && (await deductedWithPayment(tx, placed, stored));
+  // With a correction that waited it is in another form, and yet what was taken back.
   const isRefused =
     placed &&
     refused &&
-    ([placed, withWaitingVat(placed)].some((one) => saysTheSame(refused, one)) ||
+    (isCorrection ||
+      [placed, withWaitingVat(placed)].some((one) => saysTheSame(refused, one)) ||
       paysReversed(movement, work));
   if (!late || isRefused) {
     if (pending) await removePending(tx, [pending]);
