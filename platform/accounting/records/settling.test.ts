@@ -13,6 +13,8 @@ test.each<[string, string | null, string | undefined, string | undefined]>([
   ["CB HOTEL DE FRANCE", "Orange France", undefined, undefined],
   ["CB HOTEL DE FRANCE", "Hôtel de France", undefined, "name"],
   ["CB DECATHLON LYON", "Phox Lyon", undefined, undefined],
+  ["PRLV ECHEANCE PRET BANQUE DU PORT", "Station du Port", undefined, undefined],
+  ["CB STATION PORT 0512", "Station du Port", undefined, "name"],
   ["VIR SOLDE FA 2026 001", null, "FA-2026-001", "number"],
   ["VIR FACT2026-12", null, "2026-12", "number"],
   ["VIR FACT 2026-12", null, "2026-1", undefined],

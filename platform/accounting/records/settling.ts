@@ -100,7 +100,7 @@ export const commonWords: ReadonlySet<string> = new Set(
   `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
   international paiement paiements payment payments service services solution solutions conseil conseils consulting societe ste entreprise
   entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
-  magasin atelier garage restaurant hotel cafe bar boulangerie pharmacie station parking taxi transport
+  magasin atelier garage restaurant hotel cafe bar boulangerie pharmacie port gare station parking taxi transport
   transports banque caisse assurance assurances mutuelle
   paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
   dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
@@ -130,7 +130,8 @@ export const namedBy = (text: string, piece: Named): NamedBy | undefined => name
 export function namedIn(text: string, company = ""): (piece: Named) => NamedBy | undefined {
   const letters = lower(text);
   const all = signsOf(letters);
-  const said = ` ${plainName(text)} `;
+  const told = plainName(text);
+  const said = ` ${told} | ${withoutSmallWords(told)} `;
   const names = new Map<string, boolean>();
   const isSaid = (word: string) => said.includes(` ${word} `);
   const own = company ? tellingWords(company) : [];
@@ -165,5 +166,12 @@ function tellingWords(thirdParty: string): readonly string[] {
   const words = `${name} ${joined}`
     .split(" ")
     .filter((word) => word.length > 2 && !commonWords.has(word));
-  return words.length > 0 ? words : [name].filter(Boolean);
+  // "CB STATION PORT" says "Station du Port", which "BANQUE DU PORT" doesn't.
+  return words.length > 0 ? words : [withoutSmallWords(name) || name].filter(Boolean);
 }
+
+const withoutSmallWords = (name: string) =>
+  name
+    .split(" ")
+    .filter((word) => word.length > 2)
+    .join(" ");

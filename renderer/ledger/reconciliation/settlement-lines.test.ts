@@ -97,6 +97,9 @@ test("what is missing is proposed, and never over what was typed", () => {
   const [bill, credit] = piece.choices;
   const second = (choice = bill) => choice && withChosen(blank, choice, 10, true).amount;
   expect([second(), second(credit)]).toEqual(["10,00", "20,20"]);
+  // Of 585 € a closing of 600 € was paid, less fees, and gives way to another one.
+  const closing = { value: "c", label: "Z", amount: 585, figure: 960 };
+  expect(withChosen(line("PIECE", "600", "a"), closing, 0, true).amount).toBe("600,00");
 });
 
 test("the interest of an instalment comes off its capital, and nothing else gives way", () => {

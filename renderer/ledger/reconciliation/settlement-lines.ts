@@ -263,14 +263,17 @@ export const isBlank = ({ choice, amount }: SettlementLine) => !choice && !amoun
 
 export function withChosen(
   line: SettlementLine,
-  { value, amount, isAgainst, isAlone }: SettlementChoice,
+  { value, amount, figure, isAgainst, isAlone }: SettlementChoice,
   rest: number,
   isLimited = false,
 ): SettlementLine {
   const isNext = isBlank(line) && rest > 0;
   // The second of two invoices gets what the first has left of the movement.
   const isRest = amount === undefined || (isLimited && !isAgainst && !isAlone && amount > rest);
-  const proposed = isNext && isRest ? rest : amount;
+  // Another one takes the place of the first, beside what the other lines tell.
+  const room = line.choice && isLimited && !isAgainst && !isAlone ? rest + centsOf(line) / 100 : 0;
+  const replaced = figure && room > 0 ? Math.min(figure, room) : amount;
+  const proposed = isNext && isRest ? rest : replaced;
   return {
     ...line,
     choice: value,

@@ -11,8 +11,8 @@ export function paidPieces(likely: LikelyPieces) {
   const settled = pieces
     .filter((piece) => piece.open === 0 && named.has(piece))
     .filter((piece) => !isAlong(piece) || !isSeries(piece))
-    // While an invoice of 100 is open, 100 are hardly for one of 250 that is paid already.
-    .filter(({ paid }) => !isExpected || paid === moved);
+    // While an invoice of 100 is open, 100 are hardly for last month's, nor for one of 250 that is paid already.
+    .filter((piece) => !isExpected || (piece.paid === moved && !isAlong(piece)));
   /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */
   const isOnceMore = (piece: PayablePiece) =>
     isPaidAgain(piece) && piece.paid === moved && !payable.some((one) => named.has(one));

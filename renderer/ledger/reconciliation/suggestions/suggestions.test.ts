@@ -36,6 +36,12 @@ test.each([
     true,
   ],
   [
+    "this month's bill alone, and not once more by last month's",
+    { pieces: [piece("own", named), piece("last", { ...named, open: 0, paid: 120 })] },
+    [["own"]],
+    true,
+  ],
+  [
     "the bill that was there, rather than a nearer one that came later",
     {
       pieces: [
