@@ -99,7 +99,7 @@ export async function deductedWithPayment(
     : { entry: now, whole: false };
 }
 
-/** Whether an entry replaces one that was taken back in the same return: that one is corrected for both. */
+/** Whether an entry replaces one whose VAT was taken back in the same return: that one is corrected for both. */
 async function isCorrectedInPlace(
   tx: Reader,
   date: Day,
@@ -109,7 +109,7 @@ async function isCorrectedInPlace(
     `SELECT 1 FROM journal_entry_header back JOIN period vat ON vat.type = 'TVA'
        AND back.entry_date BETWEEN start_date AND end_date AND $1 BETWEEN start_date AND end_date
      WHERE reversal_of_header_id = ANY ($2) LIMIT 1`,
-    [date, before.map(({ id }) => id)],
+    [date, before.flatMap(({ id, lines }) => (bearsVat(lines.map(readLine)) ? id : []))],
   );
   return reversal !== undefined;
 }

@@ -260,8 +260,8 @@ test("VAT of a service whose bill was found after its return is deducted in the 
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
   const { year, done, books } = own;
-  const findLate = async (month: string) => {
-    const { txn_id } = await own.movement(month, -120);
+  const findLate = async (month: string, isToldAnew = false) => {
+    const { txn_id, statement } = await own.movement(month, -120);
     const resolution_action = "POST_TO_471";
     await done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", { txn_id, resolution_action });
     await own.approveAll();
@@ -274,6 +274,11 @@ test("VAT of a service whose bill was found after its return is deducted in the 
       form_code: "CA3",
     });
     await done("fiscal_action", "SUBMIT", { declaration_id });
+    if (isToldAnew) {
+      const [{ id: header_id } = {}] = await own.entriesOf(statement);
+      const date_piece = `${year}-${month}-20`;
+      await done("accounting_action", "REVERSE_ENTRY", { header_id, date_piece });
+    }
     const doc_id = await own.invoice({ date_facture: `${year}-${month}-12` });
     const lignes = [{ type: "TXN", txn_id, amount: 120 }];
     await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
@@ -291,6 +296,10 @@ test("VAT of a service whose bill was found after its return is deducted in the 
   };
   expect(await findLate("03")).toEqual([
     { day: `${year}-04-01`, lines: ["401 120", "44566 20", "4458 -20", "471 -120"] },
+  ]);
+  // What was taken back bore no VAT, and left that return as it was.
+  expect(await findLate("05", true)).toEqual([
+    { day: `${year}-06-01`, lines: ["44566 20", "4458 -20"] },
   ]);
   // What waits on 471 belongs to its year.
   expect(await findLate("12")).toEqual([
