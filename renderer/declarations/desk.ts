@@ -147,10 +147,15 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     /** Completes a return by what only papers tell; says why that wasn't taken. */
     async complete(row: DeclarationRow, inputs: readonly ToldAmount[]): Promise<void> {
       const { periodId, code, label } = row;
+      const before = steps.get(row.key);
+      // Until it is prepared again, nobody files the former figures.
+      steps.set(row.key, { kind: "running" });
       // Each form of an annual return has boxes of its own.
       for (const some of groupBy(inputs, ({ form_code = code }) => form_code).values()) {
         const outcome = await outcomeOf(database.declarationComplete(periodId, code, some));
         if (!outcome.done) {
+          if (before) steps.set(row.key, before);
+          else steps.delete(row.key);
           tellFailure(outcome.refusal);
           return;
         }

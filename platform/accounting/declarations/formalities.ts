@@ -151,22 +151,25 @@ async function annualAccounts(tx: Reader, { period_id }: Filing, title: Section)
 
 function rentsPaid(tx: Reader, filing: Filing): Promise<Recipient[]> {
   return tx.all(
-    `SELECT coalesce(party.name, min(header.label)
-         FILTER (WHERE nature IS DISTINCT FROM 'OPENING_BALANCES')) AS name,
-       party.registration_number AS number, sum(line.movement) AS amount
-     FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
-     LEFT JOIN document ON document.id = source_doc_id
-     -- Told by its lease, a payment has no piece: with one lessor there is no doubt who got it.
-     LEFT JOIN LATERAL (
-       SELECT min(third_party_id) AS party FROM commitment
-       WHERE type = 'LEASE' AND header.source_txn_id IS NOT NULL HAVING count(DISTINCT third_party_id) = 1
-     ) AS lessor ON true
-     LEFT JOIN third_party party
-       ON party.id = coalesce(line.third_party_id, document.third_party_id, lessor.party)
-     WHERE account_code LIKE '6132%'
-     GROUP BY party.id, party.name, party.registration_number,
-       CASE WHEN party.id IS NULL THEN header.id END
-     HAVING sum(line.movement) > 0 ORDER BY amount DESC, name`,
+    `SELECT name, number, sum(movement) AS amount FROM (
+       SELECT coalesce(party.name, CASE WHEN nature IS DISTINCT FROM 'OPENING_BALANCES' THEN header.label END) AS name,
+         party.registration_number AS number, line.movement
+       FROM form_lines($1, false) line JOIN journal_entry_header header ON header.id = header_id
+       LEFT JOIN document ON document.id = source_doc_id
+       -- Told by its lease, a payment has no piece: with one lessor there is no doubt who got it.
+       LEFT JOIN LATERAL (
+         SELECT min(third_party_id) AS party FROM commitment
+         WHERE type = 'LEASE' AND header.source_txn_id IS NOT NULL HAVING count(DISTINCT third_party_id) = 1
+       ) AS lessor ON true
+       -- Another program's entry names him beside its charge, or in its text.
+       LEFT JOIN LATERAL (
+         SELECT min(third_party_id) AS party FROM journal_entry_line beside
+         WHERE beside.header_id = header.id HAVING count(DISTINCT third_party_id) = 1
+       ) AS billed ON true
+       LEFT JOIN third_party party
+         ON party.id = coalesce(line.third_party_id, document.third_party_id, billed.party, lessor.party)
+       WHERE account_code LIKE '6132%') AS rent
+     GROUP BY name, number HAVING sum(movement) > 0 ORDER BY amount DESC, name`,
     [filing.period_id],
   );
 }
