@@ -258,6 +258,20 @@ test("what another program had booked covers the days until its last payment", a
   expect(await missing(desk)).toEqual([]);
 });
 
+test("balances that hold the result of the first months in one sum leave these missing", async () => {
+  const desk = await openInJuly("2015-05-04");
+  await declaredElsewhere(desk);
+  const months = ["01-01", "02-01", "03-01", "04-01", "05-01", "06-01"];
+  await bringBalances(desk, "07-01", { 512: 9000, 101: -8000, 120: -1000 });
+  expect(await missing(desk)).toEqual(months);
+  expect((await planOf(desk)).summary).toContain("janvier à juin");
+  await restart();
+  await comeInJuly(desk, "2015-05-04");
+  await declaredElsewhere(desk);
+  await bringBalances(desk, "07-01", { 512: 9000, 101: -8000, 706: -3000, 613: 2000 });
+  expect(await missing(desk)).toEqual([]);
+});
+
 test("the entries of the first months take the place of the balances that stood for them", async () => {
   const desk = await openInJuly("2015-05-04");
   const { id } = await desk.done("od_manual_action", "CREATE", {

@@ -48,8 +48,23 @@ LANGUAGE sql STABLE AS $$
     SELECT id, first_day, last_day FROM unbooked
     WHERE NOT EXISTS (SELECT FROM told WHERE first < first_day + 5 AND last > last_day - 5)
       AND NOT EXISTS (SELECT FROM opening WHERE opening.month > last_day AND NOT is_unknown)
+  ), untold AS (
+    -- Balances from amid an exercise that hold its result in one sum tell neither its sales nor its costs.
+    SELECT exercise.id, greatest(day::date, exercise.start_date) AS first_day,
+      (day + interval '1 month')::date - 1 AS last_day
+    FROM public.document balances
+    JOIN public.journal_entry_header header ON source_doc_id = balances.id AND decision <> 'REJECTED'
+    JOIN public.period exercise ON type = 'EXERCICE' AND exercise.stage = 'open' AND NOT managed_externally
+      AND doc_date > start_date AND doc_date <= end_date
+    CROSS JOIN generate_series(date_trunc('month', start_date), doc_date - 1, '1 month') AS day
+    WHERE nature = 'OPENING_BALANCES' AND public.counts(balances)
+      AND EXISTS (SELECT FROM public.journal_entry_line WHERE header_id = header.id AND account_code LIKE '12%')
+      AND NOT EXISTS (SELECT FROM public.journal_entry_line WHERE header_id = header.id AND account_code ~ '^[67]')
+      AND (SELECT regime_fiscal FROM public.settings_on(end_date)) IS DISTINCT FROM 'MICRO'
   )
   SELECT id, first_day, last_day, NULL FROM elsewhere
+  UNION ALL
+  SELECT id, first_day, last_day, NULL FROM untold WHERE id NOT IN (SELECT id FROM elsewhere)
   UNION ALL
   SELECT month.id, first_day, last_day, opening.id
   FROM opening JOIN month ON month.last_day < opening.month
