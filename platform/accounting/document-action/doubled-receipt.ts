@@ -1,3 +1,4 @@
+import type { Transaction } from "../core/database";
 import type { ChangeCall } from "../core/tool";
 import { findTwin } from "../evaluation/twins";
 import { loadPieces } from "../pieces/load";
@@ -5,6 +6,16 @@ import { settleOutside } from "../reconciliation/settle-piece";
 import { toEuros } from "../records/money";
 
 const outside = { manager_personal_455: "PERSO", company_cash_530: "CASH" } as const;
+
+/** What the bank paid of the one that is put aside, it paid of the other: nobody has to match it once more. */
+const passPayments = (tx: Transaction, from: string, to: string) =>
+  tx.run(
+    `UPDATE reconciliation_item SET doc_id = $2 WHERE doc_id = $1
+       AND group_id IN (SELECT id FROM reconciliation_group WHERE txn_id IS NOT NULL)
+       AND (SELECT left_to_pay FROM v_open_doc_balance WHERE id = $2) >= (
+         SELECT sum(amount) FROM reconciliation_item WHERE doc_id = $1)`,
+    [from, to],
+  );
 
 /**
  * Often the receipt alone tells that the manager paid, or the till. Who puts it aside for the invoice would leave
@@ -14,6 +25,7 @@ export async function settleAsReceipt(call: ChangeCall, id: string): Promise<voi
   const { tx } = call;
   const [receipt] = await loadPieces(tx, [id]);
   const twin = receipt && (await findTwin(tx, receipt));
+  if (twin) await passPayments(tx, id, twin.id);
   if (receipt?.facts.kind !== "invoice" || !receipt.facts.total) return;
   const { settlementChannel, total, date } = receipt.facts;
   if (twin?.nature !== "FACTURE_FOURNISSEUR" || !(settlementChannel in outside)) return;

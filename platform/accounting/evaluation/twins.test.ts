@@ -291,6 +291,27 @@ test("a receipt that is put aside tells how its invoice was paid, and the purcha
   ]);
 });
 
+test.each([
+  ["waits", "03", 67],
+  ["was approved", "04", 68],
+])(
+  "a receipt's payment that %s is that of the invoice which takes its place",
+  async (state, month, sum) => {
+    const paper = { ...ticket(`${month}-12`, sum), settlement_channel: "bank" };
+    const receipt = await desk.bring("FRAIS", paper);
+    const { statement, txn_id } = await desk.movement(month, -sum);
+    const lignes = [{ type: "TXN", txn_id, amount: sum }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: receipt, lignes });
+    if (state === "was approved") await desk.approve(statement);
+    const invoice = await desk.bring("FACTURE_FOURNISSEUR", bill(`${month}-12`, sum, `P-${month}`));
+    await answer(receipt, "duplicate_suspect", "reject");
+    const paid = `SELECT doc_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+    WHERE txn_id = $1`;
+    expect(await desk.books.rows(paid, [txn_id])).toEqual([{ doc_id: invoice }]);
+    expect(await codesOf(invoice)).not.toContain("no_match");
+  },
+);
+
 test("who kept both pieces isn't asked again by the first one once the second is approved", async () => {
   const first = await desk.bring("FRAIS", ticket("05-06", 63));
   const second = await desk.bring("FRAIS", ticket("05-06", 63));
