@@ -32,6 +32,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
     ...endOfSimplifiedVat(period, facts),
     ...owedInFranchise(period, facts),
     ...givenBackInFranchise(period, facts),
+    ...deductedAfterFranchise(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
 
@@ -308,6 +309,39 @@ function givenBackInFranchise(
       summary: `Vous êtes en franchise depuis le ${formatDay(since)}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${about} sont à reverser ligne ${givenBackOn[form_code]} de la déclaration «\u00a0${label}\u00a0».`,
       impact:
         "Cette déclaration a été préparée avant ce choix\u00a0: si elle est déjà envoyée, corrigez-la sur le site des impôts.",
+    },
+  ];
+}
+
+/** What lay on the shelves on its first day with VAT was bought with VAT that nobody had deducted. */
+function deductedAfterFranchise(
+  { start_date, end_date }: PeriodRecord,
+  { company, manualEntries }: WorkFacts,
+): Reminder[] {
+  const { vat_since: since, creation_date, regime } = company ?? {};
+  if (!since || since < start_date || since > end_date || regime?.vat === "FRANCHISE") return [];
+  if (!creation_date || creation_date >= since) return [];
+  if (manualEntries.some(({ kind, date }) => kind === "autre" && date === since)) return [];
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "entries",
+      subject: "declaration.special_cases:deducted_after_franchise",
+      title: "Déduire la TVA des stocks et du matériel",
+      summary: `Vous facturez la TVA depuis le ${formatDay(since)}\u00a0: celle de vos marchandises en stock ce jour-là, et une part de celle de votre matériel, se déduisent dans la première déclaration. Reprenez-la de leurs factures d’achat.`,
+      impact: "Sans cette écriture, vous payez cette TVA en trop.",
+      watched: false,
+      entry: {
+        type_od: "autre",
+        date_piece: since,
+        libelle: "TVA des stocks à la sortie de la franchise",
+        justification:
+          "TVA des marchandises en stock le premier jour avec TVA, d’après leurs factures",
+        lignes: [
+          { compte: "44566", debit: null, credit: null },
+          { compte: "6037", debit: null, credit: null },
+        ],
+      },
     },
   ];
 }
