@@ -12,13 +12,15 @@ const { values } = parseArgs({
     minutes: { type: "string", default: "10" },
     seed: { type: "string", default: "1" },
     way: { type: "string" },
+    again: { type: "boolean", default: false },
   },
 });
 
 const { openCompany, readWay } = await importTypeScript("scripts/ways/walk.ts");
-const company = await openCompany(values.trade);
+const company = await openCompany(values.trade, values.again);
+const options = `--trade ${values.trade}${values.again ? " --again" : ""}`;
 const tell = (/** @type {{ name: string, way: string, story: string }} */ { name, way, story }) =>
-  process.stdout.write(`\n${name}: --trade ${values.trade} --way "${way}"\n${story}\n`);
+  process.stdout.write(`\n${name}: ${options} --way "${way}"\n${story}\n`);
 
 if (values.way) {
   const broken = await company.take(readWay(values.way));

@@ -33,7 +33,7 @@ const busiestMonth = `(SELECT id FROM period WHERE type = 'TVA' ORDER BY (SELECT
 /** What reads, forms, imports and dumps take in books of 120 pieces, and of 80 times as many. */
 export async function measureGrowth(): Promise<boolean> {
   const [company] = companies;
-  const books = await openTestBooks(company.siren);
+  const books = await openTestBooks(company.siren, { isJudged: false });
   const home = await mkdtemp(join(tmpdir(), "tolvo-growth-"));
   const places = makePlaces({ VOR_EVOVUZ_BIN: join(out, "resources/vor-evovuz/index.mjs") });
   const server = await openServer({ ...places, directory: books.folder });

@@ -1,36 +1,18 @@
 import type { Answer } from "../../platform/accounting/core/tool";
 import type { Blocking } from "../../platform/accounting/records/blockings";
-import type { Bookkeeping } from "../../platform/accounting/testing/bookkeeper";
-import type { Chance } from "../company/chance";
+import {
+  anyOf,
+  clients,
+  day,
+  inOrder,
+  type List,
+  own,
+  reason,
+  type Step,
+  suppliers,
+} from "./owner";
+import { bill, close, expect, list, payOut, repeat, retell } from "./told-twice";
 import type { Trade } from "./trades";
-
-/** Someone at work in the books of a small company, who does whatever comes to mind. */
-interface Owner {
-  readonly desk: Bookkeeping;
-  readonly trade: Trade;
-  readonly chance: Chance;
-}
-
-type Step = (owner: Owner) => Promise<unknown>;
-type List = readonly [string, ...string[]];
-
-const clients: List = ["Mairie", "Garage Petit", "Librairie"];
-const suppliers: List = ["Halles du Sud", "Micro Port", "Maçon Leroy"];
-const own = { nom: "Atelier Lumen", registration_number: "123456789" };
-const reason = "Au hasard";
-
-/** One of the rows, in the order in which they came: the same one at each run. */
-async function anyOf<Row extends object>({ desk, chance }: Owner, sql: string) {
-  const [first, ...others] = await desk.books.rows<Row>(sql);
-  return first && chance.oneOf([first, ...others]);
-}
-
-const pieces = `SELECT id, nature, doc_date, amount FROM document
-  WHERE nature NOT IN ('OD', 'RELEVE_BANCAIRE')`;
-const inOrder = "ORDER BY document.created_at, document.nature, document.amount, document.label";
-
-const day = ({ desk, chance }: Owner) =>
-  `${desk.year}-0${chance.between(1, 6)}-${chance.between(10, 28)}`;
 
 const lineOf = (accounting_category: string, montant_ht: number, taux_tva: string) => ({
   accounting_category,
@@ -161,7 +143,10 @@ const answer: Step = async ({ desk, chance }) => {
 
 const correct: Step = async (owner) => {
   const { desk, chance, trade } = owner;
-  const piece = await anyOf<{ id: string; nature: string }>(owner, `${pieces} ${inOrder}`);
+  const piece = await anyOf<{ id: string; nature: string }>(
+    owner,
+    `SELECT id, nature FROM document WHERE nature NOT IN ('OD', 'RELEVE_BANCAIRE') ${inOrder}`,
+  );
   if (!piece) return;
   const net = 100 * chance.between(1, 30);
   const taux_tva = trade.rate(chance);
@@ -277,4 +262,11 @@ export const stepsOf = ({
   declare: [1, declare],
   writeOff: [1, writeOff],
   settle: [1, settle],
+  expect: [1, expect],
+  list: [1, list],
+  closeTill: [1, close],
+  payOut: [2, payOut],
+  bill: [2, bill],
+  repeat: [1, repeat],
+  retell: [2, retell],
 });

@@ -1,6 +1,8 @@
+import { Database } from "../../platform/accounting/core/database";
 import { openBookkeeping } from "../../platform/accounting/testing/bookkeeper";
 import { BrokenBooks } from "../../platform/accounting/testing/judge";
 import { chanceFrom } from "../company/chance";
+import { examinedAgain } from "./examined-again";
 import { stepsOf } from "./steps";
 import { type Trade, trades } from "./trades";
 
@@ -47,12 +49,14 @@ function tradeNamed(name: string): Trade {
   throw new Error(`Trades are ${Object.keys(trades).join(", ")}.`);
 }
 
-export async function openCompany(trade: string) {
+/** With `isExaminedAgain`, steps take half as long again. */
+export async function openCompany(trade: string, isExaminedAgain: boolean) {
   const kind = tradeNamed(trade);
   const desk = await openBookkeeping();
   await desk.books.done("init_fiscal_config", kind.settings);
   const restart = await desk.books.keep();
   const steps = stepsOf(kind);
+  const database = new Database(desk.books.address);
 
   /** Goes from empty books until a rule breaks, or a tool by its own fault. */
   async function take(way: Way, onStep: () => void = () => undefined): Promise<Broken | undefined> {
@@ -67,6 +71,10 @@ export async function openCompany(trade: string) {
       const broken = await desk.books.hold().catch((error: unknown) => error);
       if (broken instanceof BrokenBooks) return { name: broken.rule, story: broken.message, after };
       if (broken) throw broken;
+      const otherwise = isExaminedAgain ? await examinedAgain(database) : [];
+      if (otherwise.length > 0) {
+        return { name: "examined_again", story: otherwise.join("\n"), after };
+      }
     }
     return undefined;
   }

@@ -57,7 +57,11 @@ export const monthlyRegime = {
   closing_day: 31,
 };
 
-export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
+/** Who only measures doesn't hold them to their rules (`isJudged`). */
+export async function openTestBooks(
+  siren = "123456789",
+  { isJudged = true } = {},
+): Promise<TestBooks> {
   const postgres = await startPostgres();
   const home = await mkdtemp(join(tmpdir(), "tolvo-books-"));
   const folder = join(home, siren);
@@ -115,7 +119,7 @@ export async function openTestBooks(siren = "123456789"): Promise<TestBooks> {
     },
     hold: judge.hold,
     close: async () => {
-      await judge.end();
+      if (isJudged) await judge.end();
       await client.close();
       await Promise.all([company.disconnect(), database.close()]);
       await postgres.stop();
