@@ -98,9 +98,10 @@ export async function requireRoom(entries: readonly ArchiveEntry[], folder: stri
   const { bavail, bsize } = await statfs(folder);
   const size = entries.reduce((sum, entry) => sum + entry.size, 0);
   if (size <= 0.9 * bavail * bsize) return;
-  const gigabytes = (size / 1e9).toFixed(1).replace(".", ",");
+  const told =
+    size < 1e9 ? `${Math.ceil(size / 1e6)}\u00a0Mo` : `${(size / 1e9).toFixed(1)}\u00a0Go`;
   throw new Error(
-    `Le contenu de cette archive (${gigabytes}\u00a0Go) ne tient pas sur le disque. Libérez de la place, puis recommencez.`,
+    `Le contenu de cette archive (${told.replace(".", ",")}) ne tient pas sur le disque. Libérez de la place, puis recommencez.`,
   );
 }
 

@@ -118,6 +118,11 @@ test.each([
     { action: "RECLASSIFY_DOCUMENT", entity: "document", params: { document_id: "doc_x" } },
     { validation_errors: [{ loc: ["segments"], msg: "Valeur obligatoire" }] },
   ],
+  [
+    "init_company",
+    { siren: "123456789", date_creation: "9999-12-31" },
+    { validation_errors: [{ loc: ["date_creation"] }] },
+  ],
   ["period_action", { action: "DANSER" }, { code: "bad_request" }],
   ["period_action", {}, { validation_errors: [{ loc: ["action"] }] }],
   ["danser", {}, { code: "not_found" }],

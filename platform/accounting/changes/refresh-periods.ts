@@ -69,7 +69,7 @@ export async function refreshPeriods(company: Company): Promise<void> {
     await endSimplifiedVat(tx);
     await evaluatePeriods(tx);
     return tx.first<{ is_over: boolean; has_arrived: boolean; found: readonly string[] }>(
-      `SELECT max(end_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,
+      `SELECT max(end_date) FILTER (WHERE start_date <= current_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,
          ARRAY(SELECT jsonb_object_keys(metadata) FROM fiscal_settings) AS found
        FROM period WHERE type = 'EXERCICE'`,
     );

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { isDay, readDay } from "../records/days";
+import { isOfOurTime, readDay } from "../records/days";
 import { toCents, toEuros } from "../records/money";
 import type { ValidationError } from "../records/refusals";
 import { Refusal } from "./refusal";
@@ -73,7 +73,7 @@ export const day = z.preprocess(
     const moment = /^\d{4}-\d{2}-\d{2}(?=[T ])/.exec(value);
     return moment?.[0] ?? readDay(value, { shortYears: false }) ?? value;
   }),
-  z.string(orRequired("Date attendue")).refine(isDay, "Date inconnue du calendrier").meta({
+  z.string(orRequired("Date attendue")).refine(isOfOurTime, "Date inconnue du calendrier").meta({
     format: "date",
   }),
 );

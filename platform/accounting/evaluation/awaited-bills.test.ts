@@ -116,6 +116,16 @@ test.each([
   expect(await counted()).toEqual([250, -250]);
 });
 
+test("a bill that turns out to be the expected one, or no longer, is asked about at once", async () => {
+  const bill = await power(25);
+  const entry = await expectBill("Électricité", "6061 250", "408 -250");
+  const right = { ttc: 250, montant_non_taxable: 250, has_taxes: false, detail_ht: [] };
+  await desk.correct(bill, { montants: right });
+  expect(await codesOf(entry)).toEqual(["bill_expected"]);
+  await desk.correct(bill, { montants: { ...right, ttc: 25, montant_non_taxable: 25 } });
+  expect(await codesOf(entry)).not.toContain("bill_expected");
+});
+
 test("who still awaits another bill isn't asked again, by neither of them", async () => {
   const entry = await expectBill("Électricité", "6061 250", "408 -250");
   const bill = await power(250);

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { isLeaving, isReversed } from "../core/reversed";
+import { inWork, type TiesOf } from "../core/ties";
 import {
   type ComingBill,
   distance,
@@ -53,6 +54,12 @@ const inOneExercise = (
   WHERE type = 'EXERCICE' AND ${exercises} AND ${one}.doc_date BETWEEN start_date AND end_date
     AND ${other}.doc_date BETWEEN start_date AND end_date)`;
 
+/** In SQL: whoever expects a bill has looked at those of the last weeks, and not at older ones. */
+const isLate = (bill: string, entry: string) =>
+  `(${bill}.created_at > ${entry}.created_at OR ${bill}.doc_date > ${entry}.doc_date - 31)`;
+
+const billNatures = "('FACTURE_FOURNISSEUR', 'FRAIS', 'FACTURE_CLIENT')";
+
 /** What this piece and the others tell of the same bill, the nearest first. */
 export async function findAwaited(tx: Reader, piece: Piece): Promise<readonly Awaited[]> {
   const { facts } = piece;
@@ -60,7 +67,7 @@ export async function findAwaited(tx: Reader, piece: Piece): Promise<readonly Aw
   if (facts.kind !== "invoice" || !isBill(facts)) return [];
   const entries = await tx.all<{ id: string }>(
     `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
-     WHERE ${mayExpect("entry")} AND counts(entry) AND stands_before(entry, mine)
+     WHERE ${mayExpect("entry")} AND counts(entry) AND stands_before(entry, mine) AND ${isLate("mine", "entry")}
        AND ${inOneExercise("entry", "mine", "stage = 'open'")}
        AND NOT EXISTS (SELECT 1 FROM journal_entry_header header
          WHERE source_doc_id = entry.id AND ${isLeaving("header.id")})`,
@@ -77,10 +84,10 @@ async function findBills(tx: Reader, { id, answers }: Piece): Promise<readonly A
     `SELECT bill.id, entry.id AS entry FROM document mine
      -- What takes an entry back in the next year goes and comes with it.
      JOIN document entry ON entry.id = coalesce(mine.metadata->>'mirrors', mine.id) AND ${mayExpect("entry")}
-     JOIN document bill ON bill.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS', 'FACTURE_CLIENT')
+     JOIN document bill ON bill.nature IN ${billNatures}
        AND counts(bill) AND ${inOneExercise("entry", "bill")}
      WHERE mine.id = $1 AND CASE WHEN $2::text[] IS NOT NULL THEN bill.id = ANY ($2)
-       ELSE entry.id = mine.id AND stands_before(bill, mine) AND bill.doc_date > entry.doc_date - 31 END`,
+       ELSE entry.id = mine.id AND stands_before(bill, mine) AND ${isLate("bill", "entry")} END`,
     [id, named ?? null],
   );
   const [first] = bills;
@@ -266,3 +273,23 @@ async function takenOverQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
     ),
   ];
 }
+
+/** A bill that was put right may be one that an entry expects; an entry that was, may expect one that came since. */
+export const awaitedTies: TiesOf = (changed) => {
+  const corrected = changed.where(({ op }) => op === "update");
+  const ids = [
+    ...corrected.telling("document", "amount", "doc_date", "third_party_id", "metadata").ids,
+    ...corrected.in("source_file").ids,
+  ];
+  const beside = (isAsked: string) => `
+    SELECT document.id FROM document other JOIN document ON ${isAsked} AND ${inOneExercise("other", "document")}
+    WHERE (other.id = ANY ($) OR other.source_file_id = ANY ($)) AND ${inWork}`;
+  return [
+    [ids, beside(`other.nature IN ${billNatures} AND ${mayExpect("document")}`)],
+    [
+      ids,
+      beside(`${mayExpect("other")} AND document.nature IN ${billNatures}
+        AND document.created_at > other.created_at`),
+    ],
+  ];
+};

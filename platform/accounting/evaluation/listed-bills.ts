@@ -24,6 +24,9 @@ const isTold = (piece: string) =>
 const mayList = `(document.nature = 'FACTURE_FOURNISSEUR' OR document.nature = 'FACTURE_CLIENT' AND EXISTS (
   SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name)))`;
 
+const priceOf = (bill: string) =>
+  `${bill}.amount * CASE ${bill}.nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END`;
+
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
  * then may only list it. Of tickets, and of the days of a till, it is a whole month: some small prices add up to
@@ -35,7 +38,7 @@ const listedBills = `(
       min(doc_date) OVER month AS month_from, max(doc_date) OVER month AS month_to
     FROM (
       SELECT nature IN ('FRAIS', 'FACTURE_CLIENT') AS is_ticket, doc_date, array_agg(id ORDER BY id) AS bills,
-        sum(amount * CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END) AS price
+        sum(${priceOf("other")}) AS price
       FROM document other
       WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
         AND CASE document.nature WHEN 'FACTURE_CLIENT' THEN other.nature = document.nature
@@ -49,10 +52,18 @@ const listedBills = `(
     AND last.up_to_here - first.up_to_here + first.price = document.amount
     AND (NOT first.is_ticket OR (first.doc_date, last.doc_date) = (first.month_from, first.month_to))
   CROSS JOIN LATERAL (
-    SELECT array_agg(id) AS bills FROM day, unnest(day.bills) AS id
+    SELECT array_agg(id ORDER BY id) AS bills FROM day, unnest(day.bills) AS id
     WHERE is_ticket = first.is_ticket AND doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
   WHERE cardinality(listed.bills) > 1
   ORDER BY last.doc_date - first.doc_date LIMIT 1)`;
+
+/** In SQL: the bills that it was asked about. Another one of these days may have come since, which it doesn't list. */
+const askedBills = `(
+  SELECT array_agg(other.id ORDER BY other.id) AS bills FROM document other
+  WHERE other.third_party_id = document.third_party_id AND counts(other)
+    AND coalesce(document.metadata #> '{answers,bills_listed,about}', jsonb_path_query_first(
+      document.blocking_reasons, '$[*] ? (@.code == "bills_listed").about')) ? other.id
+  HAVING sum(${priceOf("other")}) = document.amount)`;
 
 /**
  * The bills that this one adds up: suppliers send a list of what they billed in a week or a month, and an invoice
@@ -60,7 +71,9 @@ const listedBills = `(
  */
 export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
   const found = await tx.first<{ bills: string[] }>(
-    `SELECT bills FROM document CROSS JOIN LATERAL ${listedBills} AS listed
+    `SELECT coalesce(asked.bills, listed.bills) AS bills
+     FROM document LEFT JOIN LATERAL ${askedBills} AS asked ON true
+     LEFT JOIN LATERAL ${listedBills} AS listed ON asked.bills IS NULL
      WHERE document.id = $1 AND ${mayList}`,
     [id],
   );

@@ -27,6 +27,7 @@ import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { feeTies } from "../reconciliation/withheld-fees";
+import { awaitedTies } from "./awaited-bills";
 import { fuelTies } from "./fuel-in-mileage";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
@@ -68,6 +69,7 @@ const allTies: readonly TiesOf[] = [
   twinTies,
   feeTies,
   fuelTies,
+  awaitedTies,
   doubledTies,
   candidateTies,
   creditTies,

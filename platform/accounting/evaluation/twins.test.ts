@@ -178,7 +178,14 @@ test.each([
   }
   const list = ids.get("list") ?? "";
   expect(await codesOf(list)).toEqual(["bills_listed"]);
+  const later = (price: number) =>
+    desk.bring("FACTURE_FOURNISSEUR", bill(`${month}-02`, price, `Later ${price} ${total}`));
+  // What came since is on no list, but doesn't make it a bill.
+  await later(17);
+  expect(await codesOf(list)).toEqual(["bills_listed"]);
   await answer(list, "bills_listed", "reject");
+  await later(18);
+  await desk.approveAll();
   expect(await desk.stageOf(list)).toBe("rejected");
 });
 

@@ -68,6 +68,10 @@ describe("files of other programs", () => {
     expect(told(text)).toEqual(saleRead);
   });
 
+  test.each(["00000000", "20260231", "99991231"])("of the day %s are refused", (day) => {
+    expect(() => readEntries(file(sale).replace("20250131", day))).toThrow(`«\u00a0${day}\u00a0»`);
+  });
+
   test("come out of a spreadsheet with one number for all, and third parties in their accounts", () => {
     const names =
       '"JOURNALCODE";"JOURNALLIB";"ECRITURENUM";"ECRITUREDATE";"COMPTENUM";"COMPTELIB";"COMPTEAUXNUM";"COMPTEAUXLIB";"PIECEREF";"PIECEDATE";"ECRITURELIB";"MONTANT";"SENS";"ECRITURELET";"DATELET";"VALIDDATE";"MONTANTDEVISE";"IDEVISE"';

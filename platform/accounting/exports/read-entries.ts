@@ -1,7 +1,7 @@
 import { unreadable } from "../../unreadable.mjs";
 import { Refusal } from "../core/refusal";
 import type { Day } from "../records/days";
-import { isDay } from "../records/days";
+import { isOfOurTime } from "../records/days";
 import { type Cents, negate, subtract, toCents } from "../records/money";
 
 /** A line of an entries file as its program meant it. */
@@ -172,7 +172,7 @@ function readDay(text: string): Day | null {
   const day = french
     ? `${digits.slice(4)}-${digits.slice(2, 4)}-${digits.slice(0, 2)}`
     : `${digits.slice(0, 4)}-${digits.slice(4, 6)}-${digits.slice(6, 8)}`;
-  return isDay(day) ? day : null;
+  return isOfOurTime(day) ? day : null;
 }
 
 function readSheet(text: string): Sheet {

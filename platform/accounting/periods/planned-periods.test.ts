@@ -206,4 +206,10 @@ test("exercises missed while the application was closed follow without a gap", (
     ["2026-01-01", "2026-12-31"],
   ]);
   expect(exercisesSince([last], "2023-12-31", monthly)).toEqual([]);
+  // One that was added for a later year leaves them their place.
+  const ahead = { start: "2025-07-01", end: "2026-06-30" };
+  expect(exercisesSince([last, ahead], "2025-01-01", monthly)).toEqual([
+    { start: "2024-01-01", end: "2024-12-31" },
+    { start: "2025-01-01", end: "2025-06-30" },
+  ]);
 });

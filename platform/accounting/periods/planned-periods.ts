@@ -131,6 +131,7 @@ function isThere(period: PlannedPeriod, others: readonly PlannedPeriod[]): boole
   return others.some((other) => other.type === period.type && sameDays(other, period));
 }
 
+/** Those that have begun since the last one. Somebody may have added one that lies further ahead. */
 export function exercisesSince(
   exercises: readonly Span[],
   today: Day,
@@ -138,14 +139,16 @@ export function exercisesSince(
 ): Span[] {
   const next: Span[] = [];
   let last = exercises
+    .filter(({ start }) => start <= today)
     .map(({ end }) => end)
     .sort()
     .at(-1);
   while (last && last < today) {
     const start = addDays(last, 1);
-    const { end } = exerciseHolding(start, rules);
-    next.push({ start, end });
-    last = end;
+    const span = besides({ start, end: exerciseHolding(start, rules).end }, exercises);
+    if (!span) break;
+    next.push(span);
+    last = span.end;
   }
   return next;
 }

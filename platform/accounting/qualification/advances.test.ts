@@ -116,6 +116,30 @@ test("what a deposit was higher than its final invoice goes back, with its VAT",
   expect(change).toEqual([0, 0, 0, -160, -800]);
 });
 
+test("all that was moved for a bill is owed back once a deposit turns out to have paid it", async () => {
+  const piece = (nature: string) =>
+    desk.bring(nature, {
+      numero_facture: nature,
+      date_facture: `${desk.year}-11-03`,
+      montants: { ttc: 100, has_taxes: false },
+      sender: { nom: "Atelier du Bois" },
+      receiver: us,
+      accounting_category: "achat_marchandises",
+    });
+  const bill = await piece("FACTURE_FOURNISSEUR");
+  const { txn_id } = await desk.movement("11", -130);
+  const items = [{ role: "PAYMENT", amount_eur: 100, document_id: bill }];
+  const justification = "Relevé";
+  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  await piece("ACOMPTE_FOURNISSEUR");
+  const resolution = { action: "deduct" };
+  const answer = { document_id: bill, code: "advance_to_deduct", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  expect(
+    await desk.books.rows("SELECT left_to_pay FROM v_open_doc_balance WHERE id = $1", [bill]),
+  ).toEqual([{ left_to_pay: -130 }]);
+});
+
 test.each([
   ["deduct", 4000],
   ["deducted", 3000],

@@ -28,6 +28,9 @@ export function isDay(value: string): boolean {
   return !Number.isNaN(date.getTime()) && fromUtc(date) === value;
 }
 
+/** Some programs write 31/12/9999 for "none": no company has an exercise then. */
+export const isOfOurTime = (value: string): boolean => isDay(value) && value < "2200";
+
 const SIGNED_DAY = /^(\d{1,2})[\s./-]+(\d{1,2})[\s./-]+(\d{4}|\d{2})$/;
 /** By people who leave the signs to the program. */
 const DIGITS_OF_DAY = /^(\d{2})(\d{2})(\d{4}|\d{2})$/;

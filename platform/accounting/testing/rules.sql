@@ -161,7 +161,7 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
 -- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
--- Of a credit note for more than any single equipment there was then, the year's end tells. A lease right, a business
+-- Of a credit note for more than any single equipment that is still there, the year's end tells. A lease right, a business
 -- or a licence (206, 207) is recorded only by who writes it off.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
@@ -169,7 +169,8 @@ WITH line AS MATERIALIZED (
       OR nature = 'AVOIR_FOURNISSEUR' AND NOT EXISTS (
         SELECT FROM fixed_asset asset JOIN document bill ON bill.id = asset.source_doc_id
         WHERE bill.third_party_id = piece.third_party_id AND asset.account_code = journal_entry_line.account_code
-          AND acquisition_amount >= credit - debit AND acquisition_date <= piece.doc_date) AS is_back,
+          AND acquisition_amount >= credit - debit AND acquisition_date <= piece.doc_date
+          AND (disposal_date IS NULL OR asset.metadata->>'sold_by' = piece.id)) AS is_back,
     source_doc_id IS NULL OR nature = 'OPENING_BALANCES' OR nature = 'OD' AND NOT piece.metadata ? 'removes'
       OR coalesce(piece.metadata->'answers' ?| '{equipment_added,asset_outdated}', false) AS is_brought
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
@@ -273,8 +274,8 @@ HAVING sum(held) <> coalesce(sum(held) FILTER (WHERE is_open), 0)
     OR blocking_reasons @? '$[*].code ? (@ starts with "deposit_c")' OR metadata->'answers' ?| '{deposit_changed,deposit_credited}'));
 
 -- waiting_vat: VAT waits on 4458 in the share in which pieces are unpaid. Left out are parties of whom a piece was taken
--- back or is kept elsewhere, or a payment isn't booked yet; one on a day whose VAT was declared brings its VAT along
--- once it is approved.
+-- back or is kept elsewhere, or a payment isn't booked yet, or its piece, about which something is asked; one on a day
+-- whose VAT was declared brings its VAT along once it is approved.
 WITH live AS MATERIALIZED (
   SELECT h.id, source_doc_id, source_txn_id, decision, entry_date, coalesce((
     SELECT sum(debit - credit) FROM journal_entry_line WHERE header_id = h.id AND account_code = '4458'), 0) AS amount,
@@ -285,7 +286,7 @@ WITH live AS MATERIALIZED (
 ), payment AS MATERIALIZED (
   SELECT recon.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR lacks_vat OR (
       SELECT bool_or(nature IN ('OPENING_BALANCES', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE') OR stage = 'reversed'
-        OR doc_date < books_begin())
+        OR doc_date < books_begin() OR NOT is_ready(document))
       FROM reconciliation_item JOIN document ON document.id = doc_id WHERE group_id = recon.id) AS is_unclear,
     ARRAY(SELECT DISTINCT third_party_id FROM reconciliation_item JOIN document ON document.id = doc_id
       WHERE group_id = recon.id AND third_party_id IS NOT NULL) AS parties

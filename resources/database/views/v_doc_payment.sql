@@ -8,7 +8,8 @@ SELECT item.id, item.doc_id, item.group_id, gives_back,
   CASE WHEN abs(txn.amount) <> item.amount AND NOT EXISTS (
       SELECT FROM reconciliation_item earlier WHERE earlier.group_id = item.group_id
         AND earlier.doc_id IS NOT NULL AND earlier.item_no < item.item_no)
-    THEN sign(txn.amount) * payment_sign(piece) * (
+    -- What a deposit has paid wholly was due to nobody, and was moved all the same.
+    THEN CASE WHEN piece.amount = 0 THEN 1 ELSE sign(txn.amount) * payment_sign(piece) END * (
       SELECT abs(txn.amount) - coalesce(sum(part) FILTER (WHERE NOT is_against), 0)
         + coalesce(sum(part) FILTER (WHERE is_against), 0)
           * CASE WHEN bool_or(NOT is_against AND is_purpose) THEN 1 ELSE -1 END
