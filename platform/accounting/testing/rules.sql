@@ -161,8 +161,8 @@ HAVING sum(debit - credit) <> 0 AND bool_and(other.header_id IS NOT NULL);
 -- register_is_accounts: Accounts 20 and 21 hold what the register does, at its price. Equipment without a bill, or that
 -- of which its owner told otherwise than its bill, may be missing there; balances bring what the register doesn't know.
 -- While equipment is still asked about, nobody can tell, and what went back as a whole leaves once that is approved.
--- Of a credit note for more than any single equipment that is still there, the year's end tells. A lease right, a business
--- or a licence (206, 207) is recorded only by who writes it off.
+-- Of a credit note for more than any single equipment that is still there, or than its own, the year's end tells. A
+-- lease right, a business or a licence (206, 207) is recorded only by who writes it off.
 WITH line AS MATERIALIZED (
   SELECT account_code, debit - credit AS amount, source_doc_id, piece.metadata->>'removes' AS removes,
     nature LIKE '%_FOURNISSEUR' AND sum(debit - credit) OVER (PARTITION BY piece.third_party_id, account_code) <= 0
@@ -170,7 +170,8 @@ WITH line AS MATERIALIZED (
         SELECT FROM fixed_asset asset JOIN document bill ON bill.id = asset.source_doc_id
         WHERE bill.third_party_id = piece.third_party_id AND asset.account_code = journal_entry_line.account_code
           AND acquisition_amount >= credit - debit AND acquisition_date <= piece.doc_date
-          AND (disposal_date IS NULL OR asset.metadata->>'sold_by' = piece.id)) AS is_back,
+          AND (disposal_date IS NULL OR asset.metadata->>'sold_by' = piece.id)
+          AND coalesce(piece.metadata #>> '{answers,asset_credited,answer}', asset.id) = asset.id) AS is_back,
     source_doc_id IS NULL OR nature = 'OPENING_BALANCES' OR nature = 'OD' AND NOT piece.metadata ? 'removes'
       OR coalesce(piece.metadata->'answers' ?| '{equipment_added,asset_outdated}', false) AS is_brought
   FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id
