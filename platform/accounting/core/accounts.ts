@@ -102,3 +102,16 @@ export const accruedAccounts = ["1688", "408", "418", "428", "438", "448", "468"
 export function isKeptByThirdParty(account: string): boolean {
   return /^(40|41|42|455|467)/.test(account);
 }
+
+/** Of the sales (70) those of goods, with what was taken off their price; all others are services. */
+const goodsOf70 = "([1237]|9[127])";
+
+/** In SQL. */
+export const isGoodsSold = (account: string) => `${account} ~ '^70${goodsOf70}'`;
+export const isServiceSold = (account: string) => `${account} ~ '^70(?!${goodsOf70})'`;
+
+/**
+ * Goods bear VAT from their delivery; the rest are services, which bear it from their payment. What is bought
+ * to be given away (6238) is goods too.
+ */
+export const goods = new RegExp(`^(2[1-9]|60[1-3678]|6238|70${goodsOf70}|757)`);

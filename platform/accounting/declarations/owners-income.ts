@@ -1,3 +1,4 @@
+import { isGoodsSold, isServiceSold } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Section } from "../printing/document";
@@ -164,12 +165,12 @@ async function untilPaid(tx: Reader, periodId: string) {
      SELECT
        (SELECT -sum(amount) FROM owed WHERE of_sale) AS sales,
        (SELECT -sum(amount) FROM owed WHERE NOT of_sale) AS costs,
-       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70([1237]|9[127])') AS goods_waiting,
-       (SELECT sum(amount) FROM waiting WHERE account_code ~ '^70([^12379]|9([^127]|$))') AS services_waiting,
+       (SELECT sum(amount) FROM waiting WHERE ${isGoodsSold("account_code")}) AS goods_waiting,
+       (SELECT sum(amount) FROM waiting WHERE ${isServiceSold("account_code")}) AS services_waiting,
        -- What a customer never paid was no income.
        -sum(movement) FILTER (WHERE account_code ~ '^(70|654)') AS sold,
-       -sum(movement) FILTER (WHERE account_code ~ '^70([1237]|9[127])') AS goods,
-       -sum(movement) FILTER (WHERE account_code ~ '^70([^12379]|9([^127]|$))') AS services,
+       -sum(movement) FILTER (WHERE ${isGoodsSold("account_code")}) AS goods,
+       -sum(movement) FILTER (WHERE ${isServiceSold("account_code")}) AS services,
        sum(movement) FILTER (WHERE account_code ~ '^68[17]1') AS depreciation
      FROM line`,
     [periodId],

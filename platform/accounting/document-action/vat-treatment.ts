@@ -1,6 +1,6 @@
+import { goods } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadChart } from "../entries/load-chart";
-import { goods } from "../entries/rules/vat";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { isInUnion } from "../records/third-parties";

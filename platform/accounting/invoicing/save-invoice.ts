@@ -1,8 +1,8 @@
 import { z } from "zod";
+import { goods } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { goods } from "../entries/rules/vat";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, findPiece } from "../pieces/data";
 import type { Data } from "../pieces/facts";

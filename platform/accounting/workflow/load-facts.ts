@@ -1,4 +1,4 @@
-import { accruedAccounts, billedAccounts } from "../core/accounts";
+import { accruedAccounts, billedAccounts, isServiceSold } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
@@ -280,7 +280,7 @@ const sales = `
       sum(sum(sold)) OVER until AS all_until, sum(sum(services)) OVER until AS services_until
     FROM (
       SELECT exercise_id, entry_date, credit - debit AS sold,
-        CASE WHEN account_code ~ '^70([4568]|9([^127]|$))' THEN credit - debit ELSE 0 END AS services
+        CASE WHEN ${isServiceSold("account_code")} THEN credit - debit ELSE 0 END AS services
       FROM year JOIN journal_entry_header header ON exercise_id = year.id AND decision <> 'REJECTED'
       JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
       LEFT JOIN document ON document.id = source_doc_id

@@ -1,4 +1,4 @@
-import { accounts } from "../../core/accounts";
+import { accounts, goods } from "../../core/accounts";
 import { isTaxedAbroad } from "../../pieces/amount-lines";
 import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
 import { add, negate, share, subtract } from "../../records/money";
@@ -8,7 +8,6 @@ import {
   accountOwed,
   advances,
   type DueVat,
-  goods,
   isSelfAssessed,
   lessAdvances,
   operationOf,

@@ -1,14 +1,8 @@
-import { accounts } from "../../core/accounts";
+import { accounts, goods } from "../../core/accounts";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { abs, add, type Cents, negate, share, subtract } from "../../records/money";
 import { chargesFrenchVat, isInUnion } from "../../records/third-parties";
 import { credit, type Line } from "./entry";
-
-/**
- * Goods bear VAT from their delivery; the rest are services, which bear it from their payment. What is bought
- * to be given away (6238) is goods too.
- */
-export const goods = /^(2[1-9]|60[1-3678]|6238|70[1237]|709[127]|757)/;
 
 export const advances: ReadonlySet<string> = new Set([
   accounts.supplierAdvance,
