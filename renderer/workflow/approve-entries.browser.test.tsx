@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { DatabaseProvider } from "../data/context";
 import { ofPeriod } from "../data/testing/workflow-action";
+import { toWorkContextOptions } from "../data/work-context/options";
 import { base64Encode } from "../foundation/base64";
 import { UiI18nBridge } from "../foundation/language/context";
 import { recordOf } from "../foundation/values";
@@ -20,6 +21,15 @@ const waiting = (id: string) =>
     ],
   });
 
+/** Those of a month with VAT, and those without. */
+const options = toWorkContextOptions(
+  ["TVA", "EXERCICE"].map((period_type) => ({
+    period_id: `period of ${period_type}`,
+    exercise_id: "2026",
+    period_type,
+  })),
+);
+
 test("entries become final after a question where several periods or a correction wait", async () => {
   const approvals: unknown[] = [];
   const { state } = await openState({
@@ -31,7 +41,7 @@ test("entries become final after a question where several periods or a correctio
       (props: ParentProps) => <SDKProvider directory={directory}>{props.children}</SDKProvider>,
       DatabaseProvider,
     ],
-    use: () => ({ approve: useEntryApproval(() => []), corrected: createUnsavedWork("b") }),
+    use: () => ({ approve: useEntryApproval(() => options), corrected: createUnsavedWork("b") }),
     answers: {
       "/database/mcp-call": ({ tool, args }) => {
         if (tool === "accounting_action") approvals.push(recordOf(args).params);
@@ -51,4 +61,8 @@ test("entries become final after a question where several periods or a correctio
   await answer("Valider 1 écriture");
   await second;
   expect(approvals).toEqual([{ period_id: "period of a", entry_ids: ["entry of a"] }]);
+
+  await vi.waitFor(() => expect(page.getByRole("dialog").query()).toBeNull());
+  await state.approve([waiting("TVA"), waiting("EXERCICE")]);
+  expect(approvals).toHaveLength(3);
 });

@@ -28,8 +28,8 @@ function ApprovalDialog(props: Question & { readonly onAnswer: (isMeant: boolean
       title={`${props.label}\u00a0?`}
       description={[
         props.periods.length > 1 &&
-          `${props.periods.length} périodes : ${props.periods.join(", ")}.`,
-        "Une écriture validée ne se modifie plus : une erreur se corrige par contrepassation.",
+          `${props.periods.length} périodes\u00a0: ${props.periods.join(", ")}.`,
+        "Une écriture validée ne se modifie plus\u00a0: une erreur se corrige par contrepassation.",
       ]
         .filter(Boolean)
         .join(" ")}
@@ -53,6 +53,19 @@ function ApprovalDialog(props: Question & { readonly onAnswer: (isMeant: boolean
       </TolvoDialogActions>
     </TolvoDialog>
   );
+}
+
+/** What bears no VAT waits in the exercise, and the rest of its month in the period that declares it. */
+function isOneMonth(
+  ready: readonly { readonly period_id: string }[],
+  periods: readonly WorkContextOption[],
+): boolean {
+  const known = ready.flatMap(({ period_id }) =>
+    periods.filter(({ periodId }) => periodId === period_id),
+  );
+  const declared = known.filter(({ periodType }) => periodType !== "EXERCICE");
+  const exercises = new Set(known.map(({ exerciseId }) => exerciseId));
+  return known.length === ready.length && declared.length < 2 && exercises.size === 1;
 }
 
 /**
@@ -93,7 +106,8 @@ export function useEntryApproval(periods: Accessor<readonly WorkContextOption[]>
       ),
       unsaved: names,
     };
-    if ((ready.length > 1 || unsaved.size > 0) && !(await ask(question))) return;
+    const isMuch = ready.length > 1 && !isOneMonth(ready, periods());
+    if ((isMuch || unsaved.size > 0) && !(await ask(question))) return;
     let approved = 0;
     for (const { period_id, entry_ids } of ready) {
       const answer = await tellChange(database, ({ callAction }) =>
