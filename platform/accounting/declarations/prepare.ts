@@ -72,7 +72,8 @@ export async function prepare(
         ...others,
       ],
     },
-    `${filing.code} ${filing.period_label}`,
+    // Some forms have a number that is printed on them, others a code that only these books know.
+    `${/^(\d|CA|DAS2)/.test(filing.code) ? filing.code : filing.label} ${filing.period_label}`,
   );
 
   const columns = {

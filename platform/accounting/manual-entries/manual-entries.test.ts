@@ -10,7 +10,7 @@ beforeAll(async () => {
   accrual = {
     type_od: "charge_a_payer",
     date_piece: `${keeper.year}-12-31`,
-    libelle: "Électricité de décembre",
+    libelle: "Électricité au 31/12",
     justification: "La facture arrive en janvier.",
     lignes: [
       { compte: "6061", libelle: "Électricité", debit: "180,50", credit: null },
@@ -44,6 +44,7 @@ test("an accrual has its voucher and its entry, and is taken back in the next ye
     { decision: "PENDING", lines: ["6061 180.5", "408 -180.5"] },
   ]);
   expect((await stat(await voucherOf(id))).size).toBeGreaterThan(1000);
+  expect(await voucherOf(id)).toMatch(/\/Électricité au 31-12\.pdf$/);
   const [mirror] = await mirrors();
   expect(mirror).toMatchObject({ doc_date: `${Number(year) + 1}-01-01`, stage: "posted" });
   expect(await entriesOf(mirror?.id ?? "")).toMatchObject([
@@ -359,5 +360,5 @@ test("closing the year names what takes an accrual back, as long as nobody has a
     [`${own.year}-12-31`],
   );
   const { to_check } = await own.done("period_action", "CLOSE", { period_id: exercise?.id });
-  expect(String(to_check)).toMatch(/À-nouveaux .*; Extourne Électricité de décembre \(180,50/);
+  expect(String(to_check)).toMatch(/À-nouveaux .*; Extourne Électricité au 31\/12 \(180,50/);
 });

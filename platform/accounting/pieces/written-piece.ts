@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import type { PrintedDocument } from "../printing/document";
 import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
+import { fileNameOf } from "../records/names";
 import { findPiece, refuseLocked } from "./data";
 import type { Data } from "./facts";
 import { placeFor, replaceFile } from "./storage";
@@ -31,7 +32,9 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   const { tx } = call;
   const former = known ? await findPiece(tx, known) : undefined;
   if (known) await refuseLocked(tx, known);
-  const address = await placeFor(call, piece.date, piece.nature, piece.filename);
+  // Its label may hold a day: what stands before a slash would pass for a folder.
+  const name = fileNameOf(piece.filename);
+  const address = await placeFor(call, piece.date, piece.nature, name);
   await addFile(call, address, piece.paper);
   const source_file_id = await tx.insert("source_file", {
     storage_url: address,
@@ -66,7 +69,7 @@ export async function saveWrittenPiece(call: ChangeCall, piece: WrittenPiece, kn
   );
   const metadata = { ...told?.kept, ...columns.metadata };
   await tx.update("document", former.id, { ...columns, metadata, stage });
-  const paper = { id: source_file_id, address, name: piece.filename };
+  const paper = { id: source_file_id, address, name };
   const relative_path = former.source_file_id
     ? await replaceFile(call, former.source_file_id, paper)
     : address;
