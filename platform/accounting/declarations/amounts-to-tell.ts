@@ -52,21 +52,24 @@ const reducedBases: Readonly<Record<string, string | undefined>> = {
 export const assumesReducedRate = ({ form_code, cells, reduced_rate_told }: ReturnFacts): boolean =>
   !reduced_rate_told && amountIn(cells, reducedBases[form_code] ?? "") > 0;
 
-/** Boxes of the annual return that its remarks lead to. */
-function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
-  const { form_code, cells, sales_across: across } = facts;
-  const losses = untoldLosses(facts);
-  const added =
+/** Where sales that no year has taxed are added to the result, until that is done. */
+export function untaxedSales({ form_code, cells, sales_across: across }: ReturnFacts) {
+  const place =
     form_code === "LIASSE_RN"
       ? { cell_ref: "WQ", form_code: "2058A" }
       : { cell_ref: "330", form_code: "2033B" };
-  const isAdded =
-    across !== undefined &&
-    across.never_taxed > 0 &&
-    isUnknown(cells, added.cell_ref, added.form_code);
+  const missing = Math.floor(across?.never_taxed ?? 0);
+  return missing > 0 && amountIn(cells, place.cell_ref, place.form_code) < missing
+    ? place
+    : undefined;
+}
+
+/** Boxes of the annual return that its remarks lead to. */
+function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
+  const [losses, sales] = [untoldLosses(facts), untaxedSales(facts)];
   return [
     ...(losses ? [{ ...losses, label: "Pertes encore à déduire" }] : []),
-    ...(isAdded ? [{ ...added, label: "Réintégrations diverses" }] : []),
+    ...(sales ? [{ ...sales, label: "Réintégrations diverses" }] : []),
   ];
 }
 
