@@ -39,6 +39,7 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     { "12-04": 400, "12-05": 500 },
     { "12-05": 500, "12-04": 200 },
   ],
+  ["no day that came after it", 300, "11-12", { "11-13": 400, "11-14": 700, "11-28": 860 }, {}],
   ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
 ])("a payout is for %s", (_, amount, date, open, expected) => {
   const closings = Object.entries(open).map(

@@ -135,9 +135,12 @@ export function closingsFor<One extends Closing>(
   );
   const before = told.filter(({ days }) => days >= 0).toSorted((a, b) => a.days - b.days);
   const recent = before.filter(({ days }) => days <= slowestPayout);
-  // That of the whole month comes after most of its payouts.
+  // That of the whole month comes after most of its payouts; those of single days count nothing of before.
+  const isDaily = told.some((one) =>
+    told.some((other) => one.days < other.days && other.days - one.days < 7),
+  );
   const later = told
-    .filter(({ days, closing }) => days < 0 && (closing.date ?? "") <= endOfMonth(date))
+    .filter(({ days, closing }) => days < 0 && !isDaily && (closing.date ?? "") <= endOfMonth(date))
     .toSorted((a, b) => b.days - a.days);
   const likely = [...recent, ...later, ...before.slice(recent.length)].map(closingOf);
   const runs = [

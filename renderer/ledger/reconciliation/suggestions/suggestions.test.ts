@@ -324,6 +324,20 @@ test("three services pay out a till, a web shop and a platform: each what it pai
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")).toEqual(["Z 28"]);
 });
 
+test("what a month's last payout leaves of its closing is the bill of fees, whatever name that bears", () => {
+  const sales = { open: 375, paid: 585, sign: 1, party: "Clients de passage", date: "2026-11-30" };
+  const bill = { open: 24, party: "Paylune", category: "services_bancaires", date: "2026-11-30" };
+  const pieces = [piece("web", sales), piece("bill", bill)];
+  const label = "VIR SEPA LUNE FINANCIAL SVCS REF 78904";
+  const payout = { ...movement, operation_date: "2026-11-26", amount: 351, label };
+  const payer: Payer = { ...unknownPayer, told: "takings" };
+  const found = suggestionsFor({ pieces, payer }, payout);
+  expect(
+    found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`)),
+  ).toEqual([["web 375,00", "bill 24,00"]]);
+  expect(found[0]?.isSure).toBe(true);
+});
+
 test("what is left of a closing is proposed once for its last payout, and filled in", () => {
   const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });
   const payout = { ...movement, amount: 1200, label: "REMISE CB 020127" };

@@ -1,3 +1,4 @@
+import { endOfMonth } from "../../../../platform/accounting/records/days";
 import { add, subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
 import { isOfTill } from "../../../../platform/accounting/records/settling";
 import { isUsualFee, waysToCount } from "../../../../platform/accounting/records/takings";
@@ -80,8 +81,12 @@ export function suggestPayouts(
 ): readonly Suggestion[] {
   const { movement, open, payable, named, isBefore, isTakings } = likely;
   if (movement.amount <= 0) return [];
+  const monthsEnd = endOfMonth(movement.operation_date ?? "9999-12-31");
+  /** The closing of a month comes after its payouts. */
+  const isLater = (piece: PayablePiece) =>
+    !isBefore(piece) && isOfTill(piece.party) && (piece.date ?? "") <= monthsEnd;
   const sales = (ofDay.length > 0 ? ofDay : payable).filter(
-    (piece) => !named.has(piece) && !piece.is_foreign && isBefore(piece),
+    (piece) => !named.has(piece) && !piece.is_foreign && (isBefore(piece) || isLater(piece)),
   );
   const against = open.filter(({ sign }) => sign < 0);
   const found = sales.flatMap((sale): readonly Suggestion[] => {
@@ -101,7 +106,10 @@ export function suggestPayouts(
       );
       // A platform that brings the customers keeps more, and bills it.
       const isBilled = bill !== undefined && named.has(bill);
-      const isUsual = cents > 0 && (isBilled || isUsualFee(toCents(fee), toCents(sale.open)));
+      // A bill tells the fees of all payouts: the last one leaves just its sum of the closing.
+      const sold = bill ? sale.open + sale.paid : sale.open;
+      const isTold = bill !== undefined || !isLater(sale);
+      const isUsual = cents > 0 && isTold && (isBilled || isUsualFee(toCents(fee), toCents(sold)));
       return isUsual ? [{ taken, back: back / 100, fee, bill }] : [];
     });
     if (!likeliest) return [];
