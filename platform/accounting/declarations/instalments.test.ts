@@ -99,6 +99,14 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   await tell(second?.period_id, 2000);
   const state = "SELECT state FROM fiscal_declaration WHERE period_id = $1";
   expect(await desk.books.rows(state, [first?.period_id])).toEqual([{ state: "PREPARED" }]);
+
+  // Nothing was due while the last tax was unknown: the next instalment makes up for that, and says so.
+  const inputs = [{ cell_ref: "impot_reference", amount: 4000 }];
+  const late = { ...params, period_id: second?.period_id };
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { ...late, inputs });
+  const { payable, to_check } = await desk.done("fiscal_action", "PREPARE", late);
+  expect(payable).toBe(2000);
+  expect(to_check).toContainEqual(expect.stringContaining("rattrape ce qui manquait"));
 });
 
 test("the year after one that others kept is no first year; what was due before the books begin is nobody's to pay here", async () => {

@@ -154,9 +154,12 @@ function taxInstalment(facts: ReturnFacts): readonly Remark[] {
   const { cells } = facts;
   const amount = (ref: string) => amountIn(facts.cells, ref);
   const taxes = missingTaxes(facts).map(({ year }) => `de ${year}`);
+  const caughtUp = amount("rang") > 1 ? amount("acompte") - amount("impot_reference") / 4 : 0;
   return [
     isUnknown(cells, "acompte") &&
       `L’acompte ne peut pas être calculé\u00a0: il manque l’impôt ${taxes.join(" et celui ")} (relevé de solde 2572, case 15).`,
+    caughtUp > 1 &&
+      "Cet acompte dépasse le quart de l’impôt\u00a0: il rattrape ce qui manquait aux précédents, calculés avant que cet impôt soit connu.",
     amount("03") > 0 &&
       "Si vous attendez un bénéfice nettement plus faible cette année, vous pouvez réduire cet acompte.",
   ];

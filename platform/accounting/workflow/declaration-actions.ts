@@ -161,7 +161,8 @@ function basisOf(
   { label, start_date, end_date }: PeriodWork["period"],
   { company, periods }: WorkFacts,
 ): string {
-  if (form_code === "2571") return "Un quart de l’impôt du dernier exercice déclaré.";
+  if (form_code === "2571")
+    return "Un quart de l’impôt du dernier exercice déclaré, et ce qui manquait aux acomptes précédents.";
   if (form_code !== "3514") {
     return `${label}\u00a0: la déclaration est calculée à partir des écritures validées.`;
   }
