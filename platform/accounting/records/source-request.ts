@@ -258,6 +258,10 @@ export function sourceRequest(
   };
 }
 
+/** The period that parameters name, or "all". */
+export const periodNamed = ({ period_id, period_mode }: Readonly<Record<string, unknown>>) =>
+  period_id ? String(period_id) : period_mode === "all" ? "all" : undefined;
+
 /** Unless its parameters name a period themselves. */
 function inPeriod<Given extends Readonly<Record<string, ParameterValue>>>(
   given: Given,

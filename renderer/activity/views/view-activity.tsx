@@ -1,7 +1,8 @@
 import { type Component, Match, Show, Suspense, Switch } from "solid-js";
+import { periodNamed } from "../../../platform/accounting/records/source-request";
 import { LazyMdxRenderer } from "../../analytics/mdx/lazy-renderer";
 import type { AgentView } from "../../data/agent-views";
-import { type Fields, recordOf } from "../../foundation/values";
+import { recordOf } from "../../foundation/values";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { createShownStep } from "./shown-step";
@@ -41,7 +42,8 @@ export function ViewActivity(props: ViewActivityProps) {
     return (
       <LazyMdxRenderer
         path={String(drawn?.params.path ?? "")}
-        period={periodOf(drawn?.params)}
+        // The one that the heading names: the window may stand on another.
+        period={periodNamed(drawn?.params ?? {})}
         viewKey={viewKey()}
         initialFilters={Object.fromEntries(filters.map(([key, value]) => [key, String(value)]))}
         openTab={props.openTab}
@@ -79,10 +81,6 @@ export function ViewActivity(props: ViewActivityProps) {
     </div>
   );
 }
-
-/** The one that the heading names: the window may stand on another. */
-const periodOf = ({ period_id, period_mode }: Fields = {}) =>
-  period_id ? String(period_id) : period_mode === "all" ? "all" : undefined;
 
 function ViewLoading(props: { readonly label: string }) {
   return (

@@ -85,6 +85,45 @@ test("a view that the agent read shows the agent's period, whatever one works on
   expect(asked.at(-1)).toContain("WHERE entry_date >= '2026-04-01'");
 });
 
+test("what was opened for one exercise tells of it once, whatever reads it", async () => {
+  const exercise = (year: number) => ({
+    periodId: `e${year}`,
+    label: `Exercice ${year}`,
+    periodType: "EXERCICE",
+    startDate: `${year}-01-01`,
+    endDate: `${year}-12-31`,
+    stage: "open",
+  });
+  const ledger = vi.fn((_given: object) => ({
+    status: "OK",
+    columns: ["compte"],
+    rows: [["471"]],
+    presentation: {
+      scope_label: "Exercice 2025",
+      scope_kind: "period",
+      scope_date_from: "2025-01-01",
+      scope_date_to: "2025-12-31",
+    },
+  }));
+  const { asked } = await openView(
+    view(`<Source exercice="entry_date" sql="SELECT count(*) AS waiting FROM journal_entry_header">
+<Metric value="waiting" label="À valider" />
+</Source>
+<Source view="grand_livre" exercice="date"><Table columns="compte:Compte:text" /></Source>`),
+    {
+      filters: { account_code: "471", period_id: "e2025" },
+      rows: (sql) => (sql.includes("periodId") ? [2026, 2025].map(exercise) : [{ waiting: 3 }]),
+      tools: { view: ledger },
+    },
+  );
+  await expect.element(text("471")).toBeVisible();
+  const told = [...document.querySelectorAll('[data-component="scope-banner"]')];
+  expect(told.map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^ScopeExercice 2025 · 01.01.2025 → 31.12.2025$/),
+  ]);
+  expect(asked.at(-1)).toContain("WHERE entry_date >= '2025-01-01'");
+});
+
 test("a report of a period isn't drawn anew with each change of the books", async () => {
   let sum = 10;
   const { change } = await openView(view(total), {

@@ -120,7 +120,7 @@ function Text(props: { readonly desk: ViewDesk }) {
           <SourceWorkCtx.Provider value={desk.work}>
             <Body
               drawing={drawing}
-              canShowAll={desk.work().kind === "period" && !desk.place.period}
+              canShowAll={desk.work().kind === "period" && desk.followsWork()}
             />
           </SourceWorkCtx.Provider>
         )}

@@ -1,6 +1,7 @@
 import { createDeferred, createEffect, createMemo, createSignal, on } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import {
+  periodNamed,
   placeholderValues,
   type SourceContext,
   scopingOf,
@@ -49,10 +50,12 @@ export function createViewDesk(place: ViewPlace) {
   const markers = createMemo(() => markersIn(text()));
 
   const isTemplate = () => header()?.type === "template";
-  const periods = database.rows(() => (isTemplate() || place.period ? PERIODS_SQL : undefined));
+  // Tables get their filters, but what stands above them has to tell of the same period.
+  const asked = () => place.period ?? periodNamed(place.initialFilters ?? {});
+  const periods = database.rows(() => (isTemplate() || asked() ? PERIODS_SQL : undefined));
   const context = createMemo((): SourceContext => {
-    if (place.period === "all") return { kind: "global" };
-    const named = periods.value()?.find(({ periodId }) => periodId === place.period);
+    if (asked() === "all") return { kind: "global" };
+    const named = periods.value()?.find(({ periodId }) => periodId === asked());
     return named ? { ...named, kind: "period" } : database.currentWorkContext();
   });
   /** What a template tells of. */
@@ -110,6 +113,8 @@ export function createViewDesk(place: ViewPlace) {
     markers,
     isUnfinished,
     period,
+    /** Whether it follows what one works on. */
+    followsWork: () => asked() === undefined,
     work,
     refusal,
     /** The periods that end the refusal. */

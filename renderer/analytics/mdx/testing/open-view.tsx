@@ -22,6 +22,8 @@ interface ViewInput {
   readonly context?: WorkContext;
   /** The period that the view itself names. */
   readonly period?: string;
+  /** What whoever opened it wants to see. */
+  readonly filters?: Fields;
   /** Rows that a statement of the view gets, or why it gets none. */
   readonly rows?: (sql: string) => Told | Promise<Told>;
   /** Answers of the other tools. */
@@ -31,7 +33,7 @@ interface ViewInput {
 /** A view of this text, over books that answer as told. */
 export async function openView(
   text: string,
-  { context, period, rows, tools = {} }: ViewInput = {},
+  { context, period, filters, rows, tools = {} }: ViewInput = {},
 ) {
   const host = document.createElement("div");
   host.style.height = "800px";
@@ -51,7 +53,13 @@ export async function openView(
     return (
       <>
         <Show when={opened()} keyed>
-          <MdxRenderer path="views/essai.mdx" viewKey="v" period={period} openTab={openTab} />
+          <MdxRenderer
+            path="views/essai.mdx"
+            viewKey="v"
+            period={period}
+            initialFilters={filters}
+            openTab={openTab}
+          />
         </Show>
         {props.children}
       </>
