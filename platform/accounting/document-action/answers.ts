@@ -26,6 +26,7 @@ import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
 import { withVatInside } from "../qualification/untaxed-sales";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
+import { payByRest } from "../reconciliation/closing-rests";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
@@ -146,8 +147,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   },
   number_used_twice: keepOrReject("Doublon"),
   bills_listed: keepOrReject("Doublon"),
-  fees_withheld: ({ tx }, id, resolution, remember) =>
-    chosen(resolution, ["paid", "keep"]) === "keep" ? remember("keep") : payByFees(tx, id),
+  fees_withheld: async ({ tx }, id, resolution, remember) => {
+    if (chosen(resolution, ["paid", "keep"]) === "keep") return remember("keep");
+    await payByRest(tx, id);
+    await payByFees(tx, id);
+  },
   list_booked: (call, id, resolution, remember) =>
     chosen(resolution, ["reverse_list", "keep"]) === "keep"
       ? remember("keep")

@@ -2,11 +2,12 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
+import type { ClosingRest } from "../reconciliation/closing-rests";
 import { amountDue } from "../reconciliation/settlement";
 import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
-import { abs, add, formatAmount, total } from "../records/money";
+import { abs, add, formatAmount, toCents, total } from "../records/money";
 import type { BookedList } from "./listed-bills";
 import type { Twin } from "./twins";
 
@@ -92,6 +93,11 @@ export function listQuestion(piece: Piece, bills: readonly string[]): Raised[] {
   ];
 }
 
+const isPaidByFees = choices(
+  { value: "paid", label: "Oui, ils la règlent" },
+  { value: "keep", label: "Non, elle reste à payer" },
+);
+
 /** A bill of what a card service kept already would count it twice, and stay unpaid for good. */
 export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
   if (!fees) return [];
@@ -101,11 +107,21 @@ export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
       `${keptFees(fees)} comptent déjà. Sont-ce ceux de cette facture\u00a0?`,
       {
         about: [fees.month],
-        ...choices(
-          { value: "paid", label: "Oui, ils la règlent" },
-          { value: "keep", label: "Non, elle reste à payer" },
-        ),
+        ...isPaidByFees,
       },
+    ),
+  ];
+}
+
+/** Both would stay open for good: the rest of the closing, and the bill. */
+export function closingRestQuestion(rest: ClosingRest | undefined): Raised[] {
+  if (!rest) return [];
+  const left = formatAmount(toCents(rest.amount));
+  return [
+    raise(
+      "fees_withheld",
+      `${left} restent sur «\u00a0${rest.name}\u00a0». Sont-ce les frais de cette facture\u00a0?`,
+      { about: [rest.closing], ...isPaidByFees },
     ),
   ];
 }

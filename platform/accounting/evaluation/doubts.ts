@@ -3,6 +3,7 @@ import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
+import { findClosingRest } from "../reconciliation/closing-rests";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
@@ -10,6 +11,7 @@ import {
   billedPayoutQuestion,
   bookedListQuestion,
   categoryPaymentQuestion,
+  closingRestQuestion,
   duplicateQuestion,
   feesQuestion,
   listQuestion,
@@ -28,7 +30,13 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwin(tx, piece))],
   ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
   ["bills_listed", async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))],
-  ["fees_withheld", async (tx, piece) => feesQuestion(await findWithheldFees(tx, piece))],
+  [
+    "fees_withheld",
+    async (tx, piece) => [
+      ...feesQuestion(await findWithheldFees(tx, piece)),
+      ...closingRestQuestion(await findClosingRest(tx, piece)),
+    ],
+  ],
   ["list_booked", async (tx, piece) => bookedListQuestion(piece, await findBookedList(tx, piece))],
   ["bill_expected", awaitedQuestions],
   ["fuel_in_mileage", fuelQuestions],

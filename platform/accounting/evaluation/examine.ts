@@ -30,6 +30,7 @@ import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
+import { findClosingRest } from "../reconciliation/closing-rests";
 import { movementQuestions } from "../reconciliation/open-movements";
 import { loadSettlementState, settlementQuestions } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
@@ -38,7 +39,7 @@ import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore } from "./awaited-bills";
-import { besideBillQuestion, billedPayoutQuestion } from "./double-questions";
+import { besideBillQuestion, billedPayoutQuestion, closingRestQuestion } from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
@@ -106,6 +107,7 @@ export async function examine(
       ...(await changedDepositQuestions(tx, piece)),
       ...(await creditedDepositQuestions(tx, piece)),
       ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
+      ...closingRestQuestion(await findClosingRest(tx, piece)),
     ];
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }

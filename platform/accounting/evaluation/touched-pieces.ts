@@ -23,6 +23,7 @@ import { untaxedSaleTies } from "../qualification/untaxed-sales";
 import { billedPayoutTies } from "../reconciliation/billed-payouts";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
+import { closingRestTies } from "../reconciliation/closing-rests";
 import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
@@ -68,6 +69,7 @@ const allTies: readonly TiesOf[] = [
   accountTies,
   twinTies,
   feeTies,
+  closingRestTies,
   fuelTies,
   awaitedTies,
   doubledTies,
