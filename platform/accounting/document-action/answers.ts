@@ -161,9 +161,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     if (action === "keep") return remember("keep");
     await settledBy(
       ({ tx }, piece) =>
-        action === nextYear
-          ? countLater(tx, piece, "awaited")
-          : takeExpected(call, piece, action, rejectPiece),
+        action === nextYear ? countLater(tx, piece, "awaited") : takeExpected(call, piece, action),
       call,
       id,
     );

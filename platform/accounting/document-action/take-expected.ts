@@ -9,21 +9,14 @@ import type { WrittenEntry } from "../manual-entries/written-entry";
 import { remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-
-/** Puts a piece aside that nobody has approved. */
-type Reject = (call: ChangeCall, id: string, reason: string) => Promise<void>;
+import { rejectPiece } from "./reject-piece";
 
 /**
  * The bill that an entry expected is there: it counts alone. The entry goes, and with it the one by which the next
  * year takes it back; both come back when that bill turns out to be another one, or is deleted. Where the entry
  * expects other bills too, these stay.
  */
-export async function takeExpected(
-  call: ChangeCall,
-  piece: Piece,
-  answer: string,
-  reject: Reject,
-): Promise<void> {
+export async function takeExpected(call: ChangeCall, piece: Piece, answer: string): Promise<void> {
   const { tx } = call;
   const found = (await findAwaited(tx, piece)).find((one) => awaitedAs(one) === answer);
   if (!found) throw new Refusal("Cette pièce a changé entre-temps. Vérifiez avant de recommencer.");
@@ -44,7 +37,7 @@ export async function takeExpected(
   if (!data || rest.length === 0 || isApproved) {
     for (const { id, approved } of own) {
       if (approved) await reverseDocument(call, id, undefined);
-      else await reject(call, id, "Sa facture est arrivée");
+      else await rejectPiece(call, id, "Sa facture est arrivée");
       if (rest.length === 0) {
         await remember(tx, id, "bill_expected", { answer: "reject", about: [bill] });
       }
