@@ -20,8 +20,8 @@ export function notFound(what: string): Refusal {
 }
 
 /** Somebody else changed what the caller has read, and would write over. */
-export function outdated(): Refusal {
-  return new Refusal("Ces données ont changé entre-temps. Vérifiez avant de recommencer.", {
-    code: "outdated",
-  });
-}
+export const outdated = () => changedMeanwhile("Ces données ont", { code: "outdated" });
+
+/** What an answer was about is no longer so: "Cette pièce a". */
+export const changedMeanwhile = (what: string, details?: Details) =>
+  new Refusal(`${what} changé entre-temps. Vérifiez avant de recommencer.`, details);

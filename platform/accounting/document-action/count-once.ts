@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { isReversible, reverseDocument } from "../entries/reverse";
 import type { Piece } from "../pieces/facts";
@@ -12,7 +12,7 @@ export async function countOnce(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
   const billed = await findBilledPayouts(tx, piece);
   if (!billed || billed.closings.length === 0) {
-    throw new Refusal("Cette pièce a changé entre-temps. Vérifiez avant de recommencer.");
+    throw changedMeanwhile("Cette pièce a");
   }
   for (const { payout, items } of billed.shares) {
     if (payout.group_id) await replaceItems(call, payout.group_id, items, {});

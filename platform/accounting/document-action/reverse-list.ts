@@ -1,4 +1,4 @@
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { reverseDocument } from "../entries/reverse";
 import { findBookedList } from "../evaluation/listed-bills";
@@ -10,7 +10,7 @@ import { todayIso } from "../records/days";
 export async function reverseList(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
   const list = await findBookedList(tx, piece);
-  if (!list) throw new Refusal("Cette pièce a changé entre-temps. Vérifiez avant de recommencer.");
+  if (!list) throw changedMeanwhile("Cette pièce a");
   const bills = await tx.all<{ doc_id: string; role: "PAYMENT" | "CREDIT_NOTE"; amount: number }>(
     `SELECT id AS doc_id, amount, CASE nature WHEN 'AVOIR_FOURNISSEUR' THEN 'CREDIT_NOTE' ELSE 'PAYMENT' END AS role
      FROM document WHERE id = ANY ($1) ORDER BY doc_date, id`,

@@ -1,4 +1,4 @@
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
 import { reverseDocument } from "../entries/reverse";
@@ -19,7 +19,7 @@ import { rejectPiece } from "./reject-piece";
 export async function takeExpected(call: ChangeCall, piece: Piece, answer: string): Promise<void> {
   const { tx } = call;
   const found = (await findAwaited(tx, piece)).find((one) => awaitedAs(one) === answer);
-  if (!found) throw new Refusal("Cette pièce a changé entre-temps. Vérifiez avant de recommencer.");
+  if (!found) throw changedMeanwhile("Cette pièce a");
   const { entry, bill, expected } = found;
   const own = await tx.all<{ id: string; approved: boolean; mirrors: boolean }>(
     `SELECT id, metadata ? 'mirrors' AS mirrors, EXISTS (SELECT 1 FROM journal_entry_header header

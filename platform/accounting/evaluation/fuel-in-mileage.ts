@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
 import { reverseDocument } from "../entries/reverse";
@@ -94,7 +94,7 @@ const findBookedFuel = (tx: Reader, claimId: string) =>
 
 export async function reverseFuel(call: ChangeCall, claimId: string): Promise<void> {
   const fuel = await findBookedFuel(call.tx, claimId);
-  if (fuel.length === 0) throw new Refusal("Ces pièces ont changé entre-temps.");
+  if (fuel.length === 0) throw changedMeanwhile("Ces pièces ont");
   for (const { id } of fuel) await reverseDocument(call, id, todayIso());
 }
 

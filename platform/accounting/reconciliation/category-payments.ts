@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
@@ -221,15 +221,11 @@ export async function answerBesidePiece(
   await replaceItems(call, group_id, [{ role: "PAYMENT", amount: size, doc_id: piece_id }], {});
 }
 
-const changedMeanwhile = "Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.";
-
 /** The payments go to the piece. What was approved of them gets a correction, as with any piece that comes later. */
 export async function takeCategoryPayments(call: ChangeCall, piece: Piece): Promise<void> {
   const { tx } = call;
   const told = await findCategoryPayments(tx, piece);
-  if (told.length === 0) {
-    throw new Refusal(changedMeanwhile);
-  }
+  if (told.length === 0) throw changedMeanwhile("Ce mouvement a");
   for (const { id } of told) {
     const { group_id, amount } = await findMovement(tx, id);
     const payment = { role: "PAYMENT", amount: Math.abs(amount), doc_id: piece.id } as const;

@@ -1,5 +1,5 @@
 import type { Reader, Transaction } from "../core/database";
-import { Refusal } from "../core/refusal";
+import { changedMeanwhile } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
@@ -258,7 +258,7 @@ export async function answerBesideBill(
 ): Promise<void> {
   const beside = await feesBesideBill(tx, statementId);
   if (!beside) {
-    throw new Refusal("Ce mouvement a changé entre-temps. Vérifiez avant de recommencer.");
+    throw changedMeanwhile("Ce mouvement a");
   }
   if (answer === "paid") return payByFees(tx, beside.bill);
   return remember(tx, beside.bill, "fees_withheld", { answer });
