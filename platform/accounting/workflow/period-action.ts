@@ -17,7 +17,7 @@ import { exerciseHolding, type Span } from "../records/exercise";
 import { FISCAL_FORM_DISPLAY } from "../records/fiscal-forms";
 import { formatAmount, toCents } from "../records/money";
 import type { PeriodType } from "../records/periods";
-import { leftToAllocate } from "./closing-actions";
+import { leftToAllocate } from "./equity-actions";
 import { leftInYear } from "./left-in-year";
 
 const question = { period_id: text, code: text };

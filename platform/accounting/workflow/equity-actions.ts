@@ -1,0 +1,70 @@
+import { allocationEntry, capitalEntry, legalReserve } from "../manual-entries/proposed-entries";
+import { ownersOf } from "../records/company";
+import { addMonths } from "../records/days";
+import { type Cents, formatAmount, negate } from "../records/money";
+import { type Operation, sizeOf, sum, type Year } from "./closing-year";
+import { companyIn } from "./facts";
+
+/** What owners decide on: the capital, and the result of the year before. */
+export const equityActions = (year: Year): Operation[] => [...capital(year), ...allocation(year)];
+
+/** A year that was opened again after its owners decided leaves the difference alone; a loss counts up. */
+export const leftToAllocate = (result: Cents) =>
+  `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, n’était pas affecté en entier, ou l’était deux fois.`;
+
+/** The result of the year before stays apart until its owners have decided on it. */
+function allocation(year: Year): Operation[] {
+  const { exercise, facts, written } = year;
+  const result = sum(year, /^12/);
+  const former = facts.periods.find(
+    ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
+  );
+  const isOver =
+    former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
+  if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
+  const { legal_form: form, regime } = companyIn(former, facts) ?? {};
+  // Whoever is nobody's partner has nothing to decide: his result is his own at once.
+  if (form === "Entrepreneur individuel" || !(form || regime?.corporate_tax)) return [];
+  const reserve = legalReserve(year.balances, form);
+  const isRest = written.has("affectation_resultat");
+  const left = isRest
+    ? leftToAllocate(result)
+    : `${result < 0 ? "Le bénéfice" : "La perte"} de ${sizeOf(result)} attend la décision ${ownersOf(form)}.`;
+  return [
+    {
+      family: "closing_operations.compute_affectation",
+      subject: "closing_operations.compute_affectation",
+      title: "Affecter le résultat de l’exercice précédent",
+      summary: `${left}${reserve > 0 ? ` ${formatAmount(reserve)} vont d’abord à la réserve légale (compte 1061).` : ""}`,
+      impact:
+        result > 0 && !isRest
+          ? "La perte se reporte sur les années suivantes."
+          : "Il va en réserve, se reporte ou se distribue.",
+      dueDate: addMonths(former.end_date, 6),
+      entry: allocationEntry(
+        year.balances,
+        { reserve, form },
+        former,
+        year.ended ? exercise.end_date : facts.today,
+      ),
+    },
+  ];
+}
+
+/** What partners paid in stays on 4561 until somebody says that it is the capital of the statutes (101). */
+function capital(year: Year): Operation[] {
+  const { exercise, ended, facts, balances } = year;
+  const paid = negate(sum(year, /^4561/));
+  if (paid <= 0) return [];
+  return [
+    {
+      family: "closing_operations.pass_capital",
+      subject: "closing_operations.pass_capital",
+      title: "Passer les apports au capital",
+      summary: `${formatAmount(paid)} versés par les associés attendent sur le compte 4561.`,
+      impact: "Le bilan montre le capital des statuts au compte 101.",
+      dueDate: exercise.due_date,
+      entry: capitalEntry(balances, ended ? exercise.end_date : facts.today),
+    },
+  ];
+}
