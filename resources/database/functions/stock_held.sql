@@ -1,6 +1,6 @@
 -- What the books hold of each kind of stock when a day ends, whether the years before are closed or not; and what
--- was bought of it in that exercise, but for packaging and the like, which few keep in stock. Its changes stand on the account that holds most of it. A piece that is written
--- anew leaves out what waits of its own entry.
+-- was bought of it in that exercise, but for packaging and the like, which few keep in stock. Its changes stand on the
+-- account that holds most of it. A piece that is written anew leaves out what waits of its own entry.
 CREATE FUNCTION stock_held(day date, without text DEFAULT NULL)
 RETURNS TABLE (kind text, name text, account text, change text, amount numeric, bought numeric)
 LANGUAGE sql STABLE AS $$

@@ -117,11 +117,11 @@ INSERT INTO printed_cell VALUES
     'paid_before'),
   ('2065', 900, 1, 'Résultat fiscal imposable', 'EDI', 'benefice', 'RN: = 2058A:XN | = 2033B:370'),
   ('2572', 25, 1,
-    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % par des '
-    'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
+    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % au moins '
+    'par des personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
   ('2065', 70, 1,
-    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % par des '
-    'personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
+    'Droit au taux réduit de {reduced_corporate_tax} % (capital entièrement versé et détenu à 75 % au moins '
+    'par des personnes physiques)', 'CHECKBOX', 'taux_reduit', 'reduced_rate'),
   ('2065', 510, 1, 'Comptabilité informatisée : logiciel utilisé', 'TEXT', 'logiciel', '"Oui, Tolvo"');
 INSERT INTO printed_cell VALUES
   ('2571', 60, 1, 'Minoration (art. 1668 du CGI) : cochez la case 04 si vous versez moins que '
