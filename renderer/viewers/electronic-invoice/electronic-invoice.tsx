@@ -10,7 +10,7 @@ export const ElectronicInvoice = (props: { readonly invoice: Invoice }) => (
       <h1>{props.invoice.title}</h1>
       <p>
         {props.invoice.date}
-        <Show when={props.invoice.due}>{(due) => `, à régler avant le ${due()}`}</Show>
+        <Show when={props.invoice.due}>{(due) => `, à régler au plus tard le ${due()}`}</Show>
       </p>
       <dl class="electronic-invoice-parties">
         <dt>De</dt>
