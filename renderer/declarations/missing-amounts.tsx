@@ -30,20 +30,22 @@ export function MissingAmounts(props: {
         {(question) => (
           <div class="declaration-question">
             <span>{question.label}</span>
-            <TolvoButton
-              size="small"
-              disabled={task.running()}
-              onClick={() => tell([toldOf(question, 1)])}
+            <For
+              each={[
+                { label: "Oui", amount: 1 },
+                { label: "Non", amount: 0 },
+              ]}
             >
-              Oui
-            </TolvoButton>
-            <TolvoButton
-              size="small"
-              disabled={task.running()}
-              onClick={() => tell([toldOf(question, 0)])}
-            >
-              Non
-            </TolvoButton>
+              {({ label, amount }) => (
+                <TolvoButton
+                  size="small"
+                  disabled={task.running()}
+                  onClick={() => tell([toldOf(question, amount)])}
+                >
+                  {label}
+                </TolvoButton>
+              )}
+            </For>
           </div>
         )}
       </For>
