@@ -62,7 +62,7 @@ export function InflowOrigins(props: {
         <div class="settlement-suggestion">
           <span>{index() === 0 ? fromSales : "Ou de celles-ci"}</span>
           <small>
-            Comptées par « {closings.label} » ({closings.description})
+            Comptées par «&nbsp;{closings.label}&nbsp;» ({closings.description})
           </small>
           <TolvoButton size="small" onClick={() => props.onTake(closings)}>
             Ajouter
@@ -86,7 +86,7 @@ export function InflowOrigins(props: {
   );
   return (
     <>
-      <b class="settlement-question">D'où vient cet argent ?</b>
+      <b class="settlement-question">D'où vient cet argent&nbsp;?</b>
       <Show when={isCustomer()} fallback={<Sales />}>
         <Customer />
       </Show>

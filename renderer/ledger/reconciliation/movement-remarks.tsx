@@ -1,14 +1,11 @@
 import { Match, Show, Switch } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { isOfTill } from "../../../platform/accounting/records/settling";
 import type { Payer } from "../../../platform/accounting/records/takings";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
-import { amountCents } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import type { Movement } from "./counterparts";
 import { InflowOrigins } from "./inflow-origins";
@@ -17,7 +14,6 @@ import {
   lastInvoicesSql,
   type PayablePiece,
   unfinishedPiecesSql,
-  vatWithinSql,
 } from "./reconciliation-sql";
 import {
   kindOf,
@@ -27,8 +23,9 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
+import { ShortPayment } from "./short-payment";
 import type { Suggestion } from "./suggestions/suggestion";
-import { discountOn, saysAdvance, saysMileage, vouchersOn, wayOn } from "./unexplained";
+import { partPaid, saysAdvance, saysMileage, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -65,17 +62,8 @@ export function MovementRemarks(props: {
     );
   const isOpen = () =>
     told().length > 0 && restOf(props.kinds, props.lines, Math.abs(movement.amount)) > 0;
-  /** An invoice that this movement alone pays, and not all of it. */
-  const short = () => {
-    const [line, ...others] = told();
-    const piece = props.pieces?.find(({ id }) => id === line?.choice);
-    if (!line || !piece || others.length > 0 || props.group || isOpen()) return undefined;
-    const isPayment = piece.sign * movement.amount > 0 && !piece.is_foreign;
-    const left = (amountCents(piece.open) - amountCents(parseTypedAmount(line.amount) ?? 0)) / 100;
-    return isPayment && piece.nature.startsWith("FACTURE") && left > 0
-      ? { piece, left }
-      : undefined;
-  };
+  const short = () =>
+    props.group || isOpen() ? undefined : partPaid(told(), props.pieces ?? [], movement);
   const place = () =>
     told().some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
@@ -92,19 +80,6 @@ export function MovementRemarks(props: {
   const lastInvoices = database.rows(() =>
     asksOrigin() ? lastInvoicesSql(movement.operation_date ?? todayIso()) : undefined,
   );
-  const vat = database.rows(() => {
-    const part = short();
-    return part && vatWithinSql(part);
-  });
-  const writeDiscount = ({ piece, left }: NonNullable<ReturnType<typeof short>>) => {
-    dialog.close();
-    announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], movement));
-  };
-  const sellsVouchers = () => books.value()?.[0]?.sells_vouchers === true;
-  const writeVouchers = ({ piece }: NonNullable<ReturnType<typeof short>>) => {
-    dialog.close();
-    announce("tolvo-write-entry", vouchersOn(piece, movement));
-  };
   const openMileage = () => {
     dialog.close();
     announce("tolvo-open-view", { name: "ik" });
@@ -115,7 +90,7 @@ export function MovementRemarks(props: {
         <Match when={told().length === 0 && unfinished.value()?.[0]}>
           {(piece) => (
             <small>
-              « {piece().name} » a ce montant. Complétez cette pièce pour la rapprocher.
+              «&nbsp;{piece().name}&nbsp;» a ce montant. Complétez cette pièce pour la rapprocher.
             </small>
           )}
         </Match>
@@ -138,45 +113,17 @@ export function MovementRemarks(props: {
       </Switch>
       <Show when={short()}>
         {(part) => (
-          <div class="settlement-suggestion">
-            <span>
-              Il restera {formatAmount(part().left)} à {movement.amount > 0 ? "encaisser" : "payer"}
-            </span>
-            <Show
-              when={isOfTill(part().piece.party)}
-              fallback={
-                <>
-                  <small>
-                    {movement.amount > 0 && "Gardés par une plateforme ? Ajoutez « Frais ». "}
-                    Un escompte ? Passez d'abord son écriture.
-                  </small>
-                  <TolvoButton
-                    size="small"
-                    disabled={!vat.value()}
-                    onClick={() => writeDiscount(part())}
-                  >
-                    Passer l'escompte
-                  </TolvoButton>
-                </>
-              }
-            >
-              <small>
-                Des frais gardés ? Ajoutez « Frais ».
-                {sellsVouchers() && " Des bons cadeaux utilisés ? Passez leur écriture."}
-              </small>
-              <Show when={sellsVouchers()}>
-                <TolvoButton size="small" onClick={() => writeVouchers(part())}>
-                  Saisir les bons cadeaux
-                </TolvoButton>
-              </Show>
-            </Show>
-          </div>
+          <ShortPayment
+            part={part()}
+            movement={movement}
+            sellsVouchers={books.value()?.[0]?.sells_vouchers === true}
+          />
         )}
       </Show>
       <Show when={movement.amount < 0 && saysMileage(movement.label)}>
         <div class="settlement-suggestion">
-          <span>Des frais kilométriques ?</span>
-          <small>Déclarez aussi les kilomètres : ils en font une charge.</small>
+          <span>Des frais kilométriques&nbsp;?</span>
+          <small>Déclarez aussi les kilomètres&nbsp;: ils en font une charge.</small>
           <TolvoButton size="small" onClick={openMileage}>
             Déclarer les kilomètres
           </TolvoButton>
@@ -185,7 +132,7 @@ export function MovementRemarks(props: {
       <Show when={isLoan() && books.value()?.[0]?.has_loan_table === false}>
         <small>
           Sans le tableau de ce prêt, tout réduit le capital dû. Ajoutez le tableau aux pièces, ou
-          ici une ligne « Intérêts » pour leur part.
+          ici une ligne «&nbsp;Intérêts&nbsp;» pour leur part.
         </small>
       </Show>
       <Show when={refunds().length > 0}>
@@ -194,14 +141,14 @@ export function MovementRemarks(props: {
           <Show when={!isOwed()}>
             {movement.amount > 0
               ? "Si l’achat est annulé, ajoutez l’avoir du fournisseur."
-              : "Si la vente est annulée, contrepassez ensuite sa facture ; pour une partie, rapprochez plutôt son avoir."}
+              : "Si la vente est annulée, contrepassez ensuite sa facture\u00a0; pour une partie, rapprochez plutôt son avoir."}
           </Show>
         </small>
       </Show>
       <Show when={isGivenUp()}>
         <small>
           Une écriture l'avait soldée sans paiement, comme une perte ou un escompte. Annulez-la,
-          puis refaites-la pour ce qui reste impayé : la TVA de ce paiement est due.
+          puis refaites-la pour ce qui reste impayé&nbsp;: la TVA de ce paiement est due.
         </small>
       </Show>
       <Show when={isOpen()}>

@@ -5,8 +5,11 @@ import { subtract, toCents, toEuros, total } from "../../../platform/accounting/
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
+import { parseTypedAmount } from "../../tables/amount";
+import { amountCents } from "../records/amounts";
 import { type Movement, pieceName } from "./counterparts";
 import type { LastInvoices, PayablePiece, VatPart } from "./reconciliation-sql";
+import type { SettlementLine } from "./settlement-lines";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
@@ -98,6 +101,26 @@ export function invoiceFor(
     is_paid: true,
     lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
   };
+}
+
+/** An invoice that is paid, but for a rest. */
+export interface PartPaid {
+  readonly piece: PayablePiece;
+  readonly left: number;
+}
+
+/** The invoice that a movement alone pays by these lines, and not all of it. */
+export function partPaid(
+  lines: readonly SettlementLine[],
+  pieces: readonly PayablePiece[],
+  { amount }: Pick<Movement, "amount">,
+): PartPaid | undefined {
+  const [line, ...others] = lines;
+  const piece = pieces.find(({ id }) => id === line?.choice);
+  if (!line || !piece || others.length > 0) return undefined;
+  const isPayment = piece.sign * amount > 0 && !piece.is_foreign;
+  const left = (amountCents(piece.open) - amountCents(parseTypedAmount(line.amount) ?? 0)) / 100;
+  return isPayment && piece.nature.startsWith("FACTURE") && left > 0 ? { piece, left } : undefined;
 }
 
 /** The entry of a discount: what nobody pays of an invoice any more, and the VAT in it. */

@@ -1,0 +1,62 @@
+import { Show } from "solid-js";
+import { isOfTill } from "../../../platform/accounting/records/settling";
+import { useDatabase } from "../../data/context";
+import { announce } from "../../foundation/window-events";
+import { TolvoButton } from "../../kit/button/tolvo-button";
+import { useDialog } from "../../kit/dialog/stack";
+import { formatAmount } from "../../tables/amount";
+import type { Movement } from "./counterparts";
+import { vatWithinSql } from "./reconciliation-sql";
+import { discountOn, type PartPaid, vouchersOn } from "./unexplained";
+
+/** What may be the rest of an invoice that isn't paid as a whole: a fee, a discount, or vouchers at a till. */
+export function ShortPayment(props: {
+  readonly part: PartPaid;
+  readonly movement: Movement;
+  readonly sellsVouchers: boolean;
+}) {
+  const dialog = useDialog();
+  const vat = useDatabase().rows(() => vatWithinSql(props.part));
+  const writeDiscount = () => {
+    dialog.close();
+    const { piece, left } = props.part;
+    announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], props.movement));
+  };
+  const writeVouchers = () => {
+    dialog.close();
+    announce("tolvo-write-entry", vouchersOn(props.part.piece, props.movement));
+  };
+  return (
+    <div class="settlement-suggestion">
+      <span>
+        Il restera {formatAmount(props.part.left)} à{" "}
+        {props.movement.amount > 0 ? "encaisser" : "payer"}
+      </span>
+      <Show
+        when={isOfTill(props.part.piece.party)}
+        fallback={
+          <>
+            <small>
+              {props.movement.amount > 0 &&
+                "Gardés par une plateforme\u00a0? Ajoutez «\u00a0Frais\u00a0». "}
+              Un escompte&nbsp;? Passez d'abord son écriture.
+            </small>
+            <TolvoButton size="small" disabled={!vat.value()} onClick={writeDiscount}>
+              Passer l'escompte
+            </TolvoButton>
+          </>
+        }
+      >
+        <small>
+          Des frais gardés&nbsp;? Ajoutez «&nbsp;Frais&nbsp;».
+          {props.sellsVouchers && " Des bons cadeaux utilisés\u00a0? Passez leur écriture."}
+        </small>
+        <Show when={props.sellsVouchers}>
+          <TolvoButton size="small" onClick={writeVouchers}>
+            Saisir les bons cadeaux
+          </TolvoButton>
+        </Show>
+      </Show>
+    </div>
+  );
+}
