@@ -7,10 +7,10 @@ import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
 import { loadChart } from "../entries/load-chart";
 import { addParties } from "../pieces/add-parties";
 import { refuseLocked } from "../pieces/data";
-import type { Day } from "../records/days";
 import { stockEntries } from "../records/stock";
 import { bookCorporateTax } from "./corporate-tax";
 import { countStock, noteCount } from "./counted-stock";
+import { allOf, coarserRemark, namelessRemark, openingRemarks } from "./entry-remarks";
 import { asBefore } from "./lines-before";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
@@ -165,28 +165,12 @@ async function save(
     needs_reversal ?? (await isTakenBack(call.tx, rest.type_od, known)),
   );
   call.detail(given.libelle);
-  const nameless = written.lignes.findIndex(
-    ({ compte, tiers_name }) => allOf(compte) && !tiers_name,
-  );
-  const together = written.lignes.flatMap(({ compte, tiers_name }) =>
-    opens && tiers_name && tiers_name === allOf(compte) ? `«\u00a0${tiers_name}\u00a0»` : [],
-  );
-  const ofResult = opens && written.lignes.some(({ compte }) => /^[67]/.test(compte));
-  const coarser = asked.flatMap(({ compte }, index) =>
-    compte === lignes[index]?.compte ? [] : `${lignes[index]?.compte} au lieu de ${compte}`,
-  );
   const to_check = [
     waitingVatRemark(lignes, ended),
     await forgottenVatRemark(call.tx, lignes, ended),
-    coarser.length > 0 &&
-      `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`,
-    nameless >= 0 &&
-      `Ligne ${nameless + 1}\u00a0: indiquez le tiers du compte ${written.lignes[nameless]?.compte}, sinon son solde reste à part.`,
-    together.length > 0 &&
-      `Sans nom comme libellé, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
-    ofResult &&
-      (await beginsExercise(call.tx, rest.date_piece)) &&
-      "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
+    coarserRemark(asked, lignes),
+    namelessRemark(written.lignes),
+    ...(opens ? await openingRemarks(call.tx, written) : []),
   ].flatMap((remark) => remark || []);
   // A bill that was there before its entry is asked about there, and whoever writes the entry hears of it.
   call.tellAtEnd(async () => {
@@ -219,14 +203,3 @@ async function inChart<Line extends { readonly compte: string }>(
   const chart = await loadChart(tx);
   return lines.map((line) => ({ ...line, compte: chart.coarser(line.compte) }));
 }
-
-/** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
-function allOf(account: string): string | null {
-  // Accruals (408, 418) are taken back as a whole, and never paid; vouchers (4197) are whose who bears them.
-  if (!/^4[01](?!8|97)/.test(account)) return null;
-  return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
-}
-
-const beginsExercise = async (tx: Reader, day: Day) =>
-  (await tx.first("SELECT 1 FROM period WHERE type = 'EXERCICE' AND start_date = $1", [day])) !==
-  undefined;

@@ -1,0 +1,55 @@
+import type { Reader } from "../core/database";
+import type { Day } from "../records/days";
+
+interface WrittenLine {
+  readonly compte: string;
+  readonly tiers_name?: string | null | undefined;
+}
+
+/** Which accounts an entry takes in place of finer ones that were asked for. */
+export function coarserRemark(asked: readonly WrittenLine[], written: readonly WrittenLine[]) {
+  const coarser = asked.flatMap(({ compte }, index) =>
+    compte === written[index]?.compte ? [] : `${written[index]?.compte} au lieu de ${compte}`,
+  );
+  return (
+    coarser.length > 0 &&
+    `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`
+  );
+}
+
+export function namelessRemark(lines: readonly WrittenLine[]) {
+  const place = lines.findIndex(({ compte, tiers_name }) => allOf(compte) && !tiers_name);
+  return (
+    place >= 0 &&
+    `Ligne ${place + 1}\u00a0: indiquez le tiers du compte ${lines[place]?.compte}, sinon son solde reste à part.`
+  );
+}
+
+/** What whoever writes opening balances may have meant otherwise. */
+export async function openingRemarks(
+  tx: Reader,
+  { date_piece, lignes }: { readonly date_piece: Day; readonly lignes: readonly WrittenLine[] },
+) {
+  const together = lignes.flatMap(({ compte, tiers_name }) =>
+    tiers_name && tiers_name === allOf(compte) ? `«\u00a0${tiers_name}\u00a0»` : [],
+  );
+  const ofResult = lignes.some(({ compte }) => /^[67]/.test(compte));
+  return [
+    together.length > 0 &&
+      `Sans nom comme libellé, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
+    ofResult &&
+      (await beginsExercise(tx, date_piece)) &&
+      "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
+  ];
+}
+
+/** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
+export function allOf(account: string): string | null {
+  // Accruals (408, 418) are taken back as a whole, and never paid; vouchers (4197) are whose who bears them.
+  if (!/^4[01](?!8|97)/.test(account)) return null;
+  return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
+}
+
+const beginsExercise = async (tx: Reader, day: Day) =>
+  (await tx.first("SELECT 1 FROM period WHERE type = 'EXERCICE' AND start_date = $1", [day])) !==
+  undefined;
