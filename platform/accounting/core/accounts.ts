@@ -53,14 +53,14 @@ export const accounts = {
   goodsSold: "707",
   assetSold: "757",
   assetLeft: "657",
-  writtenOffBack: "7811",
+  depreciationBack: "7811",
   otherCharges: "658",
   /** Of the state, which no tax ever takes off. */
   fines: "6582",
   /** Without any paper: added back to the taxable profit, as fines are. */
   unproven: "6589",
   otherIncome: "758",
-  writtenBack: "7817",
+  setAsideBack: "7817",
   depreciation: "6811",
 } as const;
 

@@ -48,7 +48,9 @@ export async function removeSoldAssets(
       voucherDate: day,
       lines: [
         debit(chart.nearest(writeOffAccount(account_code)), writtenOff),
-        left > 0 ? debit(accounts.assetLeft, left) : credit(accounts.writtenOffBack, negate(left)),
+        left > 0
+          ? debit(accounts.assetLeft, left)
+          : credit(accounts.depreciationBack, negate(left)),
         credit(account_code, price),
       ].filter(({ amount }) => amount !== 0),
     };

@@ -142,7 +142,7 @@ export const paidAfterAllEntry = (day: Day, parts: readonly Part[]): ProposedEnt
   date_piece: day,
   libelle: "Reprise de la dépréciation de créances réglées",
   justification: "Les clients concernés ont payé",
-  lignes: linesOf([...parts, { account: accounts.writtenBack, amount: negate(sumOf(parts)) }]),
+  lignes: linesOf([...parts, { account: accounts.setAsideBack, amount: negate(sumOf(parts)) }]),
 });
 
 /** What a bank account held before the first entries is its owner's. */

@@ -15,7 +15,7 @@ export interface Deposit {
 /** How a deposit without a number is called. */
 export const unnumbered = "Acompte";
 
-/** In SQL */
+/** In SQL: the deposit's name on papers and in questions. */
 export const depositName = (piece: string) =>
   `concat_ws(' ', '${unnumbered}', ${piece}.metadata->>'invoice_number')`;
 

@@ -239,6 +239,6 @@ export const gapExample = ({
   told,
   booked,
 }: WorkFacts["bankGaps"][number]): IssueExample => ({
-  text: `${label} : la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
+  text: `${label}\u00a0: la banque indique ${formatAmount(total([told]))} au ${formatDay(day)}, les comptes ${formatAmount(total([booked]))}`,
   view_name: "rapprochement",
 });
