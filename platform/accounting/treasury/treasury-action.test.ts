@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { FACTORY_VIEWS } from "../../../renderer/analytics/factory/documents";
 import { openBookkeeping } from "../testing/bookkeeper";
 
 test("money on its way into the books is in the bank or expected, never neither", async () => {
@@ -111,6 +112,59 @@ test("VAT goes out when its return is due, less the credit of the return before"
       { total_outflows: 60 },
       { total_outflows: 0 },
     ]);
+  } finally {
+    await keeper.books.close();
+  }
+});
+
+test("an instalment of corporate tax goes out until it is paid, noted as filed or not", async () => {
+  const keeper = await openBookkeeping();
+  try {
+    const view = FACTORY_VIEWS.find(({ name }) => name === "prevision-impots-charges");
+    const [, debts = ""] = /sql="([^"]*dette_fiscale[^"]*)"/.exec(view?.content ?? "") ?? [];
+    const owed = async () => {
+      const { annual_summary } = await keeper.done("treasury_action", "PROJECT", {});
+      const [told] = await keeper.books.rows<{ dette_fiscale: number }>(debts);
+      return [Object(annual_summary).total_outflows, told?.dette_fiscale];
+    };
+    const [first, second] = await keeper.books.rows<{ period_id: string; day: string }>(
+      `SELECT period_id, due_date AS day FROM fiscal_obligation
+       WHERE form_code = '2571' ORDER BY due_date LIMIT 2`,
+    );
+    const prepare = async (period_id: string | undefined) => {
+      const params = { period_id, form_code: "2571" };
+      const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({
+        cell_ref,
+        amount: 6632,
+      }));
+      await keeper.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs });
+      return (await keeper.done("fiscal_action", "PREPARE", params)).declaration_id;
+    };
+    const enter = async (date_piece: string, debited: string, credited: string, amount: number) => {
+      await keeper.done("od_manual_action", "CREATE", {
+        type_od: "autre",
+        libelle: "Impôt",
+        justification: "Essai",
+        date_piece,
+        lignes: [
+          { compte: debited, debit: amount },
+          { compte: credited, credit: amount },
+        ],
+      });
+      await keeper.approveAll();
+    };
+    const declaration_id = await prepare(first?.period_id);
+    expect(await owed()).toEqual([1658, 1658]);
+    await keeper.done("fiscal_action", "SUBMIT", { declaration_id });
+    expect(await owed()).toEqual([1658, 1658]);
+    await enter(first?.day ?? "", "444", "512", 1658);
+    expect(await owed()).toEqual([0, 0]);
+
+    // The tax of the year holds what wasn't paid ahead of it.
+    await prepare(second?.period_id);
+    expect(await owed()).toEqual([1658, 1658]);
+    await enter(`${keeper.year}-12-31`, "695", "444", 5000);
+    expect(await owed()).toEqual([3342, 3342]);
   } finally {
     await keeper.books.close();
   }

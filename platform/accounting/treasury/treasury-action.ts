@@ -58,12 +58,13 @@ const counts = `(decision = 'APPROVED' OR (decision = 'PENDING' AND journal_code
 
 /**
  * What was declared is owed until the bank has paid it. Of corporate tax the entry may come before
- * its return, whose amount counts then.
+ * its return, whose amount counts then; instalments paid on the next one take nothing off it.
  */
 const declaredTaxes = `
   SELECT current_date AS due_date, 'out' AS direction, owed AS amount
   FROM (
-    SELECT sum(credit - debit) - CASE left(account_code, 3) WHEN '444' THEN coalesce((
+    SELECT sum(credit - debit) + CASE left(account_code, 3) WHEN '444' THEN coalesce((
+        SELECT sum(paid) FROM v_tax_instalments), 0) - coalesce((
         SELECT sum(payable) FROM v_declaration_dashboard
         WHERE form_code = '2572' AND obligation_status IN ('PENDING', 'LATE') AND payable > 0), 0)
       ELSE 0 END AS owed
@@ -144,4 +145,7 @@ const expected = `
   WHERE nature = 'AVIS_FISCAL' AND open_balance_eur <> 0 AND doc_date IS NOT NULL
   UNION ALL
   SELECT due_date, 'out', payable FROM v_declaration_dashboard
-  WHERE obligation_status IN ('PENDING', 'LATE') AND payable > 0`;
+  WHERE obligation_status IN ('PENDING', 'LATE') AND payable > 0 AND form_code <> '2571'
+  UNION ALL
+  -- Whoever notes one as filed hasn't paid it yet.
+  SELECT due_date, 'out', payable - paid FROM v_tax_instalments WHERE payable - paid >= 1`;
