@@ -100,15 +100,7 @@ export async function examine(
   const filed = isStatement ? await fileStatement(tx, piece, facts) : noStatement;
   // What was approved answered everything before it; statements are approved line by line.
   if (approved > 0 && !isStatement) {
-    await nameNotedSales(tx, piece, context.assets);
-    const since = [
-      ...(await afterFranchise(tx, piece, context.company)),
-      ...(await saleQuestions(tx, piece, context.assets)),
-      ...(await changedDepositQuestions(tx, piece)),
-      ...(await creditedDepositQuestions(tx, piece)),
-      ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
-      ...closingRestQuestion(await findClosingRest(tx, piece)),
-    ];
+    const since = await questionsSince(tx, piece, context);
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
   if (await followDeposits(tx, piece)) return again();
@@ -150,6 +142,23 @@ export async function examine(
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
+}
+
+/** What other pieces, movements or settings have brought into question since a piece was approved. */
+async function questionsSince(
+  tx: Transaction,
+  piece: Piece,
+  { company, assets }: Context,
+): Promise<readonly Raised[]> {
+  await nameNotedSales(tx, piece, assets);
+  return [
+    ...(await afterFranchise(tx, piece, company)),
+    ...(await saleQuestions(tx, piece, assets)),
+    ...(await changedDepositQuestions(tx, piece)),
+    ...(await creditedDepositQuestions(tx, piece)),
+    ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
+    ...closingRestQuestion(await findClosingRest(tx, piece)),
+  ];
 }
 
 /** On which accounts it goes, and with how much VAT. */
