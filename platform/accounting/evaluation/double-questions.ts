@@ -120,7 +120,7 @@ export function closingRestQuestion(rest: ClosingRest | undefined): Raised[] {
   return [
     raise(
       "fees_withheld",
-      `${left} restent sur «\u00a0${rest.name}\u00a0». Sont-ce les frais de cette facture\u00a0?`,
+      `${left} restent dus sur «\u00a0${rest.name}\u00a0». Sont-ce les frais de cette facture\u00a0?`,
       { about: [rest.closing], ...isPaidByFees },
     ),
   ];
@@ -145,11 +145,11 @@ export function besideBillQuestion(beside: BesideBill | undefined): Raised[] {
 }
 
 function keptFees({ fees }: Pick<WithheldFees, "fees">): string {
-  const [from, to] = [fees[0], fees.at(-1)].map((fee) => formatDay(fee?.day ?? ""));
+  const days = fees.map(({ day }) => day);
   const sum = formatAmount(total(fees.map(({ amount }) => amount)));
   const [payer, another] = new Set(fees.map(({ label }) => label.replace(/\s*\S*\d\S*/g, "")));
   const named = payer && !another ? ` «\u00a0${payer.trim()}\u00a0»` : "";
-  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")}${named} ${from === to ? `du ${from}` : `du ${from} au ${to}`},`;
+  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")}${named} ${daysOf(days, "du")},`;
 }
 
 /** Beside its bills, a list that was approved as one counts them twice. */
@@ -211,9 +211,9 @@ export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[
 }
 
 /** "le 07/12/2026", "du 07/12/2026 au 14/12/2026" */
-function daysOf(days: readonly Day[]): string {
+function daysOf(days: readonly Day[], single: "le" | "du" = "le"): string {
   const [from, to] = [days[0], days.at(-1)].map((day) => formatDay(day ?? ""));
-  return from === to ? `le ${from}` : `du ${from} au ${to}`;
+  return from === to ? `${single} ${from}` : `du ${from} au ${to}`;
 }
 
 /** Booked beside payments that tell the same by their category, a piece would count twice. */

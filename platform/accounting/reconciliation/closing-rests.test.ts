@@ -68,7 +68,8 @@ async function openShop() {
   };
 }
 
-const question = "24,00 € restent sur « Ventes en ligne 11 ». Sont-ce les frais de cette facture ?";
+const question =
+  "24,00 € restent dus sur « Ventes en ligne 11 ». Sont-ce les frais de cette facture ?";
 
 test.each([
   ["comes after the payouts", ["payouts", "approveAll", "bill"]],
