@@ -51,11 +51,17 @@ export interface FiscalConfig {
 }
 
 /** The fields that say since when a choice counts. */
-const sinceFields = {
+const sinceFields: Readonly<Partial<Record<keyof FiscalConfig, keyof FiscalConfig>>> = {
   regimeImposition: "taxSince",
   regimeFiscal: "returnSince",
   categorieActivite: "activitySince",
-} as const;
+};
+
+/** Of VAT it is asked only where a company comes into the franchise, or leaves it. */
+function sinceOf(field: keyof FiscalConfig, value: unknown, { regimeTva }: FiscalConfig) {
+  if (field !== "regimeTva") return sinceFields[field];
+  return (regimeTva === "FRANCHISE") === (value === "FRANCHISE") ? undefined : "vatSince";
+}
 
 const labelIn = <Value extends string>(options: readonly Choice<Value>[], value: Value) =>
   options.find((option) => option.value === value)?.label ?? value;
@@ -108,11 +114,7 @@ export function FiscalConfigForm(props: {
       disabled={props.disabled}
       onSelect={(value) => {
         const { yearSince } = props.value;
-        // Into the franchise, or out of it.
-        const isOther = field === "regimeTva" && isExempt() !== (value === "FRANCHISE");
-        const since = isOther
-          ? "vatSince"
-          : field in sinceFields && sinceFields[field as keyof typeof sinceFields];
+        const since = sinceOf(field, value, props.value);
         props.onChange(
           since && yearSince ? { [field]: value, [since]: yearSince } : { [field]: value },
         );
