@@ -52,7 +52,7 @@ const hints: readonly (readonly [fieldBegins: string, hint: string])[] = [
   ["montants.ttc", "Montant TTC du document"],
   ["montants.montant_non_taxable", "Part non taxable du document"],
   ["fuel_details", "Annoté sur la dépense carburant"],
-  ["repaired_vehicle", "Annoté sur la réparation, ou lu dans ses mots"],
+  ["repaired_vehicle", "Annoté sur la réparation, ou lu dans son texte"],
   ["transport_details", "Annoté sur la dépense transport"],
   ["rent_details", "Annoté sur la dépense loyer"],
   ["meal_details", "Annoté sur la dépense repas"],
