@@ -1,21 +1,9 @@
-import { formatDay, yearBefore } from "../records/days";
-import type { Figure } from "../records/law";
-import { formatAmount, toCents } from "../records/money";
-import { monthLabel } from "../records/months";
-import {
-  asksVehicleTax,
-  assumesReducedRate,
-  missingTaxes,
-  untaxedSales,
-  untoldLosses,
-  vehicleTaxLines,
-} from "./amounts-to-tell";
+import { formatDay } from "../records/days";
+import { assumesReducedRate, missingTaxes, untaxedSales, untoldLosses } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
-import { entersFranchise, givenBackOn } from "./franchise";
+import { euros, figure, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
-import { shareCells } from "./vat-share";
-
-type Remark = string | false;
+import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";
 
 /** By the code of a form: the others need no look. */
 const remarksOf: Readonly<Record<string, (facts: ReturnFacts) => readonly Remark[]>> = {
@@ -41,113 +29,6 @@ export function remarksOn(facts: ReturnFacts): string[] {
     ...(remarksOf[facts.form_code]?.(facts) ?? []),
   ];
   return remarks.filter((remark) => remark !== false);
-}
-
-function vatReturn(facts: ReturnFacts): readonly Remark[] {
-  const amount = (ref: string) => amountIn(facts.cells, ref);
-  return [
-    facts.history_unknown &&
-      amount("22_TAXE") === 0 &&
-      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
-    ...franchise(facts, { deducted: "21", returned: givenBackOn.CA3 }),
-    amount("A4_BASE_HT") !== 0 &&
-      "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
-    otherCredit(facts, "22"),
-    ...vatTakenOver(facts),
-    facts.sold_to_union &&
-      "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
-    amount("E3_BASE_HT") !== 0 &&
-      "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
-    amount("26_TAXE") === 0 && creditToRefund(facts, amount("25_TAXE")),
-    refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
-    vatShare(facts),
-    gapWithBooks(facts),
-    unratedVat(facts),
-    soldWithoutInvoice(facts),
-    receivedByMistake(facts),
-    soldTwice(facts),
-    vehicleTax(facts),
-    paidBefore(facts, amount("32_TAXE")),
-  ];
-}
-
-function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
-  const amount = (ref: string) => amountIn(facts.cells, ref);
-  return [
-    facts.foreign_goods &&
-      "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
-    facts.history_unknown &&
-      amount("24_TAXE") === 0 &&
-      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
-    ...franchise(facts, { deducted: "25", returned: givenBackOn.CA12 }),
-    otherCredit(facts, "24"),
-    ...vatTakenOver(facts),
-    !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
-    ...facts.late_vat.map(
-      ({ label, day }) =>
-        `«\u00a0${label}\u00a0» du ${formatDay(day)} comprend-il une pénalité de retard\u00a0? Indiquez-la sur le relevé bancaire\u00a0: elle ne compte pas à la ligne 30.`,
-    ),
-    facts.end_date >= facts.simplified_vat_ends &&
-      `Le régime simplifié de TVA prend fin avec l’année ${yearBefore(facts.simplified_vat_ends)}\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis ${monthLabel(facts.simplified_vat_ends)}, à la place de celle-ci.`,
-    refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
-    vatShare(facts),
-    !facts.foreign_goods && gapWithBooks(facts),
-    unratedVat(facts),
-    soldWithoutInvoice(facts),
-    receivedByMistake(facts),
-    soldTwice(facts),
-    vehicleTax(facts),
-    paidBefore(facts, amount("56_TAXE")),
-  ];
-}
-
-/** What comes with the first return after a franchise, and with the last one before. */
-function franchise(
-  {
-    leaves_franchise,
-    booked_in_franchise: booked,
-    received_of_replaced: replaced,
-    vat_to_give_back: owed,
-  }: ReturnFacts,
-  lines: { readonly deducted: string; readonly returned: string },
-): readonly Remark[] {
-  const sales = booked.filter(({ vat }) => vat > 0);
-  const purchases = booked.filter(({ vat }) => vat < 0);
-  const sum = (amounts: readonly number[]) => euros(amounts.reduce((all, one) => all + one, 0));
-  return [
-    sales.length > 0 &&
-      `Ventes comptabilisées sans TVA depuis la fin de votre franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
-    replaced.length > 0 &&
-      `Ventes à facturer de nouveau avec la TVA\u00a0: ${sum(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
-    purchases.length > 0 &&
-      `Achats comptabilisés sans déduire de TVA depuis la fin de votre franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
-    leaves_franchise &&
-      `Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne ${lines.deducted}. Elles ne sont pas comptées ici.`,
-    owed !== null &&
-      `${entersFranchise}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${lines.returned}. Elles ne sont pas comptées ici.`,
-  ];
-}
-
-const mostNamed = 5;
-
-function namesOf(booked: readonly { readonly name: string }[]): string {
-  const names = [...new Set(booked.map(({ name }) => name))];
-  const more = names.length - mostNamed;
-  return new Intl.ListFormat("fr").format([
-    ...names.slice(0, mostNamed),
-    ...(more > 0 ? [`${more} autre${more > 1 ? "s" : ""}`] : []),
-  ]);
-}
-
-function vatInstalment(facts: ReturnFacts): readonly Remark[] {
-  const { cells } = facts;
-  return [
-    isUnknown(cells, "a_payer") &&
-      !facts.precedes_books &&
-      (facts.history_unknown
-        ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
-        : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
-  ];
 }
 
 function taxInstalment(facts: ReturnFacts): readonly Remark[] {
@@ -295,13 +176,6 @@ function paidToPartners(facts: ReturnFacts): Remark[] {
   ];
 }
 
-function vehicleTax(facts: ReturnFacts): Remark {
-  return (
-    asksVehicleTax(facts) &&
-    `Devez-vous une taxe annexe, par exemple sur les véhicules de l’entreprise\u00a0? Elle s’ajoute ligne ${vehicleTaxLines[facts.form_code]}.`
-  );
-}
-
 /** Told once, the answers hold for the next years too. */
 function capitalHolders(cells: readonly FormCell[]): Remark[] {
   return [
@@ -324,14 +198,6 @@ const ownReturns: Readonly<Record<NonNullable<ReturnFacts["income_category"]>, s
 const accountNames = (codes: readonly string[]) =>
   `${codes.length > 1 ? "les comptes" : "le compte"} ${codes.join(", ")}`;
 
-const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
-
-/** As the law is at the end of the period. */
-const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_date);
-
-const percent = (facts: ReturnFacts, name: Figure) =>
-  `${String(figure(facts, name)).replace(".", ",")} %`;
-
 function reducedRate(facts: ReturnFacts): Remark {
   return (
     assumesReducedRate(facts) &&
@@ -345,39 +211,11 @@ function unfiledBefore({ last_return }: ReturnFacts): Remark {
   return `La déclaration précédente (${last_return.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
 }
 
-/** The account lacks the credit of a return that nobody has filed yet. */
-function otherCredit({ cells, last_return, credit_in_books }: ReturnFacts, line: string): Remark {
-  const taken = amountIn(cells, `${line}_TAXE`);
-  return (
-    last_return?.state === "filed" &&
-    Math.abs(taken - credit_in_books) >= 1 &&
-    `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
-  );
-}
-
-function paidBefore(facts: ReturnFacts, due: number): Remark {
-  const { asked_before, paid_before: paid } = facts;
-  const unpaid = unpaidBefore(facts, paid);
-  if (unpaid) return `${unpaid}\u00a0: s’ils le sont, déduisez-les de ce que vous payez.`;
-  if (asked_before === null || paid <= 0 || paid === due) return false;
-  const rest = due > paid ? "restent à payer" : "vous sont dus";
-  return `${euros(paid)} ont déjà été payés avec la déclaration que celle-ci corrige\u00a0: ${euros(Math.abs(due - paid))} ${rest}.`;
-}
-
 function taxAskedAgain(facts: ReturnFacts): Remark {
   const unpaid = unpaidBefore(facts, amountIn(facts.cells, "deja_verse"));
   return (
     unpaid &&
     `${unpaid}, et celle-ci les demande à nouveau\u00a0: s’ils le sont, indiquez-le avant de la déposer (ligne «\u00a0Versé avec la déclaration que celle-ci corrige\u00a0»).`
-  );
-}
-
-/** Noted as filed by mistake, or paid since the last bank statement: only the user can tell. */
-function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remark {
-  const unpaid = (asked_before ?? 0) - paid;
-  return (
-    unpaid >= 1 &&
-    `D’après les comptes, ${euros(unpaid)} de la déclaration que celle-ci corrige ne sont pas payés`
   );
 }
 
@@ -389,93 +227,5 @@ function otherTax(booked: number, due: number): Remark {
   return (
     Math.abs(booked - due) > 1 &&
     `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant la clôture.`
-  );
-}
-
-function vatTakenOver({ vat_taken_over }: ReturnFacts): Remark[] {
-  const { owed = 0, deductible = 0 } = vat_taken_over ?? {};
-  return [
-    owed >= 1 &&
-      `${euros(owed)} de TVA attendent le règlement de factures de clients, reprises de l’ancienne comptabilité\u00a0: ce qui en a été payé s’ajoute à cette déclaration.`,
-    deductible >= 1 &&
-      `${euros(deductible)} de TVA attendent le règlement de factures de fournisseurs, reprises de l’ancienne comptabilité\u00a0: ce que vous en avez payé se déduit ici.`,
-  ];
-}
-
-/** Credits may be paid back from a sum on, which is lower at the end of the year. */
-function creditToRefund(facts: ReturnFacts, credit: number): Remark {
-  const isYearEnd = facts.end_date.slice(5, 7) === "12";
-  return (
-    credit >= figure(facts, isYearEnd ? "vat_refund_at_end" : "vat_refund") &&
-    `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
-  );
-}
-
-/** Mistyped, or asked for before late invoices took some of the credit. */
-function refundBeyond(credit: number, asked: number, line: string): Remark {
-  return (
-    asked > credit &&
-    `Le remboursement demandé (ligne ${line}) est de ${euros(asked)}, mais le crédit de TVA n’est que de ${euros(credit)}\u00a0: corrigez cette ligne avant de déposer.`
-  );
-}
-
-function unratedVat({ unrated_vat: vat }: ReturnFacts): Remark {
-  return (
-    Math.abs(vat) >= 1 &&
-    `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20 %. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
-  );
-}
-
-/** Whoever deducted VAT when he bought it owes some on its price. */
-function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remark {
-  return (
-    price > 0 &&
-    `Équipement vendu sans facture pour ${euros(price)}\u00a0: aucune TVA n’est comptée. Si vous aviez déduit celle de son achat, établissez sa facture et rapprochez-la du paiement avant de déposer.`
-  );
-}
-
-/** Billed as they were paid out, sales may stand in a till's closing as well. */
-function soldTwice({ billed_payouts: billed }: ReturnFacts): Remark {
-  const sum = billed.reduce((all, { amount }) => all + amount, 0);
-  return (
-    billed.length > 0 &&
-    `Ventes facturées d’après des versements par carte ou d’une plateforme\u00a0: ${euros(sum)} (${namesOf(billed)}). Si un récapitulatif les compte aussi, leur TVA serait payée deux fois\u00a0: ouvrez ces factures pour dire ce qu’il en est.`
-  );
-}
-
-function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remark {
-  return (
-    waiting > 0 &&
-    `${euros(waiting)} reçus par erreur ne sont pas rendus\u00a0: s’il s’agit de ventes, établissez leurs factures avant de déposer.`
-  );
-}
-
-/** Told with the first return of a year; until then the share of the year before goes on. */
-function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): Remark {
-  const cell = shareCells[form_code] ?? "";
-  const meanwhile = isUnknown(cells, cell)
-    ? "elle est déduite en entier"
-    : `${amountIn(cells, cell)} % sont déduits, comme avant`;
-  return (
-    asks_vat_share &&
-    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? Sans réponse, ${meanwhile}. La part que vous indiquez (ligne ${cell}) s’applique à toutes les dépenses de l’année.`
-  );
-}
-
-/** Boxes are rounded one by one; more than that means that a line of the books has no box. */
-function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
-  const share = shareCells[form_code] ?? "";
-  // The books hold all of what is deducted in part.
-  if (!isUnknown(cells, share) && amountIn(cells, share) < 100) return false;
-  const at = (...lines: string[]) =>
-    lines.reduce((sum, line) => sum + amountIn(cells, `${line}_TAXE`), 0);
-  const declared =
-    form_code === "CA3"
-      ? at("16") - at("5B") - at("19", "20", "21")
-      : at("16", "18") - at("22", "23", "25") + at("21");
-  const gap = declared - vat_in_books;
-  return (
-    Math.abs(gap) > 8 &&
-    `La TVA des comptes et celle de la déclaration diffèrent de ${euros(Math.abs(gap))}\u00a0: vérifiez le taux et la nature des opérations avant de déposer.`
   );
 }
