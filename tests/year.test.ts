@@ -86,7 +86,6 @@ const withoutPaper = {
   "DEBLOCAGE PRET": "Versement d'emprunt",
   "ECHEANCE PRET 1": "Versement d'emprunt",
   "FRAIS DE TENUE": "Services bancaires",
-  "DGFIP TVA": "Paiement de TVA",
 };
 
 // On a busy machine a year takes longer than whatever else hangs.
