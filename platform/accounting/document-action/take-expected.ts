@@ -34,16 +34,15 @@ export async function takeExpected(call: ChangeCall, piece: Piece, answer: strin
   const data = written?.data as WrittenEntry | undefined;
   const rest = data ? without(data.lignes, expected) : [];
   const isApproved = own.some(({ id, approved }) => id === entry && approved);
-  if (!data || rest.length === 0 || isApproved) {
+  const isWhole = rest.length === 0;
+  if (isWhole || isApproved) {
     for (const { id, approved } of own) {
       if (approved) await reverseDocument(call, id, undefined);
       else await rejectPiece(call, id, "Sa facture est arrivée");
-      if (rest.length === 0) {
-        await remember(tx, id, "bill_expected", { answer: "reject", about: [bill] });
-      }
+      if (isWhole) await remember(tx, id, "bill_expected", { answer: "reject", about: [bill] });
     }
   }
-  if (!data || rest.length === 0) return;
+  if (!data || isWhole) return;
   const isTakenBack = own.some(({ mirrors }) => mirrors);
   await saveWithReversal(
     call,
