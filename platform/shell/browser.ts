@@ -55,6 +55,8 @@ function commonSwitches({ profile, headless, switches }: BrowserOptions): string
     "--disable-features=LocalNetworkAccessChecks",
     // Behind each window it would keep two pages for an address bar that ours don't have.
     "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+    // The first page would wait for a process that starts for its requests alone; they stay on this machine.
+    "--enable-features=NetworkServiceInProcess2",
     // The browser refuses to run as root inside its sandbox, and warns in every window without.
     ...(isRoot ? ["--no-sandbox", "--test-type"] : []),
     ...(languages.length > 0 ? [`--accept-lang=${languages.join(",")}`] : []),
