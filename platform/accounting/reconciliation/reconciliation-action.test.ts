@@ -614,7 +614,7 @@ test("an invoice that was paid twice says how much there is to get back", async 
   expect(told).toEqual([undefined, ["30,00\u00a0€ réglés en trop"]]);
 });
 
-test("what is put aside lets go of what it was matched with", async () => {
+test("what is put aside lets go of what it was matched with, and a copy's payment is the original's", async () => {
   const putAside = (document_id: string, code: string) =>
     desk.done("document_action", "RESOLVE_BLOCKING", {
       document_id,
@@ -631,6 +631,14 @@ test("what is put aside lets go of what it was matched with", async () => {
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: second, lignes });
   await putAside(second, "duplicate_suspect");
+  const [payer] = await desk.books.rows<{ group_id: string; doc_id: string }>(
+    `SELECT group_id, doc_id FROM reconciliation_item
+     JOIN reconciliation_group recon ON recon.id = group_id WHERE txn_id = $1`,
+    [txn_id],
+  );
+  expect(payer).toMatchObject({ doc_id: first });
+  const cancelled = { group_id: payer?.group_id, reason: "Erreur" };
+  await desk.done("reconciliation_action", "CANCEL_GROUP", cancelled);
   expect(await desk.stageOf(statement)).toBe("qualified");
   expect(
     await desk.call("reconciliation_action", "RECONCILE_DOC", { doc_id: second, lignes }),
