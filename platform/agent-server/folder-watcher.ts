@@ -1,8 +1,7 @@
-import { statSync } from "node:fs";
 import { realpath } from "node:fs/promises";
 import { relative } from "node:path";
 import type { ServerEvent } from "./client/records";
-import { followFolder } from "./follow-folder";
+import { followFolder, identityOf } from "./follow-folder";
 import type { Log } from "./log";
 
 const events = { create: "add", update: "change", delete: "unlink" } as const;
@@ -10,12 +9,6 @@ const events = { create: "add", update: "change", delete: "unlink" } as const;
 interface Watch {
   readonly identity: string;
   readonly end: Promise<() => Promise<void>>;
-}
-
-/** A company that was deleted may be made anew under its number, in another folder of the same name. */
-function identityOf(directory: string): string | undefined {
-  const folder = statSync(directory, { throwIfNoEntry: false });
-  return folder && `${folder.ino} ${folder.birthtimeMs}`;
 }
 
 /** Tells pages what changes in the folders of open companies, whoever changes it. */

@@ -1,5 +1,7 @@
+import { statSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, join, sep } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import type { EventType } from "@parcel/watcher";
 
 type End = () => Promise<void>;
@@ -8,13 +10,24 @@ type Tell = (path: string, event: EventType) => void;
 const unfollowed = [".git", ".trash", "node_modules"];
 const ignore = [...unfollowed.map((name) => `**/${name}/**`), "**/.*.tmp"];
 
+/** A folder may be deleted and made anew: another one under the same name. */
+export function identityOf(folder: string): string | undefined {
+  const found = statSync(folder, { throwIfNoEntry: false });
+  return found && `${found.ino} ${found.birthtimeMs}`;
+}
+
 /**
  * Tells what changes in a folder and below. The library sees a new folder only after it was made: of
  * `pieces/2026/11`, made at once, it follows the first. What it missed is told and followed here.
  */
 export async function followFolder(folder: string, tell: Tell): Promise<End> {
   const { subscribe } = await import("@parcel/watcher");
+  const identity = identityOf(folder);
   const missed = new Map<string, Promise<End>>();
+  let tellDeletion = () => {};
+  const deletion = new Promise<void>((resolve) => {
+    tellDeletion = resolve;
+  });
 
   async function leave(path: string): Promise<void> {
     const gone = [...missed].filter(([inner]) => inner === path || inner.startsWith(path + sep));
@@ -45,6 +58,7 @@ export async function followFolder(folder: string, tell: Tell): Promise<End> {
       for (const { path, type } of changes ?? []) {
         tell(path, type);
         if (type === "delete") void leave(path);
+        if (type === "delete" && path === folder) tellDeletion();
         if (type === "create" && !unfollowed.includes(basename(path))) void lookInto(path, told);
       }
     },
@@ -52,6 +66,10 @@ export async function followFolder(folder: string, tell: Tell): Promise<End> {
   );
   return async () => {
     await leave(folder);
+    // The library ends all watches of a name with its folder: the next one, too, if it began before that.
+    if (identityOf(folder) !== identity) {
+      await Promise.race([deletion, wait(1000, undefined, { ref: false })]);
+    }
     await subscription.unsubscribe();
   };
 }
