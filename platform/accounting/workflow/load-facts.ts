@@ -1,11 +1,9 @@
-import { accruedAccounts, billedAccounts, isServiceSold } from "../core/accounts";
+import { billedAccounts, isServiceSold } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
-import type { TimedBill } from "../manual-entries/prepaid-charges";
-import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
@@ -16,12 +14,12 @@ import type {
   CompanyRecord,
   DeclarationRecord,
   ExerciseSettings,
-  ExerciseStock,
   Form,
   ManualEntry,
   Matter,
   WorkFacts,
 } from "./facts";
+import { loadYearEnd } from "./load-year-end";
 
 /** Reads everything that the plan follows from: few statements, none for each piece. */
 export async function loadFacts(tx: Reader): Promise<WorkFacts> {
@@ -72,13 +70,9 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
        FROM fixed_asset asset`,
     ),
     manualEntries: await tx.all<ManualEntry>(manualEntries),
-    taxOwed: await tx.all(taxOwed),
-    carried: await tx.all<CarriedAccrual>(carriedAccruals),
-    stock: await tx.all<ExerciseStock>(stock),
+    ...(await loadYearEnd(tx)),
     vatToGiveBack: await untoldVatToGiveBack(tx),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
-    loans: await tx.all(loans),
-    timedBills: await tx.all<TimedBill>(timedBills),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
       there: false,
       from_file: false,
@@ -305,134 +299,6 @@ const manualEntries = `
   WHERE metadata->>'type_od' IS NOT NULL AND doc_date IS NOT NULL AND counts(document)
     AND NOT metadata ? 'settles'
   ORDER BY document.created_at, document.id) written`;
-
-/** The boxes of a return take long to work out: where nobody told any, the tax follows from the profit. */
-const taxOwed = `
-  SELECT exercise.id AS exercise_id, coalesce(tax.amount, 0) AS amount
-  FROM period exercise JOIN period declared
-    ON declared.type = 'IS_SOLDE' AND declared.end_date = exercise.end_date
-  CROSS JOIN LATERAL (
-    SELECT sum(amount) AS amount FROM form_cell_values(declared.id, '2572') WHERE cell_ref = '119') AS tax
-  WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND exercise.end_date < current_date
-    AND NOT exercise.managed_externally AND EXISTS (
-      SELECT 1 FROM fiscal_input WHERE period_id IN (exercise.id, declared.id)
-      UNION ALL SELECT 1 FROM document WHERE metadata->>'type_od' = 'impot_societes'
-        AND doc_date = exercise.end_date AND metadata ? 'told')`;
-
-/** Whoever moved the account by hand since knows what he left on it. */
-const carriedAccruals = `
-  WITH line AS (
-    SELECT exercise_id, account_code, line.third_party_id, debit - credit AS amount, entry_date,
-      -- Balances from amid an exercise hold what this one awaits, and the next takes back.
-      journal_code = 'AN' AND entry_date = period.start_date AS opens,
-      coalesce(document.metadata ? 'mirrors', false) AS mirrors
-    FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
-    JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
-    WHERE (${[...accruedAccounts, "44586", "44587"]
-      .map((account) => `account_code LIKE '${account}%'`)
-      .join(" OR ")})
-      AND period.stage = 'open' AND decision <> 'REJECTED'
-      AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
-  ), held AS (
-    SELECT exercise_id, account_code, third_party_id, sum(amount) AS amount,
-      min(entry_date) FILTER (WHERE opens) AS since, sum(amount) FILTER (WHERE opens) AS opening
-    FROM line WHERE opens OR mirrors GROUP BY exercise_id, account_code, third_party_id
-  ), carried AS (
-    SELECT exercise_id, account_code, min(since) AS since, sign(sum(amount)) AS side,
-      jsonb_agg(jsonb_build_object('third_party_id', third_party_id, 'amount', amount)
-        ORDER BY abs(amount) DESC) FILTER (WHERE amount <> 0) AS held
-    FROM held WHERE account_code NOT LIKE '4458%' GROUP BY exercise_id, account_code
-    HAVING sum(amount) <> 0 AND sign(sum(amount)) = sign(sum(opening)))
-  SELECT exercise_id, account_code AS account, label AS name, since, held, coalesce((
-    SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount) ORDER BY account) FROM (
-      SELECT charge.account_code AS account, sum(charge.debit - charge.credit) AS amount
-      FROM period former JOIN journal_entry_header header ON header.exercise_id = former.id
-      JOIN journal_entry_line charge ON charge.header_id = header.id
-      LEFT JOIN document ON document.id = source_doc_id
-      WHERE former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
-        -- Another program's entries have no pieces.
-        AND (source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
-          OR document.metadata->>'type_od' IS NOT NULL AND NOT document.metadata ? 'mirrors')
-        AND decision = 'APPROVED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
-        AND charge.account_code ~ '^([67]|4458)'
-        AND EXISTS (SELECT FROM journal_entry_line accrued
-          WHERE accrued.header_id = header.id AND accrued.account_code = carried.account_code
-            AND sign(accrued.debit - accrued.credit) = side)
-        AND NOT EXISTS (SELECT FROM document back
-          WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
-            AND counts(back))
-      GROUP BY charge.account_code) AS taken), (
-    SELECT metadata->'accrued_from'->account_code FROM document
-    WHERE nature = 'OPENING_BALANCES' AND doc_date = exercise.start_date AND counts(document)
-    LIMIT 1)) AS "from", (
-    SELECT jsonb_build_object('account', vat.account_code, 'amount', sum(amount))
-    FROM held vat WHERE vat.exercise_id = carried.exercise_id
-      AND vat.account_code LIKE CASE left(carried.account_code, 3) WHEN '408' THEN '44586%' WHEN '418' THEN '44587%' END
-    GROUP BY vat.account_code HAVING sum(amount) <> 0 LIMIT 1) AS vat
-  FROM carried JOIN period exercise ON exercise.id = exercise_id
-  JOIN ref_account ON code = account_code
-  WHERE NOT EXISTS (SELECT FROM line
-    WHERE line.exercise_id = carried.exercise_id AND line.account_code = carried.account_code
-      AND NOT opens AND NOT mirrors AND sign(amount) = -side)
-  ORDER BY exercise.start_date, account_code`;
-
-const stock = `
-  SELECT id AS exercise_id,
-    CASE WHEN lacks_first_stock(period) THEN (SELECT jsonb_agg(held) FROM stock_held(start_date) AS held) END AS first,
-    CASE WHEN end_date < current_date THEN (SELECT jsonb_agg(held) FROM stock_held(end_date) AS held) END AS held,
-    metadata #> '{counted,variation_stock}' AS counted
-  FROM period
-  WHERE type = 'EXERCICE' AND stage = 'open' AND start_date <= current_date AND NOT managed_externally
-    AND is_taxed_on_accruals(end_date)`;
-
-const loans = `
-  SELECT label, ARRAY(
-      SELECT (extract_json->>'date_debut')::date FROM document JOIN source_file file ON file.id = source_file_id
-      WHERE document.id = source_doc_id AND (extract_json->>'date_debut')::date < min(commitment_schedule.due_date))
-      || array_agg(due_date ORDER BY due_date) AS days,
-    (SELECT jsonb_object_agg(paid->>'date_echeance', (paid->>'montant_interets')::numeric)
-     FROM document JOIN source_file file ON file.id = source_file_id
-     CROSS JOIN jsonb_path_query(extract_json,
-       '$.echeances[*] ? (@.montant_interets > 0 && exists(@.date_echeance))') AS paid
-     WHERE document.id = source_doc_id) AS interest
-  FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
-  WHERE type = 'LOAN' AND status <> 'CANCELLED' AND EXISTS (
-    SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
-    WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
-  GROUP BY commitment.id, label`;
-
-/** Whoever has set a charge of this kind aside knows for which bills. */
-const timedBills = `
-  WITH year AS MATERIALIZED (
-    SELECT id, start_date, end_date FROM period
-    WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
-      AND is_taxed_on_accruals(end_date)
-  ), set_aside AS MATERIALIZED (
-    SELECT exercise_id, left(charge.account_code, 3) AS kind
-    FROM journal_entry_line prepaid JOIN journal_entry_header header ON header.id = prepaid.header_id
-    JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
-    WHERE prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND exercise_id IN (SELECT id FROM year)
-      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
-  )
-  SELECT year.id AS exercise_id,
-    concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
-    document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
-    hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
-  FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
-    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR') AND counts(document)
-  JOIN source_file file ON file.id = source_file_id
-  CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
-  LEFT JOIN third_party party ON party.id = third_party_id
-  CROSS JOIN LATERAL (
-    SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
-    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-    -- Goods that are left count as stock.
-    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
-      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
-      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM set_aside)) booked
-  WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
-    AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
-  ORDER BY doc_date, document.id`;
 
 const opening = `
   WITH first AS (

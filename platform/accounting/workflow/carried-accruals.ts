@@ -1,0 +1,62 @@
+import { accruedAccounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import type { CarriedAccrual } from "../manual-entries/proposed-entries";
+
+/** Whoever moved the account by hand since knows what he left on it. */
+export const loadCarriedAccruals = (tx: Reader) =>
+  tx.all<CarriedAccrual>(`
+  WITH line AS (
+    SELECT exercise_id, account_code, line.third_party_id, debit - credit AS amount, entry_date,
+      -- Balances from amid an exercise hold what this one awaits, and the next takes back.
+      journal_code = 'AN' AND entry_date = period.start_date AS opens,
+      coalesce(document.metadata ? 'mirrors', false) AS mirrors
+    FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+    JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
+    WHERE (${[...accruedAccounts, "44586", "44587"]
+      .map((account) => `account_code LIKE '${account}%'`)
+      .join(" OR ")})
+      AND period.stage = 'open' AND decision <> 'REJECTED'
+      AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+  ), held AS (
+    SELECT exercise_id, account_code, third_party_id, sum(amount) AS amount,
+      min(entry_date) FILTER (WHERE opens) AS since, sum(amount) FILTER (WHERE opens) AS opening
+    FROM line WHERE opens OR mirrors GROUP BY exercise_id, account_code, third_party_id
+  ), carried AS (
+    SELECT exercise_id, account_code, min(since) AS since, sign(sum(amount)) AS side,
+      jsonb_agg(jsonb_build_object('third_party_id', third_party_id, 'amount', amount)
+        ORDER BY abs(amount) DESC) FILTER (WHERE amount <> 0) AS held
+    FROM held WHERE account_code NOT LIKE '4458%' GROUP BY exercise_id, account_code
+    HAVING sum(amount) <> 0 AND sign(sum(amount)) = sign(sum(opening)))
+  SELECT exercise_id, account_code AS account, label AS name, since, held, coalesce((
+    SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount) ORDER BY account) FROM (
+      SELECT charge.account_code AS account, sum(charge.debit - charge.credit) AS amount
+      FROM period former JOIN journal_entry_header header ON header.exercise_id = former.id
+      JOIN journal_entry_line charge ON charge.header_id = header.id
+      LEFT JOIN document ON document.id = source_doc_id
+      WHERE former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
+        -- Another program's entries have no pieces.
+        AND (source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
+          OR document.metadata->>'type_od' IS NOT NULL AND NOT document.metadata ? 'mirrors')
+        AND decision = 'APPROVED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+        AND charge.account_code ~ '^([67]|4458)'
+        AND EXISTS (SELECT FROM journal_entry_line accrued
+          WHERE accrued.header_id = header.id AND accrued.account_code = carried.account_code
+            AND sign(accrued.debit - accrued.credit) = side)
+        AND NOT EXISTS (SELECT FROM document back
+          WHERE back.metadata->>'type_od' = 'extourne' AND back.metadata->>'mirrors' = document.id
+            AND counts(back))
+      GROUP BY charge.account_code) AS taken), (
+    SELECT metadata->'accrued_from'->account_code FROM document
+    WHERE nature = 'OPENING_BALANCES' AND doc_date = exercise.start_date AND counts(document)
+    LIMIT 1)) AS "from", (
+    SELECT jsonb_build_object('account', vat.account_code, 'amount', sum(amount))
+    FROM held vat WHERE vat.exercise_id = carried.exercise_id
+      AND vat.account_code LIKE CASE left(carried.account_code, 3) WHEN '408' THEN '44586%' WHEN '418' THEN '44587%' END
+    GROUP BY vat.account_code HAVING sum(amount) <> 0 LIMIT 1) AS vat
+  FROM carried JOIN period exercise ON exercise.id = exercise_id
+  JOIN ref_account ON code = account_code
+  WHERE NOT EXISTS (SELECT FROM line
+    WHERE line.exercise_id = carried.exercise_id AND line.account_code = carried.account_code
+      AND NOT opens AND NOT mirrors AND sign(amount) = -side)
+  ORDER BY exercise.start_date, account_code`);

@@ -1,0 +1,91 @@
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import type { TimedBill } from "../manual-entries/prepaid-charges";
+import { loadCarriedAccruals } from "./carried-accruals";
+import type { ExerciseStock, Loan, WorkFacts } from "./facts";
+
+type YearEnd = Pick<WorkFacts, "taxOwed" | "carried" | "stock" | "loans" | "timedBills">;
+
+/** What the entries of a year’s end follow from. */
+export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
+  taxOwed: await loadTaxOwed(tx),
+  carried: await loadCarriedAccruals(tx),
+  stock: await loadStock(tx),
+  loans: await loadLoans(tx),
+  timedBills: await loadTimedBills(tx),
+});
+
+/** The boxes of a return take long to work out: where nobody told any, the tax follows from the profit. */
+const loadTaxOwed = (tx: Reader) =>
+  tx.all<YearEnd["taxOwed"][number]>(`
+  SELECT exercise.id AS exercise_id, coalesce(tax.amount, 0) AS amount
+  FROM period exercise JOIN period declared
+    ON declared.type = 'IS_SOLDE' AND declared.end_date = exercise.end_date
+  CROSS JOIN LATERAL (
+    SELECT sum(amount) AS amount FROM form_cell_values(declared.id, '2572') WHERE cell_ref = '119') AS tax
+  WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND exercise.end_date < current_date
+    AND NOT exercise.managed_externally AND EXISTS (
+      SELECT 1 FROM fiscal_input WHERE period_id IN (exercise.id, declared.id)
+      UNION ALL SELECT 1 FROM document WHERE metadata->>'type_od' = 'impot_societes'
+        AND doc_date = exercise.end_date AND metadata ? 'told')`);
+
+const loadStock = (tx: Reader) =>
+  tx.all<ExerciseStock>(`
+  SELECT id AS exercise_id,
+    CASE WHEN lacks_first_stock(period) THEN (SELECT jsonb_agg(held) FROM stock_held(start_date) AS held) END AS first,
+    CASE WHEN end_date < current_date THEN (SELECT jsonb_agg(held) FROM stock_held(end_date) AS held) END AS held,
+    metadata #> '{counted,variation_stock}' AS counted
+  FROM period
+  WHERE type = 'EXERCICE' AND stage = 'open' AND start_date <= current_date AND NOT managed_externally
+    AND is_taxed_on_accruals(end_date)`);
+
+const loadLoans = (tx: Reader) =>
+  tx.all<Loan>(`
+  SELECT label, ARRAY(
+      SELECT (extract_json->>'date_debut')::date FROM document JOIN source_file file ON file.id = source_file_id
+      WHERE document.id = source_doc_id AND (extract_json->>'date_debut')::date < min(commitment_schedule.due_date))
+      || array_agg(due_date ORDER BY due_date) AS days,
+    (SELECT jsonb_object_agg(paid->>'date_echeance', (paid->>'montant_interets')::numeric)
+     FROM document JOIN source_file file ON file.id = source_file_id
+     CROSS JOIN jsonb_path_query(extract_json,
+       '$.echeances[*] ? (@.montant_interets > 0 && exists(@.date_echeance))') AS paid
+     WHERE document.id = source_doc_id) AS interest
+  FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
+  WHERE type = 'LOAN' AND status <> 'CANCELLED' AND EXISTS (
+    SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
+    WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
+  GROUP BY commitment.id, label`);
+
+/** Whoever has set a charge of this kind aside knows for which bills. */
+const loadTimedBills = (tx: Reader) =>
+  tx.all<TimedBill>(`
+  WITH year AS MATERIALIZED (
+    SELECT id, start_date, end_date FROM period
+    WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
+      AND is_taxed_on_accruals(end_date)
+  ), set_aside AS MATERIALIZED (
+    SELECT exercise_id, left(charge.account_code, 3) AS kind
+    FROM journal_entry_line prepaid JOIN journal_entry_header header ON header.id = prepaid.header_id
+    JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
+    WHERE prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND exercise_id IN (SELECT id FROM year)
+      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+  )
+  SELECT year.id AS exercise_id,
+    concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
+    document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
+    hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
+  FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
+    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR') AND counts(document)
+  JOIN source_file file ON file.id = source_file_id
+  CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
+  LEFT JOIN third_party party ON party.id = third_party_id
+  CROSS JOIN LATERAL (
+    SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
+    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    -- Goods that are left count as stock.
+    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
+      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM set_aside)) booked
+  WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
+    AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
+  ORDER BY doc_date, document.id`);
