@@ -95,6 +95,12 @@ export const keepsValue = (account: string) => /^20[67]/.test(account);
 /** Clients and suppliers, as a pattern, without advances and what isn't billed yet (408, 409, 418, 419). */
 export const billedAccounts = "^4[01]($|[^89])";
 
+/** What is awaited without a bill, as a pattern. Nobody pays it: the bill comes, and asks for the money. */
+export const unbilledAccounts = "^4[01]8";
+
+/** The accounts of its VAT. */
+export const unbilledVat = { 408: "44586", 418: "44587" } as const;
+
 /** What a year leaves to the next one to take back: bills that it awaits, what was paid ahead. */
 export const accruedAccounts = ["1688", "408", "418", "428", "438", "448", "468", "486", "487"];
 

@@ -1,4 +1,4 @@
-import { accounts, billedAccounts } from "../core/accounts";
+import { accounts, billedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
@@ -18,6 +18,11 @@ export const formerEntry = `source_doc_id IS NULL AND source_txn_id IS NULL
 /** Where somebody entered its opening balances by hand, the file settles what stands in them. */
 const beginning = `reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
   AND source_doc_id IN (SELECT id FROM document WHERE nature = 'OPENING_BALANCES')`;
+
+/** Some programs keep VAT that waits for a payment with that of what isn't billed yet. */
+const waitingAccounts = [accounts.vatWaiting, ...Object.values(unbilledVat)]
+  .map((account) => `'${account}'`)
+  .join(", ");
 
 /** VAT that these entries left on 4458, where it waits for the payment of its bills. */
 export async function waitingVat(
@@ -74,7 +79,7 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
        WHERE (${formerEntry} OR ${beginning}) AND decision = 'APPROVED'
          AND account_code ~ '${billedAccounts}' AND third_party_id IN (
            SELECT debt.third_party_id FROM journal_entry_line vat
-           JOIN journal_entry_line debt USING (header_id) WHERE vat.account_code ~ '^4458[67]?$')
+           JOIN journal_entry_line debt USING (header_id) WHERE vat.account_code IN (${waitingAccounts}))
        GROUP BY header.id, account_code, third_party_id
      ), shared AS (
        SELECT *, sum(amount) OVER side AS total, count(*) OVER side AS debtors FROM written
@@ -83,8 +88,8 @@ export async function loadFormerBooks(tx: Reader, until: Day = "infinity"): Prom
          SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit,
            'rate', charged_rate(entry, credit - debit)) ORDER BY line_no)
          FROM journal_entry_line
-         -- Some programs keep it with that of what isn't billed yet; beside such bills it is theirs.
-         WHERE header_id = entry AND account_code ~ '^4458[67]?$'
+         -- Beside bills that are only awaited it is theirs.
+         WHERE header_id = entry AND account_code IN (${waitingAccounts})
            AND (account_code = '${accounts.vatWaiting}' OR NOT EXISTS (
              SELECT FROM journal_entry_line awaited
              WHERE awaited.header_id = entry AND awaited.account_code LIKE left(account, 2) || '8%'))

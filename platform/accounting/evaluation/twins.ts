@@ -1,3 +1,4 @@
+import { unbilledAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
 import { isReversed } from "../core/reversed";
@@ -151,7 +152,7 @@ const inFormerBooks = `
   WHERE id IS NOT NULL AND EXISTS (
     SELECT 1 FROM journal_entry_line owed JOIN journal_entry_header header ON header.id = header_id
     -- What they only awaited (408, 418) has no bill there.
-    WHERE third_party_id = $1 AND account_code ~ '^4[01]' AND account_code !~ '^4[01]8' AND debit + credit = $2::numeric
+    WHERE third_party_id = $1 AND account_code ~ '^4[01]' AND account_code !~ '${unbilledAccounts}' AND debit + credit = $2::numeric
       AND source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
       AND NOT ${isReversed("header.id")}
       AND (${plainNumber("piece_ref")} = nullif(${plainNumber("$3")}, '')

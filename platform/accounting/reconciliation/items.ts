@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { accounts, unbilledAccounts } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
@@ -199,7 +200,7 @@ export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[])
   const known = await tx.all<{ payable: boolean; dropped: boolean }>(
     // Of the entries written by hand only those are paid that leave a debt with someone, who has billed it (408, 418).
     `SELECT nature <> 'OD' OR coalesce(extract_json
-         @? '$.lignes[*].compte ? (@ starts with "4" && !(@ like_regex "^4([01]8|458)"))', false)
+         @? '$.lignes[*].compte ? (@ starts with "4" && !(@ like_regex "${unbilledAccounts}|^${accounts.vatWaiting}"))', false)
        AS payable, stage IN ('rejected', 'cancelled') AS dropped
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'`,

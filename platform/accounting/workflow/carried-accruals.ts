@@ -1,4 +1,4 @@
-import { accruedAccounts } from "../core/accounts";
+import { accruedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
@@ -13,7 +13,7 @@ export const loadCarriedAccruals = (tx: Reader) =>
       coalesce(document.metadata ? 'mirrors', false) AS mirrors
     FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
     JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
-    WHERE (${[...accruedAccounts, "44586", "44587"]
+    WHERE (${[...accruedAccounts, ...Object.values(unbilledVat)]
       .map((account) => `account_code LIKE '${account}%'`)
       .join(" OR ")})
       AND period.stage = 'open' AND decision <> 'REJECTED'
@@ -52,7 +52,8 @@ export const loadCarriedAccruals = (tx: Reader) =>
     LIMIT 1)) AS "from", (
     SELECT jsonb_build_object('account', vat.account_code, 'amount', sum(amount))
     FROM held vat WHERE vat.exercise_id = carried.exercise_id
-      AND vat.account_code LIKE CASE left(carried.account_code, 3) WHEN '408' THEN '44586%' WHEN '418' THEN '44587%' END
+      AND vat.account_code LIKE CASE left(carried.account_code, 3)
+        WHEN '408' THEN '${unbilledVat[408]}%' WHEN '418' THEN '${unbilledVat[418]}%' END
     GROUP BY vat.account_code HAVING sum(amount) <> 0 LIMIT 1) AS vat
   FROM carried JOIN period exercise ON exercise.id = exercise_id
   JOIN ref_account ON code = account_code

@@ -1,4 +1,4 @@
-import { accounts } from "../../core/accounts";
+import { accounts, unbilledAccounts } from "../../core/accounts";
 import type { Cents } from "../../records/money";
 import { namedBy } from "../../records/settling";
 import type { Line } from "./entry";
@@ -16,14 +16,15 @@ interface PaidPart {
   readonly account: string | null;
 }
 
+const isUnbilled = new RegExp(unbilledAccounts);
+
 /** Opening balances hold what many clients and suppliers owe: the likeliest line is the one paid. */
 export function debtPaid(
   lines: readonly Line[],
   { moved, amount, text, party, account }: PaidPart,
   { nameOf }: Pick<Books, "nameOf">,
 ): Line | undefined {
-  // Nobody pays what was only awaited (408, 418): its bill comes, and asks for the money.
-  const isAwaited = (line: Line) => /^4[01]8/.test(line.account) && line.account !== account;
+  const isAwaited = (line: Line) => isUnbilled.test(line.account) && line.account !== account;
   const likelihood = (line: Line) =>
     (isAwaited(line) ? -16 : 0) +
     (party && line.thirdPartyId === party ? 8 : 0) +
