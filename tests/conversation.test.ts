@@ -157,7 +157,7 @@ test("work on the books waits while another company is open, and goes on when th
   await prompt().click();
   await page.keyboard.type("Qui sommes-nous ?");
   await page.keyboard.press("Enter");
-  await page.getByText(/^En attente : la société .+ n'est pas ouverte\.$/).waitFor();
+  await page.getByText(/^En attente\s: la société .+ n'est pas ouverte\.$/).waitFor();
   await page.getByRole("button", { name: "Reconnecter" }).click();
   await page.getByText('"status":"OK"').waitFor();
 });

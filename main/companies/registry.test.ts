@@ -41,7 +41,7 @@ test.each(["12345678", "1234567890", "12345678 ", "١٢٣٤٥٦٧٨٩", "../../e
   "%j is no SIREN",
   async (text) => {
     await expect(registry.createCompanyEntry(text as string)).rejects.toThrow(
-      "SIREN invalide : doit contenir exactement 9 chiffres",
+      "SIREN invalide\u00a0: doit contenir exactement 9 chiffres",
     );
     expect(existsSync(folders.root)).toBe(false);
   },

@@ -9,8 +9,8 @@ export async function choosePort(wanted = process.env.FERROLIN_PORT): Promise<nu
   } catch {
     throw new StartError(
       Number.isNaN(port)
-        ? "Tolvo ne peut pas démarrer : aucun port réseau n’est libre sur cette machine."
-        : `Tolvo ne peut pas démarrer : le port ${port}, demandé par FERROLIN_PORT, n’est pas disponible.`,
+        ? "Tolvo ne peut pas démarrer\u00a0: aucun port réseau n’est libre sur cette machine."
+        : `Tolvo ne peut pas démarrer\u00a0: le port ${port}, demandé par FERROLIN_PORT, n’est pas disponible.`,
     );
   }
 }

@@ -221,7 +221,7 @@ test.each<[what: string, end: (sessionID: string) => Promise<unknown>, calls: st
         "waiting" in payload.properties.status;
       const { payload } = await events.until(isWaiting);
       expect(payload).toMatchObject({
-        properties: { status: { waiting: "En attente : cette société n'est pas ouverte." } },
+        properties: { status: { waiting: "En attente\u00a0: cette société n'est pas ouverte." } },
       });
       await end(sessionID);
     });

@@ -23,10 +23,13 @@ export async function readContents(directory: string, path: string): Promise<Fil
   const stats = await found(path, () => stat(file));
   // Neither a folder nor a pipe, which would never come to its end.
   if (!stats.isFile()) {
-    throw new RequestError("BadRequestError", `« ${path} » n’est pas un fichier.`);
+    throw new RequestError("BadRequestError", `«\u00a0${path}\u00a0» n’est pas un fichier.`);
   }
   if (stats.size > largest) {
-    throw new RequestError("BadRequestError", `« ${path} » est trop grand pour être affiché.`);
+    throw new RequestError(
+      "BadRequestError",
+      `«\u00a0${path}\u00a0» est trop grand pour être affiché.`,
+    );
   }
   const bytes = await found(path, () => readFile(file));
   const { kind, mime } = fileTypeOf(path) ?? {};
@@ -106,7 +109,10 @@ export async function findFiles(
 async function inside(directory: string, path: string): Promise<string> {
   const place = await found(path, () => locate(directory, [directory], path));
   if (place.inside) return place.path;
-  throw new RequestError("BadRequestError", `« ${path} » n’est pas dans le dossier de travail.`);
+  throw new RequestError(
+    "BadRequestError",
+    `«\u00a0${path}\u00a0» n’est pas dans le dossier de travail.`,
+  );
 }
 
 async function found<Value>(path: string, read: () => Promise<Value>): Promise<Value> {
@@ -115,8 +121,8 @@ async function found<Value>(path: string, read: () => Promise<Value>): Promise<V
   } catch (error) {
     if (!(error instanceof Error && "code" in error)) throw error;
     if (error.code === "ENOENT" || error.code === "ENOTDIR") {
-      throw new RequestError("NotFoundError", `« ${path} » n’existe pas.`);
+      throw new RequestError("NotFoundError", `«\u00a0${path}\u00a0» n’existe pas.`);
     }
-    throw new RequestError("BadRequestError", `« ${path} » n’a pas pu être lu.`);
+    throw new RequestError("BadRequestError", `«\u00a0${path}\u00a0» n’a pas pu être lu.`);
   }
 }

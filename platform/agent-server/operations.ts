@@ -262,7 +262,11 @@ export async function connectToolServer(
   try {
     await Promise.race([connecting, rejection(AbortSignal.timeout(9500))]);
   } catch {
-    throw new RequestError("MCPFailed", `Le serveur d’outils « ${name} » ne répond pas.`, { name });
+    throw new RequestError(
+      "MCPFailed",
+      `Le serveur d’outils «\u00a0${name}\u00a0» ne répond pas.`,
+      { name },
+    );
   }
 }
 
@@ -280,7 +284,7 @@ function checkedFirst(
     const result = args.safeParse(request.args);
     if (result.success) return run(result.data, request);
     const fields = result.error.issues.map(({ path }) => path.join(".")).join(", ");
-    throw new RequestError("BadRequestError", `Demande incorrecte : ${name} (${fields}).`);
+    throw new RequestError("BadRequestError", `Demande incorrecte\u00a0: ${name} (${fields}).`);
   };
 }
 

@@ -60,7 +60,8 @@ export function createHandler(services: Services): Handler {
       /^\/api\/([\w.]+)$/,
       async ({ name, directory, body }) => {
         const operation = operations.get(name);
-        if (!operation) throw new RequestError("NotFoundError", `« ${name} » n’existe pas.`);
+        if (!operation)
+          throw new RequestError("NotFoundError", `«\u00a0${name}\u00a0» n’existe pas.`);
         const args = await body();
         const answer = await operation({ args, ...(directory !== undefined && { directory }) });
         if (!(answer instanceof Page)) return { body: answer };

@@ -149,7 +149,7 @@ export function openServices(env: Environment): Services {
 }
 
 function closedBooks(name: string | null | undefined): string {
-  return `En attente : ${name ? `la société ${name}` : "cette société"} n'est pas ouverte.`;
+  return `En attente\u00a0: ${name ? `la société ${name}` : "cette société"} n'est pas ouverte.`;
 }
 
 async function within(limit: number, work: Promise<unknown>): Promise<void> {

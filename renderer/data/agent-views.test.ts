@@ -48,9 +48,11 @@ test("a view keeps its steps, each piece is a view of its own", () => {
 
 test("a step is named by what narrows the view", () => {
   const params = { period_id: "P1", empty: "", none: null };
-  expect(viewStepLabel(balance(params, { filters: {} }))).toBe("period_id : P1");
+  expect(viewStepLabel(balance(params, { filters: {} }))).toBe("period_id\u00a0: P1");
   expect(viewStepLabel(balance(params, { scope_label: "Mars 2025" }))).toBe("Mars 2025");
-  expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe("a : 1 · b : 2");
+  expect(viewStepLabel(balance(params, { filters: { a: 1, b: 2 } }))).toBe(
+    "a\u00a0: 1 · b\u00a0: 2",
+  );
   const posted = { nature: "AVOIR_CLIENT", effective_stage: "posted" };
   expect(viewStepLabel(balance(posted))).toBe("Avoir client · Comptabilisé");
   expect(viewStepLabel(balance({ form_code: "CA3" }))).toBe("TVA (CA3)");

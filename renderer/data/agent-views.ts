@@ -80,7 +80,7 @@ export function viewStepLabel(presentation: ViewPresentation): string {
     .map(([key, value]) =>
       /^period_(id|mode)$/.test(key) && scope_label
         ? scope_label
-        : (wordOf(key, String(value)) ?? `${key.replace(/_like$/, "")} : ${value}`),
+        : (wordOf(key, String(value)) ?? `${key.replace(/_like$/, "")}\u00a0: ${value}`),
     );
   return parts.join(" · ") || "Vue complète";
 }

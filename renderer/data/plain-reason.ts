@@ -4,7 +4,7 @@ import { isTransientFetchError } from "./calls/failures";
 
 /** Where it stands in a form, the form has the button itself. */
 export const closedBooks =
-  "Cette société n’est plus ouverte. « Reconnecter », en haut de la fenêtre, l’ouvre à nouveau.";
+  "Cette société n’est plus ouverte. «\u00a0Reconnecter\u00a0», en haut de la fenêtre, l’ouvre à nouveau.";
 
 /** Why something failed, as people read it: without what only programs need of it. */
 export function plainReason(error: unknown): string {

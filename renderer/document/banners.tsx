@@ -30,7 +30,7 @@ export const RejectedBanner = (props: { readonly document: DocumentRecord }) => 
       éventuelles restent visibles pour audit.
     </p>
     <Show when={props.document.metadata.rejection_reason?.trim()}>
-      {(reason) => <p>Motif : {reason()}</p>}
+      {(reason) => <p>Motif&nbsp;: {reason()}</p>}
     </Show>
   </Alert>
 );
@@ -58,7 +58,7 @@ export const ReversedBanner = (props: {
           <p>
             Cette facture n'est plus dans vos comptes.{" "}
             {props.onBookAgain
-              ? "Une autre la remplace, avec la TVA : établissez-la ici, ou ajoutez-la aux pièces."
+              ? "Une autre la remplace, avec la TVA\u00a0: établissez-la ici, ou ajoutez-la aux pièces."
               : "Une autre peut la remplacer."}
           </p>
           <button type="button" class="tolvo-canon-alert-link" onClick={() => way().start()}>

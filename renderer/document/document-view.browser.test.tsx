@@ -393,7 +393,7 @@ test("each press of the button leads to the day that can't be read, from the end
       await userEvent.keyboard(press);
     }
     await expect.element(day, inTime).toHaveFocus();
-    await expect.element(page.getByText(/^Date facture : /), inTime).toBeInViewport();
+    await expect.element(page.getByText(/^Date facture\s: /), inTime).toBeInViewport();
   }
   await button(/^Montants/).click();
   await button("Sauvegarder").click();
@@ -425,7 +425,7 @@ test("a choice that somebody else changed too comes into sight when its save is 
   await expect.element(number(), inTime).toHaveValue("A2");
   await expect.element(choice, inTime).not.toBeInViewport();
   await button("Sauvegarder").click();
-  await expect.element(page.getByText(/^Modifié entre-temps : /), inTime).toBeInViewport();
+  await expect.element(page.getByText(/^Modifié entre-temps\s: /), inTime).toBeInViewport();
   await expect.element(choice, inTime).toHaveFocus();
   expect(changes).toEqual([]);
 });

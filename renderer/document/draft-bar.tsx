@@ -58,7 +58,7 @@ export const DraftBar = (props: { readonly controller: DraftController }) => {
             <span>
               Cette pièce ne se modifie plus
               <small class="tolvo-canon-message" data-tone="warning">
-                Votre saisie n'a pas été enregistrée : {typed()}
+                Votre saisie n'a pas été enregistrée&nbsp;: {typed()}
               </small>
             </span>
             <TolvoButton variant="secondary" size="small" onClick={props.controller.cancel}>

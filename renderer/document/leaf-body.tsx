@@ -114,7 +114,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
           <For each={unsent()}>
             {(typed) => (
               <Alert icon="triangle-alert" title="Question réglée entre-temps" tone="warning">
-                <p>Votre saisie n'a pas été enregistrée : {typed}</p>
+                <p>Votre saisie n'a pas été enregistrée&nbsp;: {typed}</p>
                 <button
                   type="button"
                   class="tolvo-canon-alert-link"

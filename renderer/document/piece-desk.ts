@@ -211,7 +211,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       }
       await readAgain();
       if (isOwnChange || detail()?.journal_entries === shown) return undefined;
-      return "Les écritures ont changé entre-temps : vérifiez-les avant de valider.";
+      return "Les écritures ont changé entre-temps\u00a0: vérifiez-les avant de valider.";
     },
     toggle: (leaf: LeafId) => void setOpened((now) => change(now, leaf, !now.has(leaf))),
     /** What a correction has raised stands above its long form. */

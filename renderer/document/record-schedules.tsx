@@ -24,7 +24,7 @@ function standingOf(asset: FixedAssetRecord): string {
   const { disposal_date: day, disposal_amount: price } = asset;
   if (!day) return `${formatAmount(bookValue(asset))} VNC`;
   return price
-    ? `Cédée le ${formatDate(day)} pour ${formatAmount(price)} €`
+    ? `Cédée le ${formatDate(day)} pour ${formatAmount(price)}\u00a0€`
     : `Mise au rebut le ${formatDate(day)}`;
 }
 

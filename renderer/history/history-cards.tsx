@@ -91,7 +91,7 @@ function Card(props: { readonly card: HistoryCard }) {
         </header>
         <small title={momentOf(props.card.at)}>{meta().join(" · ")}</small>
         <Show when={props.card.note}>{(note) => <small data-slot="note">{note()}</small>}</Show>
-        <Show when={props.card.reason}>{(reason) => <small>Motif : {reason()}</small>}</Show>
+        <Show when={props.card.reason}>{(reason) => <small>Motif&nbsp;: {reason()}</small>}</Show>
         <Show when={rows().length > 0 && (!folds() || isOpen())}>
           <ul>
             <Key each={rows()} by="id">

@@ -47,7 +47,7 @@ test.each([
         subjects: [subject("bank_transaction", id, "-30.90")],
       }),
     ),
-    "Décisions bancaires · 2 mouvements marqués sans TVA · 61,80 €",
+    "Décisions bancaires · 2 mouvements marqués sans TVA · 61,80\u00a0€",
   ],
   [
     [
@@ -56,7 +56,7 @@ test.each([
         subjects: [subject("reconciliation_group", "g", "12")],
       }),
     ],
-    "Rapprochements effectués · 4 rapprochements · 12,00 €",
+    "Rapprochements effectués · 4 rapprochements · 12,00\u00a0€",
   ],
   [
     [1, 2].map(() => entry("document_action", "Pièce modifiée · Brouillon → Extrait")),

@@ -46,7 +46,7 @@ function uniqueSubjects(entries: Entries, type: string): WorkflowHistorySubject[
   return [...new Map(own.map((subject) => [subject.entityId, subject])).values()];
 }
 
-const euros = (amount: number) => `${formatAmount(Math.abs(amount))} €`;
+const euros = (amount: number) => `${formatAmount(Math.abs(amount))}\u00a0€`;
 
 /** Without its sign: the words beside it say which way the money went. */
 function amountOf({ amount }: WorkflowHistorySubject): string | undefined {

@@ -143,13 +143,13 @@ function DependencyHints(props: {
     <>
       <Show when={props.waitsFor.length > 0}>
         <p>
-          <span class="plan-row-hint">Bloqué par : </span>
+          <span class="plan-row-hint">Bloqué par&nbsp;: </span>
           {named(props.waitsFor)}
         </p>
       </Show>
       <Show when={props.unlocks.length > 0}>
         <p>
-          <span class="plan-row-hint">Débloque : </span>
+          <span class="plan-row-hint">Débloque&nbsp;: </span>
           {named(props.unlocks)}
         </p>
       </Show>

@@ -39,7 +39,7 @@ function ApprovalDialog(props: Question & { readonly onAnswer: (isMeant: boolean
       <Show when={props.unsaved}>
         <TolvoDialogQuestion>
           <p class="tolvo-canon-alert" data-tone="warning">
-            Laissé de côté, car des modifications n'y sont pas sauvegardées : {props.unsaved}
+            Laissé de côté, car des modifications n'y sont pas sauvegardées&nbsp;: {props.unsaved}
           </p>
         </TolvoDialogQuestion>
       </Show>

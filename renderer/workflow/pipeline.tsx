@@ -121,7 +121,7 @@ export function TolvoWorkflowPipeline(props: TolvoWorkflowPipelineProps) {
         </tbody>
       </table>
       <Show when={props.projection.company.length > 0}>
-        <p>Société : {props.projection.company.map(({ title }) => title).join(" · ")}</p>
+        <p>Société&nbsp;: {props.projection.company.map(({ title }) => title).join(" · ")}</p>
       </Show>
     </div>
   );

@@ -76,7 +76,9 @@ export function PlanRow(props: PlanRowProps) {
                 aria-controls={bodyId}
                 title={
                   props.waitsFor.length > 0
-                    ? ["En attente de :", ...props.waitsFor.map((title) => `- ${title}`)].join("\n")
+                    ? ["En attente de\u00a0:", ...props.waitsFor.map((title) => `- ${title}`)].join(
+                        "\n",
+                      )
                     : undefined
                 }
                 onClick={() => toggleRow(...props.names)}

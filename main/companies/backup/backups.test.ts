@@ -450,7 +450,7 @@ test("a failed backup leaves the one that it would have replaced", async () => {
   await writeFile(zip, "earlier");
   await rm(companies.folders.workdir(siren), { recursive: true });
   await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow(
-    "Dossier de la société introuvable :",
+    "Dossier de la société introuvable\u00a0:",
   );
   expect(await readFile(zip, "utf8")).toBe("earlier");
 });

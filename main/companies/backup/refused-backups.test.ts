@@ -109,7 +109,7 @@ test.each([
     '{"siren": "987654321", "company_name": "Actuelle"}',
     /est pour 987654321, mais la société active est 123456789$/,
   ],
-  ["a file outside its folder", "files/../../x", "", /^Archive invalide : chemin de fichier/],
+  ["a file outside its folder", "files/../../x", "", /^Archive invalide\u00a0: chemin de fichier/],
   ["a shell command of the client", "database.sql", "\\! touch TOUCHED", /est refusée/],
   [
     "a shell command of the server",

@@ -189,7 +189,7 @@ function placeOf(entry: ArchiveEntry, waiting: string) {
   if (!name) return [];
   const path = resolve(waiting, localPath(name));
   if (!isWithin(waiting, path)) {
-    throw new Error("Archive invalide : chemin de fichier hors du dossier de la société");
+    throw new Error("Archive invalide\u00a0: chemin de fichier hors du dossier de la société");
   }
   // No backup of ours holds the folder's repository, whose settings could start programs.
   if (/^\.git([\\/]|$)/i.test(relative(waiting, path))) return [];

@@ -22,7 +22,7 @@ interface BackupSource {
 export async function writeBackup(source: BackupSource, destination: string): Promise<void> {
   const { siren, link, folders } = source;
   const workdir = folders.workdir(siren);
-  if (!existsSync(workdir)) throw new Error(`Dossier de la société introuvable : ${workdir}`);
+  if (!existsSync(workdir)) throw new Error(`Dossier de la société introuvable\u00a0: ${workdir}`);
   await withDumpFile((dump) =>
     withStill(source, async ({ snapshot, files }) => {
       await link.dump(dump, dumpLimit, snapshot);

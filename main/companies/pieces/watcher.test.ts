@@ -61,7 +61,7 @@ test("a burst of new files gives one more list, until the watcher stops", async 
   await watcher.rescan();
   expect(events).toHaveLength(told);
   await expect(watcher.start("123456789", join(folder, "none"))).rejects.toThrow(
-    "Dossier introuvable :",
+    "Dossier introuvable\u00a0:",
   );
 });
 

@@ -33,7 +33,7 @@ export class PiecesWatcher {
     return this.changes.run(async () => {
       await this.close();
       if (folder === null) return;
-      if (!existsSync(folder)) throw new Error(`Dossier introuvable : ${folder}`);
+      if (!existsSync(folder)) throw new Error(`Dossier introuvable\u00a0: ${folder}`);
       // Before the first list, or it would miss what comes meanwhile.
       const close = await watchFolder(folder, () => this.onChange());
       this.current = { siren, folder, close };

@@ -85,7 +85,7 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   if (/^LIASSE/.test(form_code)) return amountsOfYear(facts);
   if (assumesReducedRate(facts)) {
     const label =
-      "Capital entièrement versé, et détenu à 75 % au moins par des personnes physiques\u00a0?";
+      "Capital entièrement versé, et détenu à 75\u00a0% au moins par des personnes physiques\u00a0?";
     return [{ cell_ref: "taux_reduit", label, isQuestion: true }];
   }
   const share = shareCells[form_code];

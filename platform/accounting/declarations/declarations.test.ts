@@ -198,7 +198,7 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
 test("the year goes on to its tax and its annual return", async () => {
   const tax = await prepare("IS_SOLDE 12", "2572");
   expect(await stored(tax.declaration_id)).toMatchObject({ payable: 21_250 });
-  expect(tax.to_check).toContainEqual(expect.stringContaining("15 %"));
+  expect(tax.to_check).toContainEqual(expect.stringContaining("15\u00a0%"));
 
   const annual = await prepare("EXERCICE 12", "LIASSE_RSI");
   expect(annual.presentation).toMatchObject({

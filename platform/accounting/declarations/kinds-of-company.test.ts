@@ -135,7 +135,7 @@ test("gifts, provisions, interest and a loss are asked about where the books sho
       inputs: [{ cell_ref, amount }],
     });
 
-  expect(await prepare("2572", tax)).toMatch(/don à une association.*600.€.*60 %.*360.€.*case 35/);
+  expect(await prepare("2572", tax)).toMatch(/don à une association.*600.€.*60.%.*360.€.*case 35/);
   await tell(tax, "2572", "35", 360);
   await tell(year, "2033B", "dons", 600);
   expect(await prepare("2572", tax)).not.toMatch(/association/);

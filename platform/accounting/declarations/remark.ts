@@ -11,7 +11,7 @@ export const euros = (amount: number) => formatAmount(toCents(amount)).replace("
 export const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_date);
 
 export const percent = (facts: ReturnFacts, name: Figure) =>
-  `${String(figure(facts, name)).replace(".", ",")} %`;
+  `${String(figure(facts, name)).replace(".", ",")}\u00a0%`;
 
 /** Noted as filed by mistake, or paid since the last bank statement: only the user can tell. */
 export function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remark {

@@ -155,7 +155,8 @@ function notDeducted(facts: ReturnFacts): Remark[] {
 function giftsToTakeOff(facts: ReturnFacts): Remark {
   const { cells, gifts } = facts;
   const most = figure(facts, "donations_limit");
-  const limit = gifts > most ? `, dans la limite de ${euros(most)} ou de 0,5 % des ventes` : "";
+  const limit =
+    gifts > most ? `, dans la limite de ${euros(most)} ou de 0,5\u00a0% des ventes` : "";
   const back = Math.round((gifts * figure(facts, "donations")) / 100);
   return (
     gifts > 0 &&
@@ -183,7 +184,7 @@ function capitalHolders(cells: readonly FormCell[]): Remark[] {
       isUnknown(cells, "903", "2033F") &&
       "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Le tableau 2033-F le demande.",
     isUnknown(cells, "905", "2033G") &&
-      "L’entreprise détient-elle au moins 10 % d’une autre société\u00a0? Le tableau 2033-G le demande.",
+      "L’entreprise détient-elle au moins 10\u00a0% d’une autre société\u00a0? Le tableau 2033-G le demande.",
   ];
 }
 
@@ -201,7 +202,7 @@ const accountNames = (codes: readonly string[]) =>
 function reducedRate(facts: ReturnFacts): Remark {
   return (
     assumesReducedRate(facts) &&
-    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75 % au moins par des personnes physiques.`
+    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75\u00a0% au moins par des personnes physiques.`
   );
 }
 

@@ -110,7 +110,7 @@ export function vatInstalment(facts: ReturnFacts): readonly Remark[] {
       !facts.precedes_books &&
       (facts.history_unknown
         ? "La dernière déclaration annuelle de TVA n’est pas connue ici\u00a0: indiquez sa ligne 57."
-        : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80 % de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
+        : "La première année, vous fixez vous-même cet acompte\u00a0: au moins 80\u00a0% de la TVA réellement due pour le semestre. Indiquez le montant à payer."),
   ];
 }
 
@@ -170,7 +170,7 @@ function refundBeyond(credit: number, asked: number, line: string): Remark {
 function unratedVat({ unrated_vat: vat }: ReturnFacts): Remark {
   return (
     Math.abs(vat) >= 1 &&
-    `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20 %. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
+    `${euros(Math.abs(vat))} de TVA collectée viennent d’écritures qui ne disent pas leur taux\u00a0: ils sont comptés à 20\u00a0%. Vérifiez le montant des ventes et leur répartition par taux avant de déposer.`
   );
 }
 
@@ -203,7 +203,7 @@ function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): 
   const cell = shareCells[form_code] ?? "";
   const meanwhile = isUnknown(cells, cell)
     ? "elle est déduite en entier"
-    : `${amountIn(cells, cell)} % sont déduits, comme avant`;
+    : `${amountIn(cells, cell)}\u00a0% sont déduits, comme avant`;
   return (
     asks_vat_share &&
     `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? Sans réponse, ${meanwhile}. La part que vous indiquez (ligne ${cell}) s’applique à toutes les dépenses de l’année.`

@@ -86,7 +86,7 @@ const quotedCode = ({ attributes }: MdxElement): string[] =>
     attribute.type === "mdxJsxAttribute" &&
     typeof attribute.value === "object" &&
     /^\s*["'`[]/.test(attribute.value?.value ?? "")
-      ? [`« ${attribute.name} » s’écrit entre guillemets, sans accolades.`]
+      ? [`«\u00a0${attribute.name}\u00a0» s’écrit entre guillemets, sans accolades.`]
       : [],
   );
 

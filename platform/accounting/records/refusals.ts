@@ -26,7 +26,7 @@ export const OTHER_ACCOUNT = "autre compte";
 
 /** Of a change whose answer never came. */
 export const unknownOutcome =
-  "Résultat inconnu : l'action a peut-être été exécutée. Vérifiez avant de recommencer.";
+  "Résultat inconnu\u00a0: l'action a peut-être été exécutée. Vérifiez avant de recommencer.";
 
 /** What a tool answers instead of doing its work. */
 export interface ToolRefusal {

@@ -4,7 +4,7 @@ import { readView } from "./view-faults";
 const source = '<Source sql="SELECT 1\n\nFROM t">\n\n  <Table columns="a" />\n\n</Source>';
 
 test.each([
-  ["Marge <500 €", "Ligne 6, colonne 8\u00a0: « < » ouvre"],
+  ["Marge <500 €", "Ligne 6, colonne 8\u00a0: «\u00a0<\u00a0» ouvre"],
   [`${source}\n\nUn {reste`, "Ligne 14, colonne 10\u00a0: une accolade"],
   ['<Source sql="x">\n\n<Table columns="a" />', "Ligne 6, colonne 1\u00a0: la balise <Source>"],
 ])("a fault stands in its own place, and the rest goes on: %s", (body, reason) => {

@@ -18,18 +18,18 @@ declare module "mdast" {
 const reasons: readonly (readonly [RegExp, string])[] = [
   [
     /.*closing brace.*/,
-    "une accolade « { » n’est pas refermée\u00a0; dans un texte, écrivez « \\{ »",
+    "une accolade «\u00a0{\u00a0» n’est pas refermée\u00a0; dans un texte, écrivez «\u00a0\\{\u00a0»",
   ],
   [/^Expected a closing tag for `(<.+?>)`.*/, "la balise $1 n’est pas refermée"],
   [/^Unexpected closing tag `(<.+?>)`.*/, "la balise $1 ne ferme pas la dernière ouverte"],
   [/.*open tag first.*/, "une balise est refermée sans avoir été ouverte"],
   [
     /.*(start a name|in name|local name).*/,
-    "« < » ouvre une balise\u00a0; dans un texte, écrivez « &lt; »",
+    "«\u00a0<\u00a0» ouvre une balise\u00a0; dans un texte, écrivez «\u00a0&lt;\u00a0»",
   ],
   [
     /.*attribute.*/,
-    "une balise est mal écrite\u00a0; un guillemet y devient « &quot; », un « < » du texte « &lt; »",
+    "une balise est mal écrite\u00a0; un guillemet y devient «\u00a0&quot;\u00a0», un «\u00a0<\u00a0» du texte «\u00a0&lt;\u00a0»",
   ],
 ];
 
@@ -51,7 +51,7 @@ export function faultText(error: unknown, above: number): string {
     : [Number(line ?? tagLine ?? Number.NaN) + above, column ?? tagColumn];
   const [pattern, words] = reasons.find(([known]) => known.test(message)) ?? [/$/, ""];
   const reason = header
-    ? "l’en-tête est mal écrit\u00a0; un texte avec « : » y va entre guillemets"
+    ? "l’en-tête est mal écrit\u00a0; un texte avec «\u00a0:\u00a0» y va entre guillemets"
     : message.replace(pattern, words);
   return atLine ? `Ligne ${atLine}, colonne ${atColumn}\u00a0: ${reason}.` : reason;
 }

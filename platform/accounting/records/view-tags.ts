@@ -35,7 +35,7 @@ export function columnFault(
   if (!tag || !Object.hasOwn(viewTags, tag)) return undefined;
   const missing = viewTags[tag as ViewTag].flatMap((name) => missingIn(attributes[name], columns));
   if (missing.length === 0) return undefined;
-  const named = missing.map((name) => `« ${name} »`).join(", ");
+  const named = missing.map((name) => `«\u00a0${name}\u00a0»`).join(", ");
   return `la source n’a pas de colonne ${named}. Elle a ${columns.join(", ")}.`;
 }
 

@@ -184,11 +184,11 @@ test("a view of the agent is written once all that it holds can be shown", async
     ].join("\n\n"),
   );
   expect(String(refused.message).split("\n").slice(1)).toEqual([
-    "Ligne 7\u00a0: la source n’a pas de colonne « solde ». Elle a debit.",
+    "Ligne 7\u00a0: la source n’a pas de colonne «\u00a0solde\u00a0». Elle a debit.",
     expect.stringMatching(/^Ligne 11\u00a0: .*"solde"/),
     "Ligne 13\u00a0: <Jauge> n’existe pas.",
     "Ligne 17\u00a0: ces balises sont dans un bloc de code, qui les montre telles quelles.",
-    "Ligne 21\u00a0: « label » s’écrit entre guillemets, sans accolades.",
+    "Ligne 21\u00a0: «\u00a0label\u00a0» s’écrit entre guillemets, sans accolades.",
   ]);
   expect((await write("Un {reste")).message).toContain("Ligne 5, colonne 10");
 

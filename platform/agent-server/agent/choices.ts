@@ -10,7 +10,10 @@ export function chooseAgent({ config }: AgentHost, name: string | undefined): Ag
     .agents()
     .find((agent) => (name ? agent.name === name : agent.mode === "primary"));
   if (agent) return agent;
-  throw new RequestError("BadRequestError", `L’agent « ${name ?? "principal"} » n’existe pas.`);
+  throw new RequestError(
+    "BadRequestError",
+    `L’agent «\u00a0${name ?? "principal"}\u00a0» n’existe pas.`,
+  );
 }
 
 /** The model asked for, else the agent's, the conversation's, the configured or any other one. */
@@ -31,7 +34,7 @@ export function chooseModel(
   if (!chosen) {
     throw new RequestError(
       "ProviderAuthError",
-      "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans Paramètres, « Fournisseurs ».",
+      "Aucun fournisseur de modèles n’est connecté. Ajoutez-en un dans Paramètres, «\u00a0Fournisseurs\u00a0».",
     );
   }
   const { providerID, modelID } = providers.model(chosen);

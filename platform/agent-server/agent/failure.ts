@@ -39,7 +39,7 @@ export function readFailure(error: unknown, model?: ReadyModel): Failure {
     };
   }
   if (status !== undefined) return refused(failure, status, provider, model);
-  const message = `L’agent s’est arrêté sur une erreur : ${failure.message || "cause inconnue"}`;
+  const message = `L’agent s’est arrêté sur une erreur\u00a0: ${failure.message || "cause inconnue"}`;
   return { error: { name: "UnknownError", data: { message } } };
 }
 
@@ -50,7 +50,7 @@ function refused(
   model: ReadyModel | undefined,
 ): Failure {
   if (isKeyRefused(failure, status)) {
-    const message = `${provider} refuse la clé enregistrée. Pour en donner une autre : Paramètres, «\u00a0Fournisseurs\u00a0», «\u00a0Afficher tous les fournisseurs\u00a0», puis ${provider}.`;
+    const message = `${provider} refuse la clé enregistrée. Pour en donner une autre\u00a0: Paramètres, «\u00a0Fournisseurs\u00a0», «\u00a0Afficher tous les fournisseurs\u00a0», puis ${provider}.`;
     const { providerID } = model ?? {};
     return {
       error: { name: "ProviderAuthError", data: { message, ...(providerID && { providerID }) } },
@@ -84,9 +84,9 @@ function reasonFor(
     if (!model?.host) return "Votre compte n’a pas accès à ce modèle. Choisissez-en un autre.";
     return /model/i.test(`${message} ${responseBody}`)
       ? `${provider} n’a pas ce modèle. Choisissez-en un autre.`
-      : `Aucun modèle ne répond à l’adresse de ${provider}, qui finit souvent par «\u00a0/v1\u00a0». Pour la changer : Paramètres, «\u00a0Fournisseurs\u00a0», déconnectez ${provider}, puis ajoutez-le de nouveau.`;
+      : `Aucun modèle ne répond à l’adresse de ${provider}, qui finit souvent par «\u00a0/v1\u00a0». Pour la changer\u00a0: Paramètres, «\u00a0Fournisseurs\u00a0», déconnectez ${provider}, puis ajoutez-le de nouveau.`;
   }
-  const reason = message && ` : ${message}`;
+  const reason = message && `\u00a0: ${message}`;
   if (status === 403) {
     return `${provider} refuse l’accès (403)${reason}. Votre pays ou votre réseau en est peut-être la cause.`;
   }

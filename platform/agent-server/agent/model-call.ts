@@ -37,7 +37,7 @@ const longestSilence = 120_000;
 
 /** Trying again would bring the same page. */
 const signInPage =
-  "Une page web a répondu à la place du modèle. Votre réseau vous demande sans doute de vous identifier : faites-le dans votre navigateur, puis réessayez.";
+  "Une page web a répondu à la place du modèle. Votre réseau vous demande sans doute de vous identifier\u00a0: faites-le dans votre navigateur, puis réessayez.";
 
 /** Pages get the arguments of a call at most this often while they come in. */
 const shownEvery = 250;

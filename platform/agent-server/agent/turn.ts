@@ -380,7 +380,7 @@ function faultOf(
 ): string | undefined {
   if (reason === "content-filter") return "Le fournisseur du modèle a bloqué cette réponse.";
   if (reason === "length")
-    return "Cette réponse est coupée : elle était trop longue pour ce modèle.";
+    return "Cette réponse est coupée\u00a0: elle était trop longue pour ce modèle.";
   // A sub-agent may end without a word: its work speaks for it.
   return answer.hasText || parentID
     ? undefined

@@ -14,7 +14,7 @@ export async function readJson(request: IncomingMessage): Promise<Record<string,
     else chunks.length = 0;
   }
   if (size > largestBody) {
-    throw new RequestError("BadRequestError", "Cet envoi est trop grand : 64 Mo au plus.");
+    throw new RequestError("BadRequestError", "Cet envoi est trop grand\u00a0: 64 Mo au plus.");
   }
   if (size === 0) return {};
   let body: unknown;

@@ -162,7 +162,7 @@ export function createProviders(options: ProvidersOptions): Providers {
       if (!provider || !info) {
         throw new RequestError(
           "ProviderModelNotFoundError",
-          `Le modèle « ${choice.modelID} » n’existe pas. Choisissez-en un autre.`,
+          `Le modèle «\u00a0${choice.modelID}\u00a0» n’existe pas. Choisissez-en un autre.`,
           { ...choice, suggestions: Object.keys(provider?.record.models ?? {}) },
         );
       }
@@ -170,7 +170,7 @@ export function createProviders(options: ProvidersOptions): Providers {
       if (!provider.connected) {
         throw new RequestError(
           "ProviderAuthError",
-          `${name} n’est pas connecté. Ajoutez sa clé dans Paramètres, « Fournisseurs ».`,
+          `${name} n’est pas connecté. Ajoutez sa clé dans Paramètres, «\u00a0Fournisseurs\u00a0».`,
           { providerID: choice.providerID },
         );
       }

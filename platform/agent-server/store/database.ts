@@ -36,7 +36,9 @@ export function openDatabase(options: OpenOptions): Database {
       return openFile(options);
     }
     if (!isUnreadable(error)) {
-      throw new Error(`Les conversations ne peuvent pas être ouvertes : ${path}`, { cause: error });
+      throw new Error(`Les conversations ne peuvent pas être ouvertes\u00a0: ${path}`, {
+        cause: error,
+      });
     }
     putAside(options);
     return openFile(options);

@@ -45,7 +45,10 @@ export class ToolServerPool {
     const { accounting, config } = this.options;
     const exists = name === accountingServer ? accounting : config().mcp?.[name];
     if (!exists) {
-      throw new RequestError("NotFoundError", `Il n’y a pas de serveur d’outils « ${name} ».`);
+      throw new RequestError(
+        "NotFoundError",
+        `Il n’y a pas de serveur d’outils «\u00a0${name}\u00a0».`,
+      );
     }
     const slot = new ToolServerSlot(
       () => this.program(directory, name),

@@ -57,5 +57,8 @@ function refused(error: unknown): RequestError {
     .trim()
     .split("\n")
     .at(-1);
-  return new RequestError("BadRequestError", `git a refusé : ${reason || "sans raison donnée"}`);
+  return new RequestError(
+    "BadRequestError",
+    `git a refusé\u00a0: ${reason || "sans raison donnée"}`,
+  );
 }

@@ -203,7 +203,7 @@ export class Workspaces {
     if ((await this.options.git(root, "rev-list", "--all", "--max-count=1")) !== "") return;
     throw new RequestError(
       "BadRequestError",
-      "Ce dossier n’a pas encore de commit : faites-en un, puis recommencez.",
+      "Ce dossier n’a pas encore de commit\u00a0: faites-en un, puis recommencez.",
     );
   }
 
@@ -217,7 +217,7 @@ export class Workspaces {
     }
     throw new RequestError(
       "BadRequestError",
-      "Ce dossier n’est pas un espace de travail de Tolvo : il reste tel quel.",
+      "Ce dossier n’est pas un espace de travail de Tolvo\u00a0: il reste tel quel.",
     );
   }
 

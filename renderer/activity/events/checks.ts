@@ -31,5 +31,5 @@ export function checkText({ label, detail }: ReadItem): string {
   const parts = readableParts(detail)
     .filter((part) => !/^(?:targeted|full)$/i.test(part))
     .map((part) => part.replace("Itération", "itération"));
-  return `Effet : ${joinParts([told.startsWith("periode per_") ? "Période" : name, ...parts])}`;
+  return `Effet\u00a0: ${joinParts([told.startsWith("periode per_") ? "Période" : name, ...parts])}`;
 }

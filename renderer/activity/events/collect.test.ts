@@ -144,7 +144,7 @@ test("a payment leads to its statement, and to the piece that it pays", () => {
     facts: [
       {
         target,
-        text: expect.stringMatching(/^Forfait mobile · .*Statut : qualifiée → rapprochée$/),
+        text: expect.stringMatching(/^Forfait mobile · .*Statut\u00a0: qualifiée → rapprochée$/),
       },
     ],
   });
@@ -241,7 +241,10 @@ test.each<[string, Partial<MadeCall>, object]>([
     {
       detail: undefined,
       facts: [
-        { text: "CA3 · Statut : télétransmise → à réviser", target: "declaration://per_1/CA3" },
+        {
+          text: "CA3 · Statut\u00a0: télétransmise → à réviser",
+          target: "declaration://per_1/CA3",
+        },
       ],
     },
   ],
@@ -353,7 +356,7 @@ test.each<[string, ReadCall, readonly object[]]>([
         title: "Loyer mars",
         detail: undefined,
         tone: "warning",
-        facts: [{ text: "Effet : Vérification relancée · 2 itérations" }],
+        facts: [{ text: "Effet\u00a0: Vérification relancée · 2 itérations" }],
       },
     ],
   ],

@@ -94,7 +94,7 @@ function comparison(table: string, { type, before = {}, data }: RowMutation): Te
   if (type !== "update") return undefined;
   const changed = followed[table]?.map(([column, label, show]) => {
     const [former, present] = [show(before[column]), show(data[column])];
-    return former !== present && `${label} : ${former ?? "vide"} → ${present ?? "vide"}`;
+    return former !== present && `${label}\u00a0: ${former ?? "vide"} → ${present ?? "vide"}`;
   });
   return joinParts(changed ?? []);
 }

@@ -10,7 +10,7 @@ export function QuickLinks(props: { readonly events: readonly ActivityEvent[] })
     <For each={quickLinks(props.events)}>
       {({ label, examples }) => (
         <details data-slot="activity-links">
-          <summary>{`${label} : ${counted(examples.length, "lien")}`}</summary>
+          <summary>{`${label}\u00a0: ${counted(examples.length, "lien")}`}</summary>
           <WorkflowActionIssueExampleList examples={examples} />
         </details>
       )}

@@ -180,8 +180,8 @@ function Linked(props: ParentProps<{ readonly target: string | undefined }>) {
 function Reasons(props: { readonly reasons: readonly string[]; readonly isOpen: boolean }) {
   const short = () =>
     props.reasons.length > 1
-      ? `Motifs : ${props.reasons.length} décisions client`
-      : `Motif : ${props.reasons[0]}`;
+      ? `Motifs\u00a0: ${props.reasons.length} décisions client`
+      : `Motif\u00a0: ${props.reasons[0]}`;
   return (
     <Show when={props.reasons.length > 0}>
       <p data-slot="activity-reason">{short()}</p>
@@ -207,7 +207,9 @@ function Facts(props: RowProps & { readonly event: ActivityEvent }) {
         )}
       </For>
       <For each={props.event.effects.filter(({ isAnswered }) => !isAnswered)}>
-        {({ kind, code }) => <li>{`Effet : ${effectLabels[kind]} · ${blockingTitle(code)}`}</li>}
+        {({ kind, code }) => (
+          <li>{`Effet\u00a0: ${effectLabels[kind]} · ${blockingTitle(code)}`}</li>
+        )}
       </For>
       <Show when={props.takeBack.obstacleOf(props.event)}>
         {(obstacle) => <li data-slot="activity-obstacle">{obstacle()}</li>}

@@ -66,7 +66,10 @@ export function ViewActivity(props: ViewActivityProps) {
         <Show when={viewKey()} keyed>
           <Switch
             fallback={
-              <PlaceState state="empty" message={`Vue « ${shown().view.name} » non supportée`} />
+              <PlaceState
+                state="empty"
+                message={`Vue «\u00a0${shown().view.name}\u00a0» non supportée`}
+              />
             }
           >
             <Match when={shown().view.component === "document-detail"}>

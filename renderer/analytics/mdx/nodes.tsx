@@ -10,6 +10,7 @@ import {
 import { columnFault } from "../../../platform/accounting/records/view-tags";
 import { Alert } from "../../forms/alert";
 import { isEmbeddedPicture } from "../../foundation/embedded-picture";
+import { frenchSigns } from "../../foundation/french-signs";
 import { capitalise, errorText } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
@@ -36,7 +37,7 @@ function draw({ node, view }: Drawn): JSX.Element {
   if (isElement(node)) return <Tag node={node} view={view} />;
   switch (node.type) {
     case "text":
-      return node.value;
+      return frenchSigns(node.value);
     case "heading":
       return <Heading node={node} view={view} />;
     case "paragraph":

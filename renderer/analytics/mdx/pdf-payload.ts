@@ -149,7 +149,7 @@ function createReader({ dataOf, view }: Drawing) {
         return figure(label, shown());
       case "Alert": {
         if (!holds(attributes.when, found.resolved ? found.value : undefined)) return [];
-        const title = [attributes.title, value && shown()].filter(Boolean).join(" : ");
+        const title = [attributes.title, value && shown()].filter(Boolean).join("\u00a0: ");
         return [...paragraphs(title), ...readAll(tag.children, data)];
       }
       case "Table":

@@ -48,7 +48,7 @@ export function MdxRenderer(props: MdxRendererProps) {
 
 const Outdated = (props: { readonly desk: ViewDesk }) => (
   <Alert icon="triangle-alert" tone="warning" title="Fichier modifié entre-temps">
-    Votre texte est conservé ici ; le sauvegarder remplace l’autre version.{" "}
+    Votre texte est conservé ici&nbsp;; le sauvegarder remplace l’autre version.{" "}
     <button type="button" class="tolvo-canon-link" onClick={props.desk.dropTyped}>
       Reprendre l’autre version
     </button>
@@ -102,7 +102,7 @@ function Text(props: { readonly desk: ViewDesk }) {
       <Show when={desk.isUnfinished()}>
         <Alert icon="triangle-alert" tone="critical" title="Rapport incomplet">
           <Waiting one="section non remplie" many="sections non remplies" of={desk.markers()}>
-            par l'agent :
+            par l'agent&nbsp;:
           </Waiting>
           <br />
           Le rapport ne peut pas être affiché tant que les placeholders n'ont pas été remplacés.
@@ -111,7 +111,7 @@ function Text(props: { readonly desk: ViewDesk }) {
       <Show when={isTemplate() && desk.markers().length > 0}>
         <Alert icon="triangle-alert" tone="warning" title="Template">
           <Waiting one="placeholder" many="placeholders" of={desk.markers()}>
-            à remplir par l'agent :
+            à remplir par l'agent&nbsp;:
           </Waiting>
         </Alert>
       </Show>
@@ -152,7 +152,8 @@ function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }
           </div>
           <Show when={isEmpty()}>
             <Alert icon="info" title="Aucune donnée à afficher">
-              La vue « {view.header.title} » ne renvoie aucune ligne pour le contexte actuel.
+              La vue «&nbsp;{view.header.title}&nbsp;» ne renvoie aucune ligne pour le contexte
+              actuel.
               <Show when={props.canShowAll}>
                 {" "}
                 <button

@@ -25,14 +25,14 @@ test.each([
     march,
     needs(["EXERCICE"], ["closed"]),
     "2025",
-    "Ce rapport requiert une période clôturée (actuelle : ouverte).",
+    "Ce rapport requiert une période clôturée (actuelle\u00a0: ouverte).",
   ],
   [
     "an instalment's report",
     march,
     needs(["IS_ACOMPTE", "IS_SOLDE"]),
     "m3",
-    "Ce rapport requiert une période Acompte IS ou Solde IS (actuelle : TVA).",
+    "Ce rapport requiert une période Acompte IS ou Solde IS (actuelle\u00a0: TVA).",
   ],
   [
     "a report without a period",

@@ -61,7 +61,7 @@ export function unmetRequirement(
   if (!period) return "Sélectionnez une période de travail pour afficher ce rapport.";
   const { periodType, stage } = period;
   const refusal = (wanted: readonly string[], is: string | null | undefined) =>
-    `Ce rapport requiert une période ${wanted.map(nameOf).join(" ou ")} (actuelle : ${nameOf(is)}).`;
+    `Ce rapport requiert une période ${wanted.map(nameOf).join(" ou ")} (actuelle\u00a0: ${nameOf(is)}).`;
   if (types.length > 0 && !types.includes(periodType ?? "")) return refusal(types, periodType);
   // Not read yet: the books check it again.
   if (stages.length > 0 && stage && !stages.includes(stage)) return refusal(stages, stage);

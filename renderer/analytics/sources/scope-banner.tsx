@@ -49,5 +49,5 @@ const textOf = ({ label, dateFrom, dateTo, fallbackFromLabel }: MdxScopeInfo) =>
   joined(
     label,
     dateFrom && dateTo && `${formatDisplay(dateFrom)} → ${formatDisplay(dateTo)}`,
-    fallbackFromLabel && `au lieu de « ${fallbackFromLabel} »`,
+    fallbackFromLabel && `au lieu de «\u00a0${fallbackFromLabel}\u00a0»`,
   );

@@ -142,5 +142,5 @@ function publish({ data, sourceIndex: index, isReady = () => true, isSnapshot }:
 /** "Extrait : 50 lignes sur 120" */
 function agentSnapshotCaption({ rows, total, hasMore }: ViewStepSnapshot): string {
   if (!hasMore && (total ?? 0) <= rows.length) return counted(rows.length, "ligne reçue");
-  return `Extrait : ${counted(rows.length, "ligne")}${total === undefined ? "" : ` sur ${total}`}`;
+  return `Extrait\u00a0: ${counted(rows.length, "ligne")}${total === undefined ? "" : ` sur ${total}`}`;
 }

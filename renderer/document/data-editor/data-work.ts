@@ -111,7 +111,7 @@ export function createDataWork(
     const sent = withTaxSwitch(free, stored());
     const notes = conflicts.map(({ path }) => {
       const there = textOfField(fields, path, valueAt(stored(), path));
-      return [draftPathKey(path), [`Modifié entre-temps : ${there}`]] as const;
+      return [draftPathKey(path), [`Modifié entre-temps\u00a0: ${there}`]] as const;
     });
     setEntered(insisted(draft(), stored()));
     if (notes.length > 0) refuse(new Map(notes));

@@ -100,7 +100,7 @@ export function textOfField(
       ),
     ),
   );
-  return lines.join(" ; ") || formatEntityFieldValue(formField(field), value);
+  return lines.join("\u00a0; ") || formatEntityFieldValue(formField(field), value);
 }
 
 /** All that was changed, each by its name: "N° facture B2 ; TTC 1 016,06". */
@@ -109,7 +109,7 @@ export const textOfDraft = (fields: readonly SchemaField[], draft: DataDraft): s
     .map(({ path, value }) =>
       [fieldAt(fields, path)?.title, textOfField(fields, path, value)].filter(Boolean).join(" "),
     )
-    .join(" ; ");
+    .join("\u00a0; ");
 
 function* wrongTexts(
   field: SchemaField | undefined,
@@ -117,7 +117,7 @@ function* wrongTexts(
   path: FieldPath,
 ): Iterable<readonly [string, readonly string[]]> {
   const reason = field && unreadable(widgets[field.type], value);
-  if (reason) yield [draftPathKey(path), [`${field.title} : ${reason}`]];
+  if (reason) yield [draftPathKey(path), [`${field.title}\u00a0: ${reason}`]];
   for (const [position, row] of listOf<Fields>(value).entries()) {
     for (const item of field?.itemFields ?? []) {
       yield* wrongTexts(item, row[item.key], [...path, String(position), item.key]);

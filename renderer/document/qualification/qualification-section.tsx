@@ -169,7 +169,7 @@ export function QualificationSection(props: QualificationSectionProps) {
   const share = (title: string, tone: Tone, value: number | null) => (
     <SettingsRow title={title}>
       <span class="piece-share" data-tone={value ? tone : undefined}>
-        {value === null ? "—" : `${formatAmount(value)} €`}
+        {value === null ? "—" : `${formatAmount(value)}\u00a0€`}
       </span>
     </SettingsRow>
   );
@@ -190,7 +190,7 @@ export function QualificationSection(props: QualificationSectionProps) {
               />
               <ReadOnlyRow
                 field={{ ...rate, type: "text" }}
-                value={isBracket() ? BRACKET : `${typedRate()} %`}
+                value={isBracket() ? BRACKET : `${typedRate()}\u00a0%`}
               />
             </>
           }

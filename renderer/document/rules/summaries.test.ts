@@ -49,7 +49,7 @@ test("an open question says what is missing, but none of its possible answers as
     "Plusieurs tiers peuvent correspondre.",
   ]);
   expect(summary({ context: { errors: ["sender.nom: Valeur obligatoire"] } })).toEqual([
-    "Émetteur · Nom : Valeur obligatoire",
+    "Émetteur · Nom\u00a0: Valeur obligatoire",
   ]);
 });
 

@@ -104,7 +104,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Li
     return [
       known.tva_deductible ? "TVA déductible" : "TVA non déductible",
       rate !== null &&
-        `Taux ${String(rate > 0 && rate < 1 ? cents(rate * 100) : rate).replace(".", ",")} %`,
+        `Taux ${String(rate > 0 && rate < 1 ? cents(rate * 100) : rate).replace(".", ",")}\u00a0%`,
       rule && `Règle ${rule}`,
     ];
   },

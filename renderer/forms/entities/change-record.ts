@@ -21,7 +21,10 @@ export async function changeRecord(
     const [last] = await database.query(LAST_CHANGE_SQL);
     const now = await read();
     if (!now)
-      return { ok: false, error: "Modifié entre-temps : cet élément n’est plus dans la liste." };
+      return {
+        ok: false,
+        error: "Modifié entre-temps\u00a0: cet élément n’est plus dans la liste.",
+      };
     const news = editor.follow(now);
     if (news) return news;
     const known = { id, data: editor.knownData(), as_of: last?.id ?? 0 };

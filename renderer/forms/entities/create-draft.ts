@@ -19,7 +19,9 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   const editor = createEntityEditor({ ...source, isNew: true });
   function problem() {
     const found = editor.problem();
-    return found?.missing ? { ...found, text: `« ${found.missing} » est obligatoire.` } : found;
+    return found?.missing
+      ? { ...found, text: `«\u00a0${found.missing}\u00a0» est obligatoire.` }
+      : found;
   }
   const submission = createSubmission(
     { problem, send: () => saveEntity(database, config, editor.data()) },

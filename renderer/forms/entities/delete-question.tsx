@@ -38,7 +38,7 @@ export function DeleteQuestion(props: {
   return (
     <>
       <TolvoDialogQuestion>
-        <p>Voulez-vous vraiment supprimer {props.what} ?</p>
+        <p>Voulez-vous vraiment supprimer {props.what}&nbsp;?</p>
         <p>
           Cette action est irréversible. Si cette entité est utilisée par d'autres éléments
           (documents, écritures...), la suppression sera refusée.

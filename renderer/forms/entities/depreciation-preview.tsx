@@ -64,7 +64,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
           <p class="tolvo-canon-message">
             {missing().length > 0
               ? `Renseignez ${missing().join(", ")} pour voir le tableau d'amortissement`
-              : "Aucun amortissement : la valeur résiduelle atteint le montant d'acquisition."}
+              : "Aucun amortissement\u00a0: la valeur résiduelle atteint le montant d'acquisition."}
           </p>
         }
       >

@@ -277,7 +277,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       return {
         ok: false,
         code: "outdated",
-        error: `Modifié entre-temps : ${told.join(", ")}. Vérifiez avant d’enregistrer.`,
+        error: `Modifié entre-temps\u00a0: ${told.join(", ")}. Vérifiez avant d’enregistrer.`,
         validationErrors: news.map(({ key }) => ({ loc: [key], msg: "" })),
       };
     },

@@ -111,7 +111,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   function leave(field: EntityFieldConfig, value: unknown) {
     const { key } = field;
     const reason = unreadable(field.type, value);
-    if (reason) return tell(key, `${field.label} : ${reason}`);
+    if (reason) return tell(key, `${field.label}\u00a0: ${reason}`);
     const read = readField(field, value);
     const changed = { [key]: read };
     async function bring(isSeen: boolean): Promise<void> {
@@ -122,7 +122,7 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
       // Held back once, so that nobody's correction is written over unseen.
       if (!isSame(own.before, there) && !isSame(read, there)) {
         setTyped((now) => new Map(now).set(key, { ...own, before: there }));
-        tell(key, `Modifié entre-temps : ${formatEntityFieldValue(field, there)}`);
+        tell(key, `Modifié entre-temps\u00a0: ${formatEntityFieldValue(field, there)}`);
       } else if (!(await save(changed, isSeen)) && !isSeen) {
         await props.read();
         await bring(true);

@@ -42,9 +42,9 @@ test("nested records go through a form and come back", () => {
 
 test.each<[Record<string, unknown>, string | undefined]>([
   [{ lignes: two }, 'Le champ "Nom" est requis'],
-  [{ name: "A", amount: "douze", lignes: two }, '"Montant" : nombre invalide'],
-  [{ name: "A", day: "31/04/2026", lignes: two }, '"Date" : date illisible'],
-  [{ name: "A", lignes: [{}] }, '"Lignes" : minimum 2 lignes'],
+  [{ name: "A", amount: "douze", lignes: two }, '"Montant"\u00a0: nombre invalide'],
+  [{ name: "A", day: "31/04/2026", lignes: two }, '"Date"\u00a0: date illisible'],
+  [{ name: "A", lignes: [{}] }, '"Lignes"\u00a0: minimum 2 lignes'],
   [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
   [{ name: "A", amount: 0, lignes: two }, undefined],
 ])("%o is told what is wrong with it first", (values, problem) => {

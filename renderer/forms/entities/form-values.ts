@@ -102,7 +102,7 @@ export function validateFields(
         return { text: `Le champ "${label}" est requis`, place: [key], missing: label };
       }
       const reason = unreadable(field.type, value);
-      if (reason) return { text: `"${label}" : ${reason}`, place: [key] };
+      if (reason) return { text: `"${label}"\u00a0: ${reason}`, place: [key] };
     }
   }
   return undefined;
@@ -111,7 +111,7 @@ export function validateFields(
 function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldProblem | undefined {
   if (rows.length < (field.min ?? 0)) {
     return {
-      text: `"${field.label}" : minimum ${counted(field.min ?? 0, "ligne")}`,
+      text: `"${field.label}"\u00a0: minimum ${counted(field.min ?? 0, "ligne")}`,
       place: [field.key],
     };
   }
@@ -123,7 +123,7 @@ function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldPr
         return { text: `"${column.label}" requis (ligne ${index + 1})`, place };
       }
       const reason = unreadable(column.type, value);
-      if (reason) return { text: `"${column.label}" : ${reason} (ligne ${index + 1})`, place };
+      if (reason) return { text: `"${column.label}"\u00a0: ${reason} (ligne ${index + 1})`, place };
     }
   }
   return undefined;
@@ -251,7 +251,7 @@ export const typedText = (fields: readonly EntityFieldConfig[], values: Fields):
       return type === "text" ? [`${label} ${value}`] : [];
     })
     .filter(Boolean)
-    .join(" ; ");
+    .join("\u00a0; ");
 
 const address = /^(.*?)\s+(\d{5})\s+(.*)$/;
 

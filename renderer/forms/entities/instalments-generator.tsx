@@ -53,7 +53,7 @@ export function InstalmentsGenerator(props: {
       {(known) => {
         const unit = () => units[known().frequency];
         const detail = () =>
-          unit() ? `${french.format(known().period_amount)} € / ${unit()}` : "1 échéance";
+          unit() ? `${french.format(known().period_amount)}\u00a0€ / ${unit()}` : "1 échéance";
         return (
           <TolvoButton
             variant="secondary"

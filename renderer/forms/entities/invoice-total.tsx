@@ -52,7 +52,7 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
       </Show>
       <Show when={seller()?.iban && !isPaidAhead(props.values)}>
         <span class="tolvo-canon-message" data-tone="warning">
-          La facture ne dira pas où payer : aucun compte bancaire n’a d’IBAN.{" "}
+          La facture ne dira pas où payer&nbsp;: aucun compte bancaire n’a d’IBAN.{" "}
           <SettingsLink tab="banks" isNew>
             Ajouter un compte
           </SettingsLink>

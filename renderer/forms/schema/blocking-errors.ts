@@ -76,14 +76,14 @@ const pathLabel = (path: FieldPath) =>
     .join(" · ");
 
 export const formattedError = ({ path, message }: ParsedBlockingError) =>
-  path ? `${pathLabel(path)} : ${message}` : message;
+  path ? `${pathLabel(path)}\u00a0: ${message}` : message;
 
 /** What a question is about, line by line. */
 export function blockingDetailLines(blocking: Blocking): readonly string[] {
   const errors = parsedBlockingErrors(blocking).map(formattedError);
   const rows = (blocking.details?.display ?? []).map(({ label, value }) => {
     const text = String(value ?? "").trim();
-    return text && label?.trim() ? `${label.trim()} : ${text}` : text;
+    return text && label?.trim() ? `${label.trim()}\u00a0: ${text}` : text;
   });
   const lines = (errors.length > 0 ? errors : rows).map((line) => cleanText(line) ?? "");
   return [...new Set(lines.filter(Boolean))];

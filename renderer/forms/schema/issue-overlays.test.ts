@@ -14,14 +14,14 @@ const blocking = (more: Partial<Blocking>): Blocking => ({
 
 test.each([
   ["Field required", "Champ obligatoire"],
-  ["emetteur: Field required", "Émetteur : Champ obligatoire"],
+  ["emetteur: Field required", "Émetteur\u00a0: Champ obligatoire"],
   [
     "montants.detail_ht[0].taux_tva: Input should be a valid number, unable to parse",
-    "Montants · Détail HT · ligne 1 · Taux TVA : Nombre invalide",
+    "Montants · Détail HT · ligne 1 · Taux TVA\u00a0: Nombre invalide",
   ],
   [
     "__root__: Value error, montants_ht requis si has_taxes=true [type=value_error]\nmore",
-    "Montants · Détail HT : Renseigner le détail HT quand le document est soumis à TVA",
+    "Montants · Détail HT\u00a0: Renseigner le détail HT quand le document est soumis à TVA",
   ],
 ])("%s", (error, line) => {
   expect(blockingDetailLines(blocking({ details: { context: { errors: [error] } } }))).toEqual([
@@ -39,7 +39,7 @@ test("each message stands on the fields that it concerns", () => {
     blocking({ code: "no_match", kind: "soft", description: "Sans suite" }),
   ]);
   expect(overlays.map(({ id, message }) => [id, message])).toEqual([
-    ["extraction_failed:t:montants:0:0", "Montants · TTC : Champ obligatoire"],
+    ["extraction_failed:t:montants:0:0", "Montants · TTC\u00a0: Champ obligatoire"],
     ["extraction_failed:t:sender.nom:1:0", "À compléter"],
     ["extraction_failed:t:montants.ttc:2:0", "Champ obligatoire"],
     ["no_match:t", "Sans suite"],

@@ -32,7 +32,7 @@ test("an invoice's fields follow its schema, references and rules included", () 
   expect(field("sender")?.children?.map(({ title }) => title)).toContain("N° SIREN/SIRET");
   const [, rate] =
     field("montants")?.children?.find(({ key }) => key === "detail_ht")?.itemFields ?? [];
-  expect(rate).toMatchObject({ type: "enum", enumLabels: { "5.50": "5,5 %" } });
+  expect(rate).toMatchObject({ type: "enum", enumLabels: { "5.50": "5,5\u00a0%" } });
   const value = field("fiscal_categories")?.itemFields?.find(({ key }) => key === "value");
   expect(value?.enumValuesByField?.valuesByFieldValue.taux_tva).toContain("20.00");
 });

@@ -18,7 +18,7 @@ export default function DialogTolvoBetaWelcome(props: { onDismiss: () => Promise
   }
 
   return (
-    <TolvoDialog lang="fr" title="Bienvenue dans la beta de Tolvo !" variant="form" fit>
+    <TolvoDialog lang="fr" title="Bienvenue dans la beta de Tolvo&nbsp;!" variant="form" fit>
       <TolvoDialogBody class="beta-welcome">
         <p>
           Merci de participer à la beta. Vos retours permettent d'améliorer Tolvo sur des dossiers
@@ -26,15 +26,15 @@ export default function DialogTolvoBetaWelcome(props: { onDismiss: () => Promise
         </p>
         <Show when={isSetAddress(supportUrls.community)}>
           <p>
-            Un problème, une question, une idée ? Le mieux est de l'écrire dans{" "}
+            Un problème, une question, une idée&nbsp;? Le mieux est de l'écrire dans{" "}
             <Link href={supportUrls.community}>la discussion de la communauté</Link>. Pour suivre le
-            projet : <Link href={supportUrls.news}>ses actualités</Link> et{" "}
+            projet&nbsp;: <Link href={supportUrls.news}>ses actualités</Link> et{" "}
             <Link href={supportUrls.videos}>ses vidéos</Link>.
           </p>
         </Show>
         <p>
-          Vos données restent sur votre machine : documents comptables et informations personnelles
-          ne me sont pas transmis.
+          Vos données restent sur votre machine&nbsp;: documents comptables et informations
+          personnelles ne me sont pas transmis.
         </p>
         <p>
           Pendant la beta, conservez votre logiciel actuel comme référence et comparez les résultats

@@ -91,7 +91,7 @@ function createSectionRows(folder: string, editor: NameEditor): () => TreeRow[] 
     id,
     level: 0,
     kind: "section",
-    label: `${t(`workspace.type.${isLocal() ? "local" : "sandbox"}`)} : ${workspaces.nameOf(folder)}`,
+    label: `${t(`workspace.type.${isLocal() ? "local" : "sandbox"}`)}\u00a0: ${workspaces.nameOf(folder)}`,
     icon: () => (workspaces.isBusy(folder) ? <Spinner /> : <OutlineIcon name="git-branch" />),
     isOpen: isOpen(),
     onPress: () => workspaces.setOpen(folder, !isOpen()),

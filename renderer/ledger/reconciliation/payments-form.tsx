@@ -209,7 +209,7 @@ export function PaymentsForm(props: {
           {(known) => (
             <>
               <Show when={has("CASH")}>
-                <small>Solde caisse (530) : {formatAmount(known().cash)} €</small>
+                <small>Solde caisse (530)&nbsp;: {formatAmount(known().cash)}&nbsp;€</small>
               </Show>
               <Show when={has("PERSO")}>
                 <small>{managersBalance(known())}</small>
@@ -219,7 +219,7 @@ export function PaymentsForm(props: {
         </Show>
         <Show when={isLeft()}>
           <p class="tolvo-canon-message" data-tone="warning">
-            Ce mouvement règle aussi d'autres pièces : leur rapprochement sera supprimé.
+            Ce mouvement règle aussi d'autres pièces&nbsp;: leur rapprochement sera supprimé.
           </p>
         </Show>
       </>

@@ -30,9 +30,9 @@ const line = (kind: string, amount: string, choice = ""): SettlementLine => ({
 });
 
 test.each([
-  ["455", 120, /CCA.* 120,00 € dus à l'associé$/],
-  ["455", -120, /CCA.* 120,00 € dus par l'associé$/],
-  ["108", -120, /exploitant.* −120,00 €$/],
+  ["455", 120, /CCA.* 120,00\u00a0€ dus à l'associé$/],
+  ["455", -120, /CCA.* 120,00\u00a0€ dus par l'associé$/],
+  ["108", -120, /exploitant.* −120,00\u00a0€$/],
 ] as const)("a balance of %s on %d says who owes it", (account, manager, text) => {
   expect(managersBalance({ account, manager })).toMatch(text);
 });

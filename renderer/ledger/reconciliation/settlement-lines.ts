@@ -130,9 +130,10 @@ export const refundText = (left: number, moved: number) =>
 
 /** "Solde CCA (455) : 120,00 € dus à l'associé" */
 export function managersBalance({ account, manager }: Pick<Balances, "account" | "manager">) {
-  if (account === "108") return `Solde de l'exploitant (108) : ${formatAmount(manager)} €`;
+  if (account === "108")
+    return `Solde de l'exploitant (108)\u00a0: ${formatAmount(manager)}\u00a0€`;
   const owed = manager < 0 ? " dus par l'associé" : " dus à l'associé";
-  return `Solde CCA (455) : ${formatAmount(Math.abs(manager))} €${manager === 0 ? "" : owed}`;
+  return `Solde CCA (455)\u00a0: ${formatAmount(Math.abs(manager))}\u00a0€${manager === 0 ? "" : owed}`;
 }
 
 /** What a line can name: without other lines to take it off, money of the other side has to be a refund. */

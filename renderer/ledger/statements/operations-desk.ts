@@ -24,8 +24,8 @@ export const OPERATIONS = "operations";
 function toldChange(lost: readonly EditedOperation[]) {
   const said = lost.map(({ date, label, amount }) => joined(formatDisplay(date), label, amount));
   return [
-    "Ces opérations ont changé entre-temps : vérifiez avant d'enregistrer.",
-    ...(said.length > 0 ? [`À ressaisir si besoin : ${said.join(" ; ")}`] : []),
+    "Ces opérations ont changé entre-temps\u00a0: vérifiez avant d'enregistrer.",
+    ...(said.length > 0 ? [`À ressaisir si besoin\u00a0: ${said.join("\u00a0; ")}`] : []),
   ].join(" ");
 }
 

@@ -10,12 +10,12 @@ export function formatCompactAmount(value: number | undefined, isLoading = false
   if (value === undefined) return isLoading ? WAITING : NONE;
   const amount = Math.abs(value);
   const sign = value < 0 ? "\u2212" : "";
-  if (amount >= 1_000_000) return `${sign}${short.format(amount / 1_000_000)} M€`;
+  if (amount >= 1_000_000) return `${sign}${short.format(amount / 1_000_000)}\u00a0M€`;
   // Not "1 000 k€" just below a million.
-  if (amount >= 999_950) return `${sign}1 M€`;
-  if (amount >= 1000) return `${sign}${short.format(amount / 1000)} k€`;
+  if (amount >= 999_950) return `${sign}1\u00a0M€`;
+  if (amount >= 1000) return `${sign}${short.format(amount / 1000)}\u00a0k€`;
   const euros = whole.format(amount);
-  return euros === "0" ? "0 €" : `${sign}${euros} €`;
+  return euros === "0" ? "0\u00a0€" : `${sign}${euros}\u00a0€`;
 }
 
 export function formatDueDistance(day: string | undefined, today: string, isLoading = false) {

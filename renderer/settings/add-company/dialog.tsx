@@ -138,8 +138,8 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     if (!isSiren(siren)) {
       const text =
         siren.length === 9
-          ? "Aucune société n’a ce SIREN : vérifiez ses chiffres."
-          : "SIREN invalide : 9 chiffres attendus.";
+          ? "Aucune société n’a ce SIREN\u00a0: vérifiez ses chiffres."
+          : "SIREN invalide\u00a0: 9 chiffres attendus.";
       setError({ text, field: "siren" });
       return false;
     }
@@ -149,12 +149,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     }
     const founded = parseDisplayDate(identity.creationDate);
     if (founded === undefined) {
-      setError({ text: "Date de création illisible : écrivez-la comme 31/12/2026." });
+      setError({ text: "Date de création illisible\u00a0: écrivez-la comme 31/12/2026." });
       return false;
     }
     // The register knows companies that begin later, and its day can't be changed here.
     if (isManual() && founded > todayIso()) {
-      setError({ text: "La date de création est à venir : vérifiez-la." });
+      setError({ text: "La date de création est à venir\u00a0: vérifiez-la." });
       return false;
     }
     setIdentity({ siren, name: identity.name.trim() });

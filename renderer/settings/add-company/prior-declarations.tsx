@@ -57,9 +57,9 @@ export function PriorDeclarations(props: { directory: string }) {
       <p class="add-company-intro">
         Tolvo a créé les périodes déclaratives à partir de vos paramètres fiscaux. Indiquez celles
         qui sont déjà traitées ailleurs (cabinet, logiciel tiers) — elles n'apparaîtront plus dans
-        votre plan d'action. La dernière suffit : les précédentes du même exercice suivent. Ce qui
-        reste « À préciser » vous sera demandé dans « À faire ». Vous pourrez toujours modifier ce
-        choix dans les paramètres.
+        votre plan d'action. La dernière suffit&nbsp;: les précédentes du même exercice suivent. Ce
+        qui reste «&nbsp;À préciser&nbsp;» vous sera demandé dans «&nbsp;À faire&nbsp;». Vous
+        pourrez toujours modifier ce choix dans les paramètres.
       </p>
       <Show
         when={periods.list}

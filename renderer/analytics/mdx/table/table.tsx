@@ -135,7 +135,7 @@ export function MdxTable(props: MdxTableProps) {
               {(records) => (
                 <TolvoButton variant="primary" size="small" onClick={() => records().openCreate()}>
                   <OutlineIcon name="plus" size={14} />
-                  <span class="sr-only">Ajouter : </span>
+                  <span class="sr-only">Ajouter&nbsp;: </span>
                   {records().config.label}
                 </TolvoButton>
               )}

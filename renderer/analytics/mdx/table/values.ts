@@ -12,7 +12,7 @@ const numberFormats: ReadonlyMap<string, (value: number) => string> = new Map([
     frenchNumbers({ style: "percent", minimumFractionDigits: 1, maximumFractionDigits: 1 }),
   ],
   ["days", (value: number) => `${whole(value)} j`],
-  ["km", (value: number) => `${whole(value)} km`],
+  ["km", (value: number) => `${whole(value)}\u00a0km`],
   ["integer", whole],
   ["number", frenchNumbers({ maximumFractionDigits: 2 })],
   ["amount", formatAmount],

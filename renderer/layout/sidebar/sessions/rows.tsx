@@ -55,7 +55,7 @@ export function createSessionList(worktree: string, slug: string, search: () => 
         action="Supprimer"
         onConfirm={() => void operations.deleteSession(session)}
       >
-        <p>{`Supprimer "${sessionTitle(session.title, t)}" ? Cette action est irréversible.`}</p>
+        <p>{`Supprimer "${sessionTitle(session.title, t)}"\u00a0? Cette action est irréversible.`}</p>
       </TolvoConfirmation>
     ));
 

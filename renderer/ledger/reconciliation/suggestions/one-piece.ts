@@ -31,8 +31,8 @@ export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggest
     description: joined(
       piece.date && formatDate(piece.date),
       stateOf(piece),
-      isPaidAgain(piece) && "Payée deux fois ?",
-      piece.open === 0 && !isAlong(piece) && "Remboursement ?",
+      isPaidAgain(piece) && "Payée deux fois\u00a0?",
+      piece.open === 0 && !isAlong(piece) && "Remboursement\u00a0?",
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
       rounding !== 0 && "À l’arrondi près",

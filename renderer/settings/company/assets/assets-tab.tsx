@@ -65,7 +65,7 @@ export function SettingsFixedAssets() {
               <SettingsSection title="Valeurs par défaut">
                 <SettingsRow
                   title="Seuil d'immobilisation"
-                  description={`Montant HT minimum (${formatRoundAmount(usual())} € en France)`}
+                  description={`Montant HT minimum (${formatRoundAmount(usual())}\u00a0€ en France)`}
                 >
                   <NumberField
                     aria-label="Seuil"

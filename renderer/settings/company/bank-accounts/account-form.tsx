@@ -15,7 +15,7 @@ const rows: readonly {
   {
     field: "label",
     title: "Libellé",
-    description: "Ex : Compte courant pro, Livret",
+    description: "Ex\u00a0: Compte courant pro, Livret",
     placeholder: "Compte courant",
   },
   {

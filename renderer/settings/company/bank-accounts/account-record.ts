@@ -23,7 +23,7 @@ export const isIbanRight = ({ iban }: AccountFields) => !iban || isIban(iban);
 export const isFecAccount = ({ fec_account }: AccountFields) =>
   isEmptyOr(FEC_ACCOUNT_PATTERN, fec_account);
 
-export const FEC_ACCOUNT_REFUSED = "Le compte FEC doit commencer par 512 (ex : 5121).";
+export const FEC_ACCOUNT_REFUSED = "Le compte FEC doit commencer par 512 (ex\u00a0: 5121).";
 
 /** Typed texts as the books keep them. */
 export function tidyAccount<Account extends AccountFields>(typed: Account): Account {

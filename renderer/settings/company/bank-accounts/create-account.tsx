@@ -26,7 +26,7 @@ export function CreateBankView(props: { reading: AccountsReading; onBack: () => 
   const [account, setAccount] = createStore<AccountFields>({ ...nothingYet });
   const record = createNewRecord(props, () => {
     const tidy = tidyAccount(account);
-    if (!isIbanRight(tidy)) return "IBAN invalide (ex : FR7630006000011234567890189).";
+    if (!isIbanRight(tidy)) return "IBAN invalide (ex\u00a0: FR7630006000011234567890189).";
     if (!isFecAccount(tidy)) return FEC_ACCOUNT_REFUSED;
     return ({ mcpCall }) =>
       mcpCall("entity_action", {

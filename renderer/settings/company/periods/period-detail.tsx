@@ -43,7 +43,7 @@ export function PeriodDetailView(props: {
   }
   const PlanButton = () => (
     <TolvoButton variant="secondary" onClick={showPlan}>
-      Ouvrir « À faire »
+      Ouvrir «&nbsp;À faire&nbsp;»
     </TolvoButton>
   );
 
@@ -98,7 +98,7 @@ export function PeriodDetailView(props: {
             description={
               props.period.closable || !isOpen()
                 ? "Suivis non bloquants conservés après clôture"
-                : "À traiter dans « À faire » avant la clôture"
+                : "À traiter dans «\u00a0À faire\u00a0» avant la clôture"
             }
           >
             <SettingsValue>{props.period.blocking_count}</SettingsValue>
@@ -124,7 +124,7 @@ export function PeriodDetailView(props: {
           title="Gestion"
           description={
             props.period.goesWithExercise
-              ? "Son exercice est géré ailleurs : cette période l'est aussi."
+              ? "Son exercice est géré ailleurs\u00a0: cette période l'est aussi."
               : "Définit si cette période est traitée par Tolvo ou gérée ailleurs (cabinet, logiciel tiers)."
           }
           options={MANAGEMENT_OPTIONS}
@@ -169,13 +169,13 @@ function ReopenForm(props: {
       <h3 class="tolvo-canon-section-title">Réouvrir la période</h3>
       <SettingsRow
         title="Raison"
-        description="Les déclarations déjà préparées ou déposées seront à revoir ; pour un exercice, les acomptes et le solde d'IS de l'année suivante aussi. La raison reste dans l'historique."
+        description="Les déclarations déjà préparées ou déposées seront à revoir&nbsp;; pour un exercice, les acomptes et le solde d'IS de l'année suivante aussi. La raison reste dans l'historique."
       >
         <TextField
           label="Raison"
           hideLabel
           multiline
-          placeholder="Ex : correction d'une écriture de paie sur décembre"
+          placeholder="Ex&nbsp;: correction d'une écriture de paie sur décembre"
           value={reason()}
           onChange={setReason}
         />

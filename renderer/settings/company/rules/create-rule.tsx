@@ -34,7 +34,7 @@ export function CreateRule(props: {
   const record = createNewRecord(props, () => {
     const key = generateKey(rule.title);
     const known = props.rules.find((other) => other.key === key);
-    if (known) return `Une règle existe déjà avec ce titre ou cette clé : "${known.title}".`;
+    if (known) return `Une règle existe déjà avec ce titre ou cette clé\u00a0: "${known.title}".`;
     const params = { ...rule, ...changeMode(rule), key };
     return ({ mcpCall }) => mcpCall("qualification_action", { action: "UPSERT_RULE", params });
   });

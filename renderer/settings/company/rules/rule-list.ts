@@ -25,7 +25,7 @@ const bound = (amount: number | null | undefined) =>
 
 /** "5,45–21,10 €", from the floor to the ceiling. */
 export const bracketText = (rule: DeductibilityRule, dash = "–") =>
-  `${bound(rule.bracket_floor)}${dash}${bound(rule.bracket_ceiling)} €`;
+  `${bound(rule.bracket_floor)}${dash}${bound(rule.bracket_ceiling)}\u00a0€`;
 
 /** "20% · TVA déductible · 2 conditions" */
 export function ruleSummary(rule: DeductibilityRule): string {

@@ -35,11 +35,11 @@ test.each([
   [{ tva_deductible: false }, "100% · TVA non déductible"],
   [
     { deduction_mode: "bracket", bracket_floor: null, bracket_ceiling: 1500, conditions: [{}] },
-    "?–1500 € · TVA déductible · 1 condition",
+    "?–1500\u00a0€ · TVA déductible · 1 condition",
   ],
   [
     { deduction_mode: "bracket", bracket_floor: 5.45, bracket_ceiling: 21.1 },
-    "5,45–21,10 € · TVA déductible",
+    "5,45–21,10\u00a0€ · TVA déductible",
   ],
 ] as const)("a rule %j reads %j", (fields, summary) => {
   expect(ruleSummary(rule(fields))).toBe(summary);

@@ -60,7 +60,7 @@ export function EditVehicleView(props: {
           >
             <SettingsRow
               title="Véhicule actif"
-              description="Désactivez un véhicule vendu plutôt que de le supprimer : ses indemnités restent"
+              description="Désactivez un véhicule vendu plutôt que de le supprimer&nbsp;: ses indemnités restent"
             >
               <Switch
                 hideLabel

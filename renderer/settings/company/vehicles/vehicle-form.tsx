@@ -24,7 +24,9 @@ export function VehicleForm(props: {
     <SettingsSection>
       <SettingsRow
         title="Libellé"
-        description={props.isNew ? "Ex : Clio 5CV, Scooter 125" : "Nom affiché dans l'interface"}
+        description={
+          props.isNew ? "Ex\u00a0: Clio 5CV, Scooter 125" : "Nom affiché dans l'interface"
+        }
       >
         <TolvoTextInput
           aria-label="Libellé"
@@ -46,12 +48,12 @@ export function VehicleForm(props: {
         description={
           props.isNew
             ? "En chevaux fiscaux (CV)"
-            : "En chevaux fiscaux (CV). Une autre voiture s’ajoute à part : corriger celle-ci change ses trajets de l’année"
+            : "En chevaux fiscaux (CV). Une autre voiture s’ajoute à part\u00a0: corriger celle-ci change ses trajets de l’année"
         }
       >
         {props.power}
       </SettingsRow>
-      <SettingsRow title="Véhicule électrique" description="Majoration de 20 % du barème">
+      <SettingsRow title="Véhicule électrique" description="Majoration de 20&nbsp;% du barème">
         <Switch
           hideLabel
           checked={props.vehicle.is_electric}

@@ -14,7 +14,7 @@ export function readPower(text: string): number | undefined {
 export const describeVehicle = ({ vehicle_type, puissance_cv, is_electric, is_active }: Vehicle) =>
   [
     vehicleTypeLabel(vehicle_type),
-    `${puissance_cv} CV`,
+    `${puissance_cv}\u00a0CV`,
     ...(is_electric ? ["Électrique (+20%)"] : []),
     ...(is_active ? [] : ["Inactif"]),
   ].join(" — ");
