@@ -17,11 +17,14 @@ function pathValues(path: string): [string, string | null] {
 
 /** Last time that a file left this place: it was filed elsewhere, or its record got a new one. */
 const leftPath = (table: "document" | "fiscal_declaration") => `
+  -- Read first: for the last one alone the whole history would be gone through.
+  WITH file AS MATERIALIZED (
+    SELECT id, row_id, correlation_id FROM audit_change
+    WHERE table_name = 'source_file' AND before->>'storage_url' = coalesce(substr($2, 2), $1))
   SELECT file.row_id AS file_id, owner.row_id AS owner_id
-  FROM audit_change file LEFT JOIN audit_change owner
+  FROM file LEFT JOIN audit_change owner
     ON owner.correlation_id = file.correlation_id AND owner.table_name = '${table}'
     AND owner.before->>'source_file_id' = file.row_id
-  WHERE file.table_name = 'source_file' AND file.before->>'storage_url' = coalesce(substr($2, 2), $1)
   ORDER BY file.id DESC LIMIT 1`;
 
 export const pieceByPath = savedView({
@@ -29,11 +32,16 @@ export const pieceByPath = savedView({
   label: "Pièce d’un fichier",
   params: z.object({ path: verbatim.min(1) }),
   statement: ({ path }) => ({
-    sql: `WITH found AS (
+    sql: `WITH same AS (
             SELECT document.id FROM document JOIN source_file ON source_file.id = source_file_id
-            WHERE ${atPath} OR source_file.metadata->>'dropped_as' = $3
-            ORDER BY storage_url = $1 DESC, document.created_at, document.id LIMIT 1
-          ), moved AS (
+            WHERE storage_url = $1 ORDER BY document.created_at, document.id LIMIT 1
+          ), alike AS (
+            -- Looks at every file: only for an address that isn't the same to the letter.
+            SELECT document.id FROM document JOIN source_file ON source_file.id = source_file_id
+            WHERE NOT EXISTS (SELECT FROM same)
+              AND (${atPath} OR source_file.metadata->>'dropped_as' = $3)
+            ORDER BY document.created_at, document.id LIMIT 1
+          ), found AS (SELECT id FROM same UNION ALL SELECT id FROM alike), moved AS (
             SELECT document.id FROM (${leftPath("document")}) file
             JOIN document ON source_file_id = file_id OR document.id = owner_id
             WHERE NOT EXISTS (SELECT FROM found) LIMIT 1

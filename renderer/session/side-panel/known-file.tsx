@@ -30,13 +30,11 @@ export function KnownFile(props: KnownFileProps) {
   const database = useDatabase();
   const [record, setRecord] = createSignal<Record>();
   async function look() {
-    const [declaration, piece] = await Promise.all([
-      database.resolveDeclarationArtifactByPath(props.path),
-      database.resolveDocumentByPath(props.path),
-    ]);
-    if (declaration) setRecord({ kind: "declaration", id: declaration.declarationId });
-    else if (piece) setRecord({ kind: "piece", id: piece.id });
-    else setRecord((known) => known ?? { kind: "file" });
+    const piece = await database.resolveDocumentByPath(props.path);
+    if (piece) return setRecord({ kind: "piece", id: piece.id });
+    const declaration = await database.resolveDeclarationArtifactByPath(props.path);
+    if (declaration) return setRecord({ kind: "declaration", id: declaration.declarationId });
+    return setRecord((known) => known ?? { kind: "file" });
   }
   onMount(look);
   // It may be a piece by now, or its company was closed when it was looked up.
