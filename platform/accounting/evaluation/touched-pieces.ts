@@ -108,13 +108,15 @@ export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): 
   if (ties.length === 0) return [];
   const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/g, `$${index + 1}`));
   const found = await tx.all<{ id: string }>(
-    `WITH touched (id) AS (${touched.join(" UNION ")})
-     SELECT id FROM touched WHERE id IS NOT NULL
-     UNION SELECT document_id FROM touched JOIN reconciliation_item ON doc_id = touched.id
-       JOIN reconciliation_group recon ON recon.id = group_id
-       JOIN bank_transaction txn ON txn.id = txn_id WHERE document_id IS NOT NULL
-     UNION SELECT child_id FROM touched JOIN document_link ON parent_id = touched.id
-       WHERE kind IN ('CLEARING', 'ADJUSTMENT')
+    // As an array: for so many ways to find them the server expects thousands, and reads whole tables.
+    `WITH touched AS (
+       SELECT array_agg(id) AS ids FROM (${touched.join(" UNION ")}) AS piece (id) WHERE id IS NOT NULL)
+     SELECT unnest(ids) AS id FROM touched
+     UNION SELECT document_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+       JOIN bank_transaction txn ON txn.id = txn_id
+       WHERE doc_id = ANY ((SELECT ids FROM touched)::text[]) AND document_id IS NOT NULL
+     UNION SELECT child_id FROM document_link
+       WHERE parent_id = ANY ((SELECT ids FROM touched)::text[]) AND kind IN ('CLEARING', 'ADJUSTMENT')
      ORDER BY id`,
     ties.map(([values]) => values),
   );
