@@ -1,7 +1,7 @@
 import type { Day } from "../records/days";
 import type { Reader } from "./database";
 
-/** Condition in SQL: an approved entry took back the one with this id. */
+/** Condition in SQL: an approved entry took back the one with this id. `standing_entries()` are those that count. */
 export function isReversed(id: string): string {
   // The last condition follows from the first: it spares PostgreSQL all entries but these few.
   return `EXISTS (SELECT 1 FROM journal_entry_header reversal

@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
 
@@ -50,12 +49,11 @@ export async function vatToGiveBack(tx: Reader, periodId: string): Promise<numbe
     `SELECT coalesce((
        SELECT round(sum(deducted * greatest(years - 1 - extract(year FROM last_day) + extract(year FROM entry_date), 0)
          / years), 2)
-       FROM journal_entry_header header CROSS JOIN LATERAL (
+       FROM standing_entries() header CROSS JOIN LATERAL (
          SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '44562%') AS deducted,
            CASE WHEN bool_or(account_code LIKE '213%') THEN 20 ELSE 5 END AS years
          FROM journal_entry_line WHERE header_id = header.id) AS bought
        WHERE deducted > 0 AND decision = 'APPROVED' AND entry_date <= last_day
-         AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
          AND NOT EXISTS (SELECT FROM fixed_asset
            WHERE fixed_asset.source_doc_id = header.source_doc_id AND disposal_date <= last_day)), 0) AS amount
      FROM period CROSS JOIN LATERAL (

@@ -1,6 +1,5 @@
 import { accounts, isKeptByThirdParty } from "../core/accounts";
 import type { Transaction } from "../core/database";
-import { isReversed } from "../core/reversed";
 import { findCredits } from "../reconciliation/credits";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, subtract, toCents, toEuros } from "../records/money";
@@ -67,9 +66,6 @@ interface PieceLine {
   readonly amount: number;
 }
 
-const isFinal = `header.decision = 'APPROVED' AND header.reversal_of_header_id IS NULL
-  AND NOT ${isReversed("header.id")}`;
-
 /** Letters what was approved of pieces and of their payments. */
 export async function letterPieces(tx: Transaction, pieceIds: readonly string[]): Promise<void> {
   // A payment has one line for each piece, in the order of its items.
@@ -86,10 +82,10 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        SELECT settlement.id, line.id AS line_id, account_code, third_party_id, debit - credit AS amount,
          entry_date, row_number() OVER (PARTITION BY settlement.id, third_party_id, debit + credit
                             ORDER BY header.created_at, line_no) AS place
-       FROM settlement JOIN journal_entry_header header
+       FROM settlement JOIN standing_entries() header
          ON source_txn_id = txn_id OR header.id = settlement.entry_id
        JOIN journal_entry_line line ON header_id = header.id
-       WHERE third_party_id IS NOT NULL AND ${isFinal}
+       WHERE third_party_id IS NOT NULL AND decision = 'APPROVED'
      )
      SELECT doc_id AS piece, line_id AS id, account_code, payment.third_party_id, payment.amount,
        entry_date
@@ -100,11 +96,11 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
          OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
      UNION ALL
      SELECT coalesce(settled_doc_id, source_doc_id), line.id, account_code, third_party_id, debit - credit, entry_date
-     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     FROM standing_entries() header JOIN journal_entry_line line ON header_id = header.id
      WHERE (settled_doc_id = ANY ($1) OR source_doc_id = ANY ($1) AND settled_doc_id IS NULL)
        AND source_txn_id IS NULL AND third_party_id IS NOT NULL
        AND header.id NOT IN (SELECT entry_id FROM settlement WHERE entry_id IS NOT NULL)
-       AND ${isFinal}
+       AND decision = 'APPROVED'
      ORDER BY entry_date, id`,
     [pieceIds],
   );
@@ -123,8 +119,8 @@ async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]):
   const lines = await tx.all<Omit<PieceLine, "piece">>(
     `WITH final AS (
        SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date, source_doc_id
-       FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
-       WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]' AND ${isFinal}
+       FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
+       WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]' AND decision = 'APPROVED'
          AND header.id NOT IN (SELECT repeated_balances())
      ), cleared AS (
        SELECT account_code, third_party_id FROM final

@@ -1,6 +1,5 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { inWork, type TiesOf } from "../core/ties";
 import type { CompanyFacts } from "../pieces/company-facts";
@@ -44,10 +43,9 @@ export async function loadStaff(tx: Reader, company: CompanyFacts | undefined): 
     since && selfEmployed
       ? await tx.all<{ label: string; amount: number }>(
           `SELECT DISTINCT txn.label, txn.amount FROM journal_entry_line
-           JOIN journal_entry_header header ON header.id = header_id
+           JOIN standing_entries() header ON header.id = header_id
            JOIN bank_transaction txn ON txn.id = source_txn_id
-           WHERE account_code = $1 AND decision = 'APPROVED'
-             AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}`,
+           WHERE account_code = $1 AND decision = 'APPROVED'`,
           [accounts.managerContributions],
         )
       : [];

@@ -1,5 +1,4 @@
 import type { Reader, Transaction } from "../core/database";
-import { isReversed } from "../core/reversed";
 import { inWork } from "../core/ties";
 import { withCategories } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
@@ -75,9 +74,8 @@ function hasOwnCategories(data: Data | null | undefined): boolean {
 /** What was approved as a charge stays one until it is reversed. */
 export async function remarksOnCharged(tx: Reader, bill: string | undefined): Promise<string[]> {
   const charged = await tx.first(
-    `SELECT 1 FROM journal_entry_header header
-     WHERE source_doc_id = $1 AND journal_code = 'AC' AND decision = 'APPROVED'
-       AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")} AND NOT EXISTS (
+    `SELECT 1 FROM standing_entries() header
+     WHERE source_doc_id = $1 AND journal_code = 'AC' AND decision = 'APPROVED' AND NOT EXISTS (
          SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '2%')`,
     [bill],
   );

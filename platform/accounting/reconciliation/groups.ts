@@ -213,9 +213,8 @@ async function bookedAs(
 ): Promise<"waiting" | "explained" | undefined> {
   const booked = await tx.first<{ waits: boolean | null }>(
     `SELECT bool_and(account_code = $3 OR account_code LIKE $4 || '%') AS waits
-     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
-     WHERE (source_txn_id = $1 OR header.id = $2) AND decision = 'APPROVED'
-       AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}`,
+     FROM standing_entries() header JOIN journal_entry_line line ON header_id = header.id
+     WHERE (source_txn_id = $1 OR header.id = $2) AND decision = 'APPROVED'`,
     [txn_id, entry_id, accounts.waiting, accounts.bank],
   );
   if (typeof booked?.waits !== "boolean") return undefined;

@@ -1,6 +1,5 @@
 import { accruedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 
 /** Whoever moved the account by hand since knows what he left on it. */
@@ -11,13 +10,12 @@ export const loadCarriedAccruals = (tx: Reader) =>
       -- Balances from amid an exercise hold what this one awaits, and the next takes back.
       journal_code = 'AN' AND entry_date = period.start_date AS opens,
       coalesce(document.metadata ? 'mirrors', false) AS mirrors
-    FROM journal_entry_line line JOIN journal_entry_header header ON header.id = header_id
+    FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
     JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
     WHERE (${[...accruedAccounts, ...Object.values(unbilledVat)]
       .map((account) => `account_code LIKE '${account}%'`)
       .join(" OR ")})
-      AND period.stage = 'open' AND decision <> 'REJECTED'
-      AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+      AND period.stage = 'open'
   ), held AS (
     SELECT exercise_id, account_code, third_party_id, sum(amount) AS amount,
       min(entry_date) FILTER (WHERE opens) AS since, sum(amount) FILTER (WHERE opens) AS opening
@@ -31,14 +29,14 @@ export const loadCarriedAccruals = (tx: Reader) =>
   SELECT exercise_id, account_code AS account, label AS name, since, held, coalesce((
     SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount) ORDER BY account) FROM (
       SELECT charge.account_code AS account, sum(charge.debit - charge.credit) AS amount
-      FROM period former JOIN journal_entry_header header ON header.exercise_id = former.id
+      FROM period former JOIN standing_entries() header ON header.exercise_id = former.id
       JOIN journal_entry_line charge ON charge.header_id = header.id
       LEFT JOIN document ON document.id = source_doc_id
       WHERE former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
         -- Another program's entries have no pieces.
         AND (source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
           OR document.metadata->>'type_od' IS NOT NULL AND NOT document.metadata ? 'mirrors')
-        AND decision = 'APPROVED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
+        AND decision = 'APPROVED'
         AND charge.account_code ~ '^([67]|4458)'
         AND EXISTS (SELECT FROM journal_entry_line accrued
           WHERE accrued.header_id = header.id AND accrued.account_code = carried.account_code

@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { isReversed } from "../core/reversed";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
 import { loadCarriedAccruals } from "./carried-accruals";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";
@@ -65,10 +64,9 @@ const loadTimedBills = (tx: Reader) =>
       AND is_taxed_on_accruals(end_date)
   ), set_aside AS MATERIALIZED (
     SELECT exercise_id, left(charge.account_code, 3) AS kind
-    FROM journal_entry_line prepaid JOIN journal_entry_header header ON header.id = prepaid.header_id
+    FROM journal_entry_line prepaid JOIN standing_entries() header ON header.id = prepaid.header_id
     JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
     WHERE prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND exercise_id IN (SELECT id FROM year)
-      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
   )
   SELECT year.id AS exercise_id,
     concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
@@ -81,10 +79,9 @@ const loadTimedBills = (tx: Reader) =>
   LEFT JOIN third_party party ON party.id = third_party_id
   CROSS JOIN LATERAL (
     SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
-    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
     -- Goods that are left count as stock.
     WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
-      AND decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT ${isReversed("header.id")}
       AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM set_aside)) booked
   WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
     AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)

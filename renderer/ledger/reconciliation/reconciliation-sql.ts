@@ -134,18 +134,12 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       sum(debit - credit) AS owed,
       sum(debit - credit) + coalesce((SELECT sum(paid.debit - paid.credit)
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = item.group_id
-        JOIN journal_entry_header payment ON payment.source_txn_id = recon.txn_id
-          AND payment.decision <> 'REJECTED' AND NOT EXISTS (
-            SELECT FROM journal_entry_header back
-            WHERE back.reversal_of_header_id = payment.id AND back.decision = 'APPROVED')
+        JOIN standing_entries() payment ON payment.source_txn_id = recon.txn_id
         JOIN journal_entry_line paid ON paid.header_id = payment.id
         WHERE item.doc_id = document.id AND paid.account_code = line.account_code
           AND paid.third_party_id = line.third_party_id), 0)
         + coalesce((SELECT sum(ended.debit - ended.credit)
-        FROM journal_entry_line ended JOIN journal_entry_header entry ON entry.id = ended.header_id
-          AND entry.decision <> 'REJECTED' AND entry.reversal_of_header_id IS NULL AND NOT EXISTS (
-            SELECT FROM journal_entry_header back
-            WHERE back.reversal_of_header_id = entry.id AND back.decision = 'APPROVED')
+        FROM journal_entry_line ended JOIN standing_entries() entry ON entry.id = ended.header_id
         WHERE ended.settled_doc_id = document.id AND ended.account_code = line.account_code
           AND ended.third_party_id = line.third_party_id), 0) AS open
     FROM journal_entry_line line

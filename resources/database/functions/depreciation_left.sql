@@ -8,13 +8,11 @@ CREATE FUNCTION depreciation_left(part depreciation_schedule) RETURNS numeric LA
     ELSE coalesce(round(part.amount * (month[3] - month[2]) / nullif(month[3] - month[1], 0), 2), 0) END
   FROM (
     SELECT max(CASE journal_code WHEN 'AN' THEN entry_date ELSE entry_date + 1 END) AS day
-    FROM public.journal_entry_line JOIN public.journal_entry_header h ON h.id = header_id
+    FROM public.journal_entry_line JOIN public.standing_entries() h ON h.id = header_id
     LEFT JOIN public.document d ON d.id = source_doc_id
     WHERE account_code LIKE '6811%' AND entry_date BETWEEN part.period_start AND part.period_end
       AND decision = 'APPROVED' AND source_txn_id IS NULL
-      AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES') AND NOT EXISTS (
-        SELECT FROM public.journal_entry_header reversal
-        WHERE reversal.reversal_of_header_id = h.id AND reversal.decision = 'APPROVED')
+      AND (source_doc_id IS NULL OR nature = 'OPENING_BALANCES')
   ) told
   CROSS JOIN LATERAL (
     -- Months of thirty days, as in the plan.

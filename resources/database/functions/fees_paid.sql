@@ -15,12 +15,9 @@ LANGUAGE sql STABLE AS $$
       (l.debit - l.credit)
         * CASE d.nature WHEN 'OPENING_BALANCES' THEN 1 ELSE public.with_vat(h.id) END AS fees
     FROM public.journal_entry_line l
-    JOIN public.journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
+    JOIN public.standing_entries() h ON h.id = l.header_id
     LEFT JOIN public.document d ON d.id = h.source_doc_id
     WHERE l.account_code ~>=~ '622' AND l.account_code ~<~ '623'
-      AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
-        SELECT FROM public.journal_entry_header back
-        WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
   ),
   paid AS (
     SELECT party, subject, is_taken_over, entry, fees * payment.amount / nullif(billed, 0) AS amount

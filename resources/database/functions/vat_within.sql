@@ -4,10 +4,9 @@ CREATE FUNCTION vat_within(invoice text, part numeric)
 RETURNS TABLE (account text, amount numeric) LANGUAGE sql STABLE AS $$
   WITH held AS (
     SELECT account_code, abs(sum(debit - credit)) AS vat, max(document.amount) AS total
-    FROM document JOIN journal_entry_header h ON source_doc_id = document.id AND decision <> 'REJECTED'
+    FROM document JOIN standing_entries() h ON source_doc_id = document.id
     JOIN journal_entry_line ON header_id = h.id AND account_code LIKE '445%'
-    WHERE document.id = $1 AND document.amount <> 0 AND NOT EXISTS (
-      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
+    WHERE document.id = $1 AND document.amount <> 0
     GROUP BY account_code HAVING sum(debit - credit) <> 0)
   SELECT account_code, round(vat * $2 / total, 2) FROM held
   WHERE NOT EXISTS (SELECT FROM held WHERE account_code ~ '^445(2|78)')

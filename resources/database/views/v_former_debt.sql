@@ -22,9 +22,7 @@ WITH payment AS (
   SELECT l.credit - l.debit, l.third_party_id, l.account_code
   FROM journal_entry_line l
   JOIN document piece ON piece.id = l.settled_doc_id AND piece.nature LIKE 'FEC_%'
-  JOIN journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
-    AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
-      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
+  JOIN standing_entries() h ON h.id = l.header_id
 )
 SELECT file.id AS document_id, file.nature, day, account_code, third_party_id, owed,
   -- Of a cleared debt only what was paid too much is left.

@@ -39,9 +39,7 @@ paid AS (
     SELECT settled_doc_id, id FROM journal_entry_line WHERE settled_doc_id IS NOT NULL
   ) AS told
   JOIN journal_entry_line l ON l.id = line
-  JOIN journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
-    AND h.reversal_of_header_id IS NULL AND NOT EXISTS (
-      SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
+  JOIN standing_entries() h ON h.id = l.header_id
   GROUP BY doc_id, l.account_code, l.third_party_id
 ),
 settled AS (

@@ -3,9 +3,6 @@
 CREATE VIEW v_given_up AS
 SELECT settled_doc_id AS doc_id, sum(l.debit - l.credit) AS debited
 FROM journal_entry_line l
-JOIN journal_entry_header h ON h.id = l.header_id
-WHERE settled_doc_id IS NOT NULL AND h.decision <> 'REJECTED' AND h.reversal_of_header_id IS NULL
-  AND NOT EXISTS (
-    SELECT FROM journal_entry_header back
-    WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
+JOIN standing_entries() h ON h.id = l.header_id
+WHERE settled_doc_id IS NOT NULL
 GROUP BY settled_doc_id;

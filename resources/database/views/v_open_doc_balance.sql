@@ -18,14 +18,12 @@ CROSS JOIN LATERAL (
   SELECT
     CASE
       WHEN due.amount > 0 AND EXISTS (
-        SELECT FROM journal_entry_header h
+        -- One that was taken back is lettered with its reversal, which pays nothing.
+        SELECT FROM standing_entries() h
         JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]'
         JOIN lettering_item i ON i.entry_line_id = l.id
         JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
-        -- One that was taken back is lettered with its reversal, which pays nothing.
-        WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL AND NOT EXISTS (
-          SELECT FROM journal_entry_header back
-          WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
+        WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL)
         AND has_cleared_payments(d.id, d.third_party_id) IS NOT FALSE THEN 0
       WHEN due.amount < 0 AND has_cleared_payments(d.id, d.third_party_id) THEN 0
       ELSE due.amount END AS left_to_pay,
