@@ -10,9 +10,7 @@ import { shareCells } from "./vat-share";
 export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   const amount = (ref: string) => amountIn(facts.cells, ref);
   return [
-    facts.history_unknown &&
-      amount("22_TAXE") === 0 &&
-      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 22.",
+    untoldCredit(facts, "22"),
     ...franchise(facts, { deducted: "21", returned: givenBackOn.CA3 }),
     amount("A4_BASE_HT") !== 0 &&
       "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
@@ -23,26 +21,15 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
     amount("E3_BASE_HT") !== 0 &&
       "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
     amount("26_TAXE") === 0 && creditToRefund(facts, amount("25_TAXE")),
-    refundBeyond(amount("25_TAXE"), amount("26_TAXE"), "26"),
-    vatShare(facts),
-    gapWithBooks(facts),
-    unratedVat(facts),
-    soldWithoutInvoice(facts),
-    receivedByMistake(facts),
-    soldTwice(facts),
-    vehicleTax(facts),
-    paidBefore(facts, amount("32_TAXE")),
+    ...ofAnyPeriod(facts, { credit: "25", refund: "26", due: "32" }),
   ];
 }
 
 export function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
-  const amount = (ref: string) => amountIn(facts.cells, ref);
   return [
     facts.foreign_goods &&
       "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
-    facts.history_unknown &&
-      amount("24_TAXE") === 0 &&
-      "Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne 24.",
+    untoldCredit(facts, "24"),
     ...franchise(facts, { deducted: "25", returned: givenBackOn.CA12 }),
     otherCredit(facts, "24"),
     ...vatTakenOver(facts),
@@ -53,15 +40,26 @@ export function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     ),
     facts.end_date >= facts.simplified_vat_ends &&
       `Le régime simplifié de TVA prend fin avec l’année ${yearBefore(facts.simplified_vat_ends)}\u00a0: demandez à votre service des impôts si des déclarations trimestrielles sont dues depuis ${monthLabel(facts.simplified_vat_ends)}, à la place de celle-ci.`,
-    refundBeyond(amount("49_TAXE"), amount("50_TAXE"), "50"),
+    ...ofAnyPeriod(facts, { credit: "49", refund: "50", due: "56" }),
+  ];
+}
+
+/** The same for a month, a quarter and a year, but for the lines that hold it. */
+function ofAnyPeriod(
+  facts: ReturnFacts,
+  lines: { readonly credit: string; readonly refund: string; readonly due: string },
+): readonly Remark[] {
+  const on = (line: string) => amountIn(facts.cells, `${line}_TAXE`);
+  return [
+    refundBeyond(on(lines.credit), on(lines.refund), lines.refund),
     vatShare(facts),
-    !facts.foreign_goods && gapWithBooks(facts),
+    gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
     soldTwice(facts),
     vehicleTax(facts),
-    paidBefore(facts, amount("56_TAXE")),
+    paidBefore(facts, on(lines.due)),
   ];
 }
 
@@ -118,6 +116,14 @@ function vehicleTax(facts: ReturnFacts): Remark {
   return (
     asksVehicleTax(facts) &&
     `Devez-vous une taxe annexe, par exemple sur les véhicules de l’entreprise\u00a0? Elle s’ajoute ligne ${vehicleTaxLines[facts.form_code]}.`
+  );
+}
+
+function untoldCredit({ history_unknown, cells }: ReturnFacts, line: string): Remark {
+  return (
+    history_unknown &&
+    amountIn(cells, `${line}_TAXE`) === 0 &&
+    `Votre dernière déclaration de TVA laissait-elle un crédit à reporter\u00a0? Si oui, il manque ligne ${line}.`
   );
 }
 
@@ -211,7 +217,9 @@ function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): 
 }
 
 /** Boxes are rounded one by one; more than that means that a line of the books has no box. */
-function gapWithBooks({ form_code, cells, vat_in_books }: ReturnFacts): Remark {
+function gapWithBooks({ form_code, cells, vat_in_books, foreign_goods }: ReturnFacts): Remark {
+  // The yearly return has no line for these.
+  if (form_code !== "CA3" && foreign_goods) return false;
   const share = shareCells[form_code] ?? "";
   // The books hold all of what is deducted in part.
   if (!isUnknown(cells, share) && amountIn(cells, share) < 100) return false;
