@@ -110,6 +110,24 @@ test("the return counts it, and says what can't be known", async () => {
   ]);
 });
 
+/** The entry of what a client of the former books pays in a month. */
+async function paid(
+  { books, done, movement, entriesOf }: Bookkeeping,
+  document_id: unknown,
+  month: string,
+  client: string,
+  amount_eur: number,
+) {
+  const { statement, txn_id } = await movement(month, amount_eur);
+  const [party] = await books.rows<{ id: string }>("SELECT id FROM third_party WHERE name = $1", [
+    client,
+  ]);
+  const metadata = { third_party_id: party?.id };
+  const items = [{ role: "PAYMENT", amount_eur, document_id, metadata }];
+  await done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification: "Facture" });
+  return (await entriesOf(statement))[0]?.lines;
+}
+
 test("a bill of one year that the file of the next one pays leaves the VAT of later bills waiting", async () => {
   const other = await openBookkeeping();
   const row = (day: string, account: string, party: string, amount: number, letter = "") =>
@@ -148,13 +166,7 @@ test("a bill of one year that the file of the next one pays leaves the VAT of la
     row(`${other.year}0201`, "445710", "", -550),
     ...sale(`${other.year}0301`, "Vernois", 6000),
   ]);
-  const { statement, txn_id } = await other.movement("04", 7200);
-  const [party] = await other.books.rows<{ id: string }>("SELECT id FROM third_party");
-  const metadata = { third_party_id: party?.id };
-  const items = [{ role: "PAYMENT", amount_eur: 7200, document_id, metadata }];
-  const payment = { txn_id, items, justification: "Facture de mars" };
-  await other.done("reconciliation_action", "CREATE_GROUP", payment);
-  expect((await other.entriesOf(statement))[0]?.lines).toEqual([
+  expect(await paid(other, document_id, "04", "Vernois", 7200)).toEqual([
     ...["512 7200", "411 -7200", "44571 -1200", "4458 1200"],
   ]);
   await other.books.close();
@@ -179,15 +191,7 @@ test("VAT that the file brings due of opening balances entered by hand isn’t t
     ["1030 VE", "411 Domaine 1800", "706 -1500", "44580 -300"],
   ];
   const { id: document_id } = await takeOver(other, entries, "DIFF");
-  const { statement, txn_id } = await other.movement("12", 1800);
-  const [party] = await other.books.rows<{ id: string }>(
-    "SELECT id FROM third_party WHERE name = 'Domaine'",
-  );
-  const metadata = { third_party_id: party?.id };
-  const items = [{ role: "PAYMENT", amount_eur: 1800, document_id, metadata }];
-  const payment = { txn_id, items, justification: "Facture d’octobre" };
-  await other.done("reconciliation_action", "CREATE_GROUP", payment);
-  expect((await other.entriesOf(statement))[0]?.lines).toEqual([
+  expect(await paid(other, document_id, "12", "Domaine", 1800)).toEqual([
     ...["512 1800", "411 -1800", "44571 -300", "4458 300"],
   ]);
   await other.books.close();

@@ -1,6 +1,24 @@
 import { expect, test } from "vitest";
 import { FACTORY_VIEWS } from "../../../renderer/analytics/factory/documents";
-import { openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+const enter = (
+  { done }: Bookkeeping,
+  date_piece: string,
+  debited: string,
+  credited: string,
+  amount: number,
+) =>
+  done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    libelle: "Impôt",
+    justification: "Essai",
+    date_piece,
+    lignes: [
+      { compte: debited, debit: amount },
+      { compte: credited, credit: amount },
+    ],
+  });
 
 test("money on its way into the books is in the bank or expected, never neither", async () => {
   const keeper = await openBookkeeping();
@@ -93,19 +111,8 @@ test("VAT goes out when its return is due, less the credit of the return before"
   const keeper = await openBookkeeping();
   try {
     const today = new Date().toISOString().slice(0, 7);
-    const entry = (date_piece: string, debited: string, credited: string, amount: number) =>
-      keeper.done("od_manual_action", "CREATE", {
-        type_od: "autre",
-        libelle: "TVA",
-        justification: "Essai",
-        date_piece,
-        lignes: [
-          { compte: debited, debit: amount },
-          { compte: credited, credit: amount },
-        ],
-      });
-    await entry(`${keeper.year}-11-01`, "44566", "455", 40);
-    await entry(`${today}-01`, "455", "44571", 100);
+    await enter(keeper, `${keeper.year}-11-01`, "44566", "455", 40);
+    await enter(keeper, `${today}-01`, "455", "44571", 100);
     const { buckets } = await keeper.done("treasury_action", "PROJECT", { horizon_months: 3 });
     expect(buckets).toMatchObject([
       { total_outflows: 0 },
@@ -140,30 +147,19 @@ test("an instalment of corporate tax goes out until it is paid, noted as filed o
       await keeper.done("fiscal_action", "UPSERT_INPUTS", { ...params, inputs });
       return (await keeper.done("fiscal_action", "PREPARE", params)).declaration_id;
     };
-    const enter = async (date_piece: string, debited: string, credited: string, amount: number) => {
-      await keeper.done("od_manual_action", "CREATE", {
-        type_od: "autre",
-        libelle: "Impôt",
-        justification: "Essai",
-        date_piece,
-        lignes: [
-          { compte: debited, debit: amount },
-          { compte: credited, credit: amount },
-        ],
-      });
-      await keeper.approveAll();
-    };
     const declaration_id = await prepare(first?.period_id);
     expect(await owed()).toEqual([1658, 1658]);
     await keeper.done("fiscal_action", "SUBMIT", { declaration_id });
     expect(await owed()).toEqual([1658, 1658]);
-    await enter(first?.day ?? "", "444", "512", 1658);
+    await enter(keeper, first?.day ?? "", "444", "512", 1658);
+    await keeper.approveAll();
     expect(await owed()).toEqual([0, 0]);
 
     // The tax of the year holds what wasn't paid ahead of it.
     await prepare(second?.period_id);
     expect(await owed()).toEqual([1658, 1658]);
-    await enter(`${keeper.year}-12-31`, "695", "444", 5000);
+    await enter(keeper, `${keeper.year}-12-31`, "695", "444", 5000);
+    await keeper.approveAll();
     expect(await owed()).toEqual([3342, 3342]);
   } finally {
     await keeper.books.close();
