@@ -40,7 +40,7 @@ export function createEntryReversal(task = createTask()) {
           title={title}
           outcome={
             transaction
-              ? `«\u00a0${transaction.label}\u00a0» (${formatAmount(transaction.amount)}) sera de nouveau à rapprocher.`
+              ? `«\u00a0${transaction.label}\u00a0» (${formatAmount(transaction.amount)}\u00a0€) sera de nouveau à rapprocher.`
               : "La pièce sera de nouveau à régler."
           }
           count={count}

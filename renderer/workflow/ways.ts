@@ -159,10 +159,10 @@ function decide(
   const lessLosses = losses &&
     lost && [
       {
-        label: `En déduisant ${formatAmount(lost)}\u00a0€ de pertes d’avant`,
+        label: `En déduisant ${formatAmount(lost)}\u00a0€ de pertes antérieures`,
         go: () => go(label, losses(lost)),
       },
-      { label: "Sans pertes d’avant à déduire", go: () => go(label, losses(0)) },
+      { label: "Sans pertes antérieures à déduire", go: () => go(label, losses(0)) },
     ];
   const choices = untilWhen ?? lessLosses;
   return { label, go: () => go(label), ...(choices && { choices }) };

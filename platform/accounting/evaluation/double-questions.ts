@@ -104,7 +104,7 @@ export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
   return [
     raise(
       "fees_withheld",
-      `${keptFees(fees)} comptent déjà. Sont-ce ceux de cette facture\u00a0?`,
+      `${keptFees(fees)} comptent déjà. S’agit-il de ceux de cette facture\u00a0?`,
       {
         about: [fees.month],
         ...isPaidByFees,
@@ -120,7 +120,7 @@ export function closingRestQuestion(rest: ClosingRest | undefined): Raised[] {
   return [
     raise(
       "fees_withheld",
-      `${left} restent dus sur «\u00a0${rest.name}\u00a0». Sont-ce les frais de cette facture\u00a0?`,
+      `${left} restent dus sur «\u00a0${rest.name}\u00a0». S’agit-il des frais de cette facture\u00a0?`,
       { about: [rest.closing], ...isPaidByFees },
     ),
   ];

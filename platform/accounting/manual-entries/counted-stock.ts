@@ -30,7 +30,7 @@ export async function countStock(tx: Reader, count: Count, known: string | undef
   );
   if (stranger >= 0) {
     const kinds = held.map(({ kind, name }) => `${kind} (${name})`).join(", ");
-    throw new Refusal(`Ligne ${stranger + 1}\u00a0: indiquez un compte de stock\u00a0: ${kinds}.`, {
+    throw new Refusal(`Indiquez un compte de stock ligne ${stranger + 1}\u00a0: ${kinds}.`, {
       validation_errors: [{ loc: ["stock", stranger, "compte"], msg: "Compte de stock attendu" }],
     });
   }

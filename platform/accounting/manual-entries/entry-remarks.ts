@@ -36,7 +36,7 @@ export async function openingRemarks(
   const ofResult = lignes.some(({ compte }) => /^[67]/.test(compte));
   return [
     together.length > 0 &&
-      `Sans nom comme libellé, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
+      `Sans le nom du client ou du fournisseur, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
     ofResult &&
       (await beginsExercise(tx, date_piece)) &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",

@@ -35,13 +35,17 @@ export async function changedDepositQuestions(tx: Reader, piece: Piece): Promise
   const [taken, sum] = [add(...before), add(...now)];
   const left = told.answer === "deducted" ? read.total : subtract(read.total, sum);
   return [
-    raise("deposit_changed", `${depositChange(taken, sum)} La comptabiliser à nouveau\u00a0?`, {
-      about: now.map(String),
-      ...choices(
-        { value: "again", label: `Oui, il restera ${formatAmount(left)} à payer` },
-        { value: "keep", label: "Non, la laisser ainsi" },
-      ),
-    }),
+    raise(
+      "deposit_changed",
+      `${depositChange(taken, sum)} Comptabiliser la facture à nouveau\u00a0?`,
+      {
+        about: now.map(String),
+        ...choices(
+          { value: "again", label: `Oui, il restera ${formatAmount(left)} à payer` },
+          { value: "keep", label: "Non, la laisser ainsi" },
+        ),
+      },
+    ),
   ];
 }
 

@@ -69,7 +69,7 @@ async function openShop() {
 }
 
 const question =
-  "24,00 € restent dus sur « Ventes en ligne 11 ». Sont-ce les frais de cette facture ?";
+  "24,00 € restent dus sur « Ventes en ligne 11 ». S’agit-il des frais de cette facture ?";
 
 test.each([
   ["comes after the payouts", ["payouts", "approveAll", "bill"]],

@@ -328,7 +328,7 @@ function deductedAfterFranchise(
       stage: "entries",
       subject: "declaration.special_cases:deducted_after_franchise",
       title: "Déduire la TVA des stocks et du matériel",
-      summary: `Vous facturez la TVA depuis le ${formatDay(since)}\u00a0: celle de vos marchandises en stock ce jour-là, et une part de celle de votre matériel, se déduisent dans la première déclaration. Reprenez-la de leurs factures d’achat.`,
+      summary: `Vous facturez la TVA depuis le ${formatDay(since)}\u00a0: celle de vos marchandises en stock ce jour-là, et une part de celle de votre matériel, se déduisent dans la première déclaration. Les montants sont sur leurs factures d’achat.`,
       impact: "Sans cette écriture, vous payez cette TVA en trop.",
       watched: false,
       entry: {

@@ -54,7 +54,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
       showToast({
         variant: "success",
         // A count that the books had already leaves no piece.
-        title: config.action && !doc_id ? "Rien à écrire" : told(config.label, done),
+        title: config.action && !doc_id ? "Aucune écriture nécessaire" : told(config.label, done),
         description,
         // What a tool of its own writes is a piece.
         ...(config.action && doc_id && { actions: [{ label: "Ouvrir", onClick: open }] }),

@@ -123,7 +123,9 @@ export function MovementRemarks(props: {
       <Show when={movement.amount < 0 && saysMileage(movement.label)}>
         <div class="settlement-suggestion">
           <span>Des frais kilométriques&nbsp;?</span>
-          <small>Déclarez aussi les kilomètres&nbsp;: ils en font une charge.</small>
+          <small>
+            Déclarez aussi les kilomètres&nbsp;: ce sont eux qui comptent comme dépense.
+          </small>
           <TolvoButton size="small" onClick={openMileage}>
             Déclarer les kilomètres
           </TolvoButton>

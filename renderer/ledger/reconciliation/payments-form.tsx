@@ -109,9 +109,9 @@ export function PaymentsForm(props: {
       isSure: one.exact && one.evidence_ok,
       description: joined(
         formatDate(one.value_date),
-        formatAmount(one.amount_eur),
+        `${formatAmount(one.amount_eur)}\u00a0€`,
         one.credit_items && CREDIT,
-        one.exact ? "Montant exact" : !one.credit_items && `Écart ${formatAmount(one.diff)}`,
+        one.exact ? "Montant exact" : !one.credit_items && `Écart ${formatAmount(one.diff)}\u00a0€`,
         one.told_by && toldWords[one.told_by],
       ),
     }));

@@ -124,9 +124,9 @@ export function refundsIn(kinds: readonly SettlementKind[], lines: readonly Sett
   });
 }
 
-/** "Remboursement : il restera 111,17 à payer" */
+/** "Remboursement : il restera 111,17 € à payer" */
 export const refundText = (left: number, moved: number) =>
-  `Remboursement\u00a0: il restera ${formatAmount(left)} à ${moved > 0 ? "payer" : "encaisser"}.`;
+  `Remboursement\u00a0: il restera ${formatAmount(left)}\u00a0€ à ${moved > 0 ? "payer" : "encaisser"}.`;
 
 /** "Solde CCA (455) : 120,00 € dus à l'associé" */
 export function managersBalance({ account, manager }: Pick<Balances, "account" | "manager">) {

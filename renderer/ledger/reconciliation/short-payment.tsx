@@ -29,7 +29,7 @@ export function ShortPayment(props: {
   return (
     <div class="settlement-suggestion">
       <span>
-        Il restera {formatAmount(props.part.left)} à{" "}
+        Il restera {formatAmount(props.part.left)}&nbsp;€ à{" "}
         {props.movement.amount > 0 ? "encaisser" : "payer"}
       </span>
       <Show

@@ -16,7 +16,7 @@ function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces
 }
 
 function stateOf({ open, is_given_up }: PayablePiece): string {
-  if (open > 0) return formatAmount(open);
+  if (open > 0) return `${formatAmount(open)}\u00a0€`;
   return is_given_up ? "Soldée par une écriture" : "Déjà réglée";
 }
 

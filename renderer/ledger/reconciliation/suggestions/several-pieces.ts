@@ -48,7 +48,9 @@ export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
       {
         label: joined(party, `${found.length} pièces`),
         description: joined(
-          ...found.map((piece) => formatAmount(isAlong(piece) ? piece.open : -piece.open)),
+          ...found.map(
+            (piece) => `${formatAmount(isAlong(piece) ? piece.open : -piece.open)}\u00a0€`,
+          ),
           "Somme exacte",
         ),
         // All of each: what a credit note takes off an invoice is more than what moved.

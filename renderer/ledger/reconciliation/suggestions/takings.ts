@@ -49,9 +49,9 @@ export function suggestClosings(
           others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
         description: joined(
           days.toSorted().join(", "),
-          formatAmount(toEuros(sold)),
+          `${formatAmount(toEuros(sold))}\u00a0€`,
           isWhole && "Montant exact",
-          fee > 0 && `Moins ${formatAmount(toEuros(fee))} de frais\u00a0?`,
+          fee > 0 && `Moins ${formatAmount(toEuros(fee))}\u00a0€ de frais\u00a0?`,
         ),
         lines: [
           ...shares.map((one) => ({
@@ -119,8 +119,8 @@ export function suggestPayouts(
         label: pieceName(sale),
         description: joined(
           sale.date && formatDate(sale.date),
-          formatAmount(sale.open),
-          `Moins ${back > 0 ? `${formatAmount(back)} d’avoirs et ` : ""}${formatAmount(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
+          `${formatAmount(sale.open)}\u00a0€`,
+          `Moins ${back > 0 ? `${formatAmount(back)}\u00a0€ d’avoirs et ` : ""}${formatAmount(fee)}\u00a0€ de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
           ...[sale, ...taken, ...(bill ? [bill] : [])].map(wholePieceLine),

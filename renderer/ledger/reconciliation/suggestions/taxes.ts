@@ -42,8 +42,8 @@ export function suggestTaxes(known: Known, movement: Movement): readonly Suggest
           rest === 0
             ? joined("Sans pièce", "Montant exact")
             : joined(
-                `${formatAmount(sum)} à payer`,
-                `${formatAmount(toEuros(rest))} de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
+                `${formatAmount(sum)}\u00a0€ à payer`,
+                `${formatAmount(toEuros(rest))}\u00a0€ de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
               ),
         lines: [line(category, sum), ...(rest > 0 ? [line("", toEuros(rest))] : [])],
         isSure: true,
