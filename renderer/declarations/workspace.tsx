@@ -14,6 +14,7 @@ import {
   TolvoWorkScreenScroll,
   TolvoWorkScreenSurface,
 } from "../kit/work-screen/work-screen";
+import { keepPlace } from "../workflow/kept-place";
 import { attentionFor } from "./attention";
 import { figuresNotice, returnBadges, summaryBadges } from "./badges";
 import type { DeclarationDesk } from "./desk";
@@ -160,7 +161,9 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
           <Show
             when={shown()}
             fallback={
-              <TolvoWorkScreenScroll>
+              <TolvoWorkScreenScroll
+                ref={keepPlace(() => `${database.directory} ${props.periodId} returns`)}
+              >
                 <DeclarationSummary
                   rows={rows()}
                   periodId={props.periodId}

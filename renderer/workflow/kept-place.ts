@@ -1,6 +1,6 @@
 import { createEffect, on, onCleanup } from "solid-js";
 
-/** How far each plan was scrolled. */
+/** How far each plan, or list of returns, was scrolled. */
 const places = new Map<string, number>();
 
 /** For the `ref` of a scroller: whoever looks at something else meanwhile comes back to where he was. */
