@@ -3,7 +3,7 @@ import { fileURLToPath } from "node:url";
 import { createShell } from "../platform/shell";
 import { StartError } from "../platform/shell/start-error";
 import { log } from "./logs/logger";
-import { runDesktopMain } from "./start/run";
+import { beginStart } from "./start/begin";
 
 const programFolder = dirname(fileURLToPath(import.meta.url));
 if (process.argv[2] === "--check") {
@@ -19,7 +19,12 @@ shell.app.onQuit(async () => {
 });
 
 try {
-  await runDesktopMain(shell, programFolder);
+  const start = await beginStart(shell);
+  if (!start) shell.app.exit(0);
+  else {
+    const { runDesktopMain } = await import("./start/run");
+    await runDesktopMain(start, programFolder);
+  }
 } catch (error) {
   // Whoever ends the application while it starts finds its windows failing.
   if (!ending) {

@@ -2,29 +2,26 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { relayedUrls } from "../../bridge/addresses";
 import { subscriptions } from "../../bridge/methods";
-import type { Shell, ShellWindow } from "../../platform/shell/shell";
+import type { ShellWindow } from "../../platform/shell/shell";
 import type { AgentServer } from "../agent-server/agent-server";
 import { prepareAgentEnv } from "../agent-server/environment";
 import { removeRuntimeConfig } from "../agent-server/runtime-config";
-import type { Application } from "../application";
-import { releaseChannel } from "../build-settings";
 import type { CompanyServices } from "../companies/services";
-import { initLogger, log, logScoped } from "../logs/logger";
+import { log, logScoped } from "../logs/logger";
 import { sanitizeInheritedStore } from "../settings/sanitize";
-import { settingsStores } from "../settings/stores";
 import { registerShellIpc } from "../shell-requests";
 import { createUpdater } from "../updates/updater";
-import { keepTry, openFeed, settleVersion, WindowSigns } from "../updates/versions";
-import { recordErrorEvent, recordStart, startUsage, stopUsage } from "../usage/usage";
+import { openFeed, settleVersion, WindowSigns } from "../updates/versions";
+import { recordStart, stopUsage } from "../usage/usage";
 import { isExternalUrl } from "../windows/addresses";
 import { lastRequestsSent } from "../windows/last-requests";
 import { createAppWindows } from "../windows/windows";
 import { createPinchZoom } from "../windows/zoom";
 import { startWslServers } from "../wsl/start";
 import { startAgentServer } from "./agent-server";
+import type { Start } from "./begin";
 import { openCompanies } from "./companies";
-import { DeepLinks, linkScheme, linksAmong } from "./deep-links";
-import { identityOf, keepGivenPaths, prepareOnboardingTest } from "./identity";
+import { linkScheme } from "./deep-links";
 import { completeLoading, showLongStart } from "./loading-window";
 import { StartProgress } from "./progress";
 import { shutdownServices } from "./shutdown";
@@ -41,23 +38,14 @@ interface Running {
  * Starts the application; resolves when its first window is open. The browser, its page and the
  * agent server start side by side: the page waits for the server by itself.
  */
-export async function runDesktopMain(shell: Shell, programFolder: string): Promise<void> {
+export async function runDesktopMain(
+  { application, links, onboardingTest }: Start,
+  programFolder: string,
+): Promise<void> {
+  const { shell, userData, stores } = application;
   const { app } = shell;
-  const onboardingTest = process.env.FERROLIN_TEST_ONBOARDING === "1";
   // The agent server serves no pages of its own.
   process.env.FERROLIN_DISABLE_EMBEDDED_WEB_UI = "true";
-
-  const application = identify(shell, onboardingTest);
-  const { userData, stores } = application;
-  startLog(userData);
-  startUsage(application);
-  log.info("app starting", { version: app.version, packaged: app.packaged, onboardingTest });
-
-  const links = new DeepLinks(() => shell.windows.all()[0]);
-  if (!(await isOnlyInstance(shell, links))) {
-    await keepTry(app.version);
-    return app.exit(0);
-  }
 
   const running: Running = {};
   const stopServices = () =>
@@ -156,47 +144,4 @@ export async function runDesktopMain(shell: Shell, programFolder: string): Promi
   }
   recordStart(await windows.createFirstWindows());
   await loadingWindow?.close();
-}
-
-/** A later start hands its links over to the running application, which then shows itself. */
-function isOnlyInstance({ app, windows }: Shell, links: DeepLinks): Promise<boolean> {
-  links.queueDeepLinks(linksAmong(process.argv));
-  app.onOpenUrl((url) => {
-    log.info("deep link received via open-url", { url });
-    links.queueDeepLinks([url]);
-  });
-  // Whoever reaches it may do all that the pages may.
-  if (process.env.TOLVO_DEBUGGING_PORT && !app.packaged) {
-    app.appendSwitch("remote-debugging-port", process.env.TOLVO_DEBUGGING_PORT);
-  }
-  return app.lock((args) => {
-    const urls = linksAmong(args);
-    if (urls.length > 0) log.info("deep link received via second-instance", { urls });
-    links.queueDeepLinks(urls);
-    void windows.all()[0]?.show();
-  });
-}
-
-function identify(shell: Shell, onboardingTest: boolean): Application {
-  const { app } = shell;
-  const { name, id } = identityOf(releaseChannel, app.packaged);
-  const folders = onboardingTest
-    ? prepareOnboardingTest()
-    : { userData: join(app.folders.appData, id) };
-  app.identify({ name, id, ...folders });
-  const { userData } = folders;
-  keepGivenPaths();
-  process.chdir(userData);
-  return { shell, name, channel: releaseChannel, userData, stores: settingsStores(userData) };
-}
-
-/** One failed service must not take the others, and the user's work, with it. */
-function startLog(userData: string): void {
-  initLogger(userData);
-  const report = (text: string) => (error: unknown) => {
-    log.error(text, { error });
-    recordErrorEvent("main_error", error, "main");
-  };
-  process.on("uncaughtException", report("uncaught exception"));
-  process.on("unhandledRejection", report("unhandled rejection"));
 }
