@@ -157,6 +157,34 @@ export const firstMoneyEntry = (day: Day, amount: Cents, soleTrader: boolean): P
   ]),
 });
 
+/** VAT of goods that were bought in a franchise: people alone know how much of them is left. */
+export const deductedStockEntry = (day: Day, account: string): ProposedEntry => ({
+  type_od: "autre",
+  date_piece: day,
+  libelle: "TVA des stocks à la sortie de la franchise",
+  justification: "TVA des marchandises en stock le premier jour avec TVA, d’après leurs factures",
+  lignes: [accounts.vatOnPurchases, account].map((compte) => ({
+    compte,
+    debit: null,
+    credit: null,
+  })),
+});
+
+/** The same of equipment. It keeps its price, and what it loses each year: the tax office takes this VAT as income. */
+export const deductedEquipmentEntry = (day: Day, vat: Cents, reason: string): ProposedEntry => {
+  const amount = vat > 0 ? toEuros(vat) : null;
+  return {
+    type_od: "autre",
+    date_piece: day,
+    libelle: "TVA du matériel à la sortie de la franchise",
+    justification: reason,
+    lignes: [
+      { compte: accounts.vatOnAssets, debit: amount, credit: null },
+      { compte: accounts.otherIncome, debit: null, credit: amount },
+    ],
+  };
+};
+
 export const stockReason = "Inventaire de ce qui était en stock, au prix d’achat hors taxes";
 
 /** The kinds that the books know; goods for resale where they know none. */

@@ -1,4 +1,5 @@
 import type { UntoldVat } from "../declarations/franchise";
+import type { VatToDeduct } from "../declarations/vat-to-deduct";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
 import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
@@ -186,6 +187,7 @@ export interface WorkFacts {
   readonly carried: readonly CarriedAccrual[];
   readonly stock: readonly ExerciseStock[];
   readonly vatToGiveBack: UntoldVat | undefined;
+  readonly vatToDeduct: VatToDeduct | undefined;
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];

@@ -4,6 +4,7 @@ import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
+import { vatToDeduct } from "../declarations/vat-to-deduct";
 import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
@@ -72,6 +73,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     manualEntries: await tx.all<ManualEntry>(manualEntries),
     ...(await loadYearEnd(tx)),
     vatToGiveBack: await untoldVatToGiveBack(tx),
+    vatToDeduct: await vatToDeduct(tx),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
       there: false,

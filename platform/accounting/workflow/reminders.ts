@@ -1,4 +1,6 @@
 import { givenBackOn } from "../declarations/franchise";
+import { deductedOf, deductions, type TaxedEquipment } from "../declarations/vat-to-deduct";
+import { deductedEquipmentEntry, deductedStockEntry } from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
 import {
   addDays,
@@ -10,8 +12,9 @@ import {
   startOfMonth,
   yearBefore,
 } from "../records/days";
-import { formatAmount, negate, toCents, total } from "../records/money";
+import { add, formatAmount, negate, toCents, total } from "../records/money";
 import { monthLabel } from "../records/months";
+import type { ProposedEntry } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import {
   type CompanyRecord,
@@ -313,35 +316,42 @@ function givenBackInFranchise(
   ];
 }
 
-/** What lay on the shelves on its first day with VAT was bought with VAT that nobody had deducted. */
+/** Whoever leaves the franchise still has things whose VAT nobody could deduct when they were bought. */
 function deductedAfterFranchise(
   { start_date, end_date }: PeriodRecord,
-  { company, manualEntries }: WorkFacts,
+  { vatToDeduct: left }: WorkFacts,
 ): Reminder[] {
-  const { vat_since: since, creation_date, regime } = company ?? {};
-  if (!since || since < start_date || since > end_date || regime?.vat === "FRANCHISE") return [];
-  if (!creation_date || creation_date >= since) return [];
-  if (manualEntries.some(({ kind, date }) => kind === "autre" && date === since)) return [];
-  return [
-    {
-      family: "declaration.special_cases",
-      stage: "entries",
-      subject: "declaration.special_cases:deducted_after_franchise",
-      title: "Déduire la TVA des stocks et du matériel",
-      summary: `Vous facturez la TVA depuis le ${formatDay(since)}\u00a0: celle de vos marchandises en stock ce jour-là, et une part de celle de votre matériel, se déduisent dans la première déclaration. Les montants sont sur leurs factures d’achat.`,
-      impact: "Sans cette écriture, vous payez cette TVA en trop.",
-      watched: false,
-      entry: {
-        type_od: "autre",
-        date_piece: since,
-        libelle: "TVA des stocks à la sortie de la franchise",
-        justification:
-          "TVA des marchandises en stock le premier jour avec TVA, d’après leurs factures",
-        lignes: [
-          { compte: "44566", debit: null, credit: null },
-          { compte: "6037", debit: null, credit: null },
-        ],
-      },
-    },
-  ];
+  if (!left || left.since < start_date || left.since > end_date) return [];
+  const { since, stockAccount, equipment } = left;
+  const deduct = (of: keyof typeof deductions, told: string, entry: ProposedEntry): Reminder => ({
+    family: "declaration.special_cases",
+    stage: "entries",
+    subject: `declaration.special_cases:${of}_after_franchise`,
+    title: deductions[of],
+    summary: `Vous facturez la TVA depuis le ${formatDay(since)}\u00a0: ${told}`,
+    impact: "Sans cette écriture, vous payez cette TVA en trop.",
+    watched: false,
+    entry,
+  });
+  const found: Reminder[] = [];
+  if (stockAccount) {
+    const told =
+      "celle de vos marchandises en stock ce jour-là se déduit dans la première déclaration. Les montants sont sur leurs factures d’achat.";
+    found.push(deduct("stock", told, deductedStockEntry(since, stockAccount)));
+  }
+  if (equipment.length > 0) {
+    const parts = equipment.map(partOf).join("\u00a0; ");
+    const told = `une part de celle de votre matériel se déduit dans la première déclaration. ${parts}.`;
+    const vat = add(...equipment.map(deductedOf));
+    found.push(deduct("equipment", told, deductedEquipmentEntry(since, vat, parts)));
+  }
+  return found;
+}
+
+function partOf(asset: TaxedEquipment): string {
+  const { name, vat, left, years } = asset;
+  const part = `${left}/${years} de`;
+  return vat === undefined
+    ? `${name}\u00a0: ajoutez ${part} la TVA de sa facture`
+    : `${name}\u00a0: ${formatAmount(deductedOf(asset))} (${part} ${formatAmount(vat)})`;
 }

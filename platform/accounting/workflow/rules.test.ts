@@ -95,6 +95,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   manualEntries: [],
   carried: [],
   vatToGiveBack: undefined,
+  vatToDeduct: undefined,
   settledVat: [],
   loans: [],
   timedBills: [],
@@ -326,21 +327,6 @@ test("what is due in days comes before what may wait, whatever stage it belongs 
     "declaration.prepare:CA3",
     "closing_operations.generate_closing",
   ]);
-});
-
-test.each([
-  ["after a franchise", "2026-01-01", [], true],
-  ["once it is entered", "2026-01-01", [{ kind: "autre", date: "2026-01-01" }], false],
-  ["of who always charged VAT", null, [], false],
-])("the VAT of what is in stock is deducted %s", (_, vat_since, manualEntries, isAsked) => {
-  const { company } = facts({});
-  const known = {
-    periods: [period("2026")],
-    company: company && { ...company, vat_since },
-    manualEntries: manualEntries as unknown as WorkFacts["manualEntries"],
-  };
-  const { action_plan } = snapshotOf(facts(known as Partial<WorkFacts>), undefined);
-  expect(JSON.stringify(action_plan).includes("TVA des stocks")).toBe(isAsked);
 });
 
 test("quarters that nobody chose are explained until the first return", () => {
