@@ -436,12 +436,3 @@ test("an exercise may choose the normal regime", async () => {
   const pdf = await PDFDocument.load(await readFile(join(desk.books.folder, storage_url)));
   expect(pdf.getPageCount()).toBe(5);
 });
-
-test("the first return after the franchise tells of VAT that equipment brings along", async () => {
-  const leaveOn = (day: string | null) =>
-    desk.books.prepare("UPDATE fiscal_settings SET tva_depuis = $1", [day]);
-  await leaveOn(`${desk.year}-05-02`);
-  const { to_check } = await prepare("TVA 06", "CA3");
-  expect(to_check).toContainEqual(expect.stringContaining("sorti de la franchise"));
-  await leaveOn(null);
-});

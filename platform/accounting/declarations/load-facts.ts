@@ -16,6 +16,7 @@ import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { asksVatShare } from "./vat-share";
 import { vatTakenOver } from "./vat-taken-over";
+import { vatToDeduct } from "./vat-to-deduct";
 
 type Known = Omit<
   ReturnFacts,
@@ -36,6 +37,7 @@ type Known = Omit<
   | "billed_payouts"
   | "received_of_replaced"
   | "vat_to_give_back"
+  | "vat_to_deduct"
   | "asks_vat_share"
 > & {
   /** The company exists for longer than its books here. */
@@ -186,6 +188,7 @@ export async function loadFacts(
       billed_payouts: /^CA/.test(code) ? await billedPayouts(tx, end_date) : [],
       received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
+      vat_to_deduct: facts.leaves_franchise && /^CA/.test(code) ? await vatToDeduct(tx) : undefined,
       asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,

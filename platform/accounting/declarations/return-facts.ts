@@ -4,6 +4,7 @@ import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
 import type { BookedInFranchise } from "./franchise";
 import type { SalesAcross } from "./regime-change";
+import type { VatToDeduct } from "./vat-to-deduct";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
@@ -25,6 +26,8 @@ export interface ReturnFacts {
   readonly reduced_rate_told: boolean;
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
+  /** Then what no entry has deducted yet. */
+  readonly vat_to_deduct: VatToDeduct | undefined;
   readonly booked_in_franchise: readonly BookedInFranchise[];
   /** Approved invoices of money from card services and platforms, whose sales a closing may count too. */
   readonly billed_payouts: readonly Pick<BookedInFranchise, "name" | "amount">[];

@@ -6,12 +6,13 @@ import { entersFranchise, givenBackOn } from "./franchise";
 import { euros, figure, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
+import { deductions } from "./vat-to-deduct";
 
 export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   const amount = (ref: string) => amountIn(facts.cells, ref);
   return [
     untoldCredit(facts, "22"),
-    ...franchise(facts, { deducted: "21", returned: givenBackOn.CA3 }),
+    ...franchise(facts, givenBackOn.CA3),
     amount("A4_BASE_HT") !== 0 &&
       "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
     otherCredit(facts, "22"),
@@ -30,7 +31,7 @@ export function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
     facts.foreign_goods &&
       "Vous avez acheté des biens dans l’Union européenne ou en avez importé\u00a0: la déclaration annuelle n’a pas de ligne pour eux, et leur TVA n’y est pas comptée. Une déclaration CA3 est due à la place\u00a0; voyez-le avec votre service des impôts avant de reporter ces montants.",
     untoldCredit(facts, "24"),
-    ...franchise(facts, { deducted: "25", returned: givenBackOn.CA12 }),
+    ...franchise(facts, givenBackOn.CA12),
     otherCredit(facts, "24"),
     ...vatTakenOver(facts),
     !facts.instalments_declared && "S’il vous reste un acompte à payer, ajoutez-le à la ligne 30.",
@@ -66,12 +67,12 @@ function ofAnyPeriod(
 /** What comes with the first return after a franchise, and with the last one before. */
 function franchise(
   {
-    leaves_franchise,
+    vat_to_deduct: left,
     booked_in_franchise: booked,
     received_of_replaced: replaced,
     vat_to_give_back: owed,
   }: ReturnFacts,
-  lines: { readonly deducted: string; readonly returned: string },
+  returnedOn: string,
 ): readonly Remark[] {
   const sales = booked.filter(({ vat }) => vat > 0);
   const purchases = booked.filter(({ vat }) => vat < 0);
@@ -83,12 +84,17 @@ function franchise(
       `Ventes à facturer de nouveau avec la TVA\u00a0: ${sum(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
     purchases.length > 0 &&
       `Achats comptabilisés sans déduire de TVA depuis la fin de votre franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
-    leaves_franchise &&
-      `Vous êtes sorti de la franchise dans cette période\u00a0: la TVA de vos stocks et une part de celle de votre matériel peuvent se déduire ligne ${lines.deducted}. Elles ne sont pas comptées ici.`,
+    left?.stockAccount !== undefined && toDeduct("la TVA de vos stocks", deductions.stock),
+    left !== undefined &&
+      left.equipment.length > 0 &&
+      toDeduct("une part de la TVA de votre matériel", deductions.equipment),
     owed !== null &&
-      `${entersFranchise}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${lines.returned}. Elles ne sont pas comptées ici.`,
+      `${entersFranchise}\u00a0: la TVA déduite sur vos stocks et une part de celle de votre matériel${owed > 0 ? ` (environ ${euros(owed)})` : ""} sont à reverser ligne ${returnedOn}. Elles ne sont pas comptées ici.`,
   ];
 }
+
+const toDeduct = (what: string, action: string) =>
+  `Vous êtes sorti de la franchise dans cette période\u00a0: ${what} se déduit, mais n’est pas encore comptée ici. Saisissez-la avant de déposer («\u00a0${action}\u00a0», parmi les choses à faire).`;
 
 const mostNamed = 5;
 

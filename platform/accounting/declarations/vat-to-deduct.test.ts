@@ -66,29 +66,37 @@ async function planned() {
   return quick_actions.filter(({ title }) => title.startsWith("Déduire la TVA"));
 }
 
-async function deducted() {
+async function firstReturn() {
   const [period] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
     [since],
   );
+  const params = { period_id: period?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
   const cells = await desk.books.rows<{ cell_ref: string; amount: number }>(
     `SELECT cell_ref, amount FROM form_cell_values($1, 'CA3')
      WHERE cell_ref IN ('19_TAXE', '20_TAXE') ORDER BY cell_ref`,
     [period?.id],
   );
-  return cells.map(({ amount }) => amount);
+  return {
+    remarks: (to_check as string[]).filter((text) => /franchise/.test(text)),
+    deducted: cells.map(({ amount }) => amount),
+  };
 }
 
 const plain = (text: string) => text.replace(/\s/g, " ");
 
-test("what was bought in the franchise is deducted once", async () => {
+test("what was bought in the franchise is deducted once, and the return names only what is left", async () => {
   await leaveFranchise(since);
   const [stock, equipment] = await planned();
   expect(equipment?.entry?.lignes).toEqual([
     { compte: "44562", debit: 480, credit: null },
     { compte: "758", debit: null, credit: 480 },
   ]);
-  expect(await deducted()).toEqual([0, 0]);
+  expect(await firstReturn()).toEqual({
+    remarks: [expect.stringMatching(/stocks/), expect.stringMatching(/matériel/)],
+    deducted: [0, 0],
+  });
 
   // Its owner brings this stock along, which is no profit.
   expect(stock?.entry?.lignes?.map(({ compte }) => compte)).toEqual(["44566", "108"]);
@@ -99,12 +107,15 @@ test("what was bought in the franchise is deducted once", async () => {
   await desk.done("od_manual_action", "CREATE", { ...stock?.entry, lignes });
   await desk.approveAll();
   expect((await planned()).map(({ title }) => title)).toEqual(["Déduire la TVA du matériel"]);
-  expect(await deducted()).toEqual([0, 400]);
+  expect(await firstReturn()).toEqual({
+    remarks: [expect.stringMatching(/matériel/)],
+    deducted: [0, 400],
+  });
 
   await desk.done("od_manual_action", "CREATE", { ...equipment?.entry });
   await desk.approveAll();
   expect(await planned()).toEqual([]);
-  expect(await deducted()).toEqual([480, 400]);
+  expect(await firstReturn()).toEqual({ remarks: [], deducted: [480, 400] });
 });
 
 test("each calendar year takes a fifth off, and who knows the VAT is told which part to add", async () => {
