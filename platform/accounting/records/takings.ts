@@ -27,18 +27,21 @@ export const isRemittance = (label: string) =>
 const services =
   /\b(payouts?|payments|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|edenred|pluxee|sodexo|swile|bimpli|up ?dejeuner|ancv|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
 
+/** The same as below, known from the books or from the bank: which closing counts these sales needs no question. */
+export function isKnownToPayOut(label: string, { told, billers }: Payer): boolean {
+  if (told) return told === "takings";
+  return (
+    isRemittance(label) ||
+    billers.some((thirdParty) => namedBy(label, { thirdParty }) !== undefined)
+  );
+}
+
 /**
  * Whether money comes from who pays out sales that a till or a platform counts. What the owner said of his last
  * payment weighs most.
  */
-export function paysOutTakings(label: string, { told, billers }: Payer): boolean {
-  if (told) return told === "takings";
-  return (
-    isRemittance(label) ||
-    says(label, services) ||
-    billers.some((thirdParty) => namedBy(label, { thirdParty }) !== undefined)
-  );
-}
+export const paysOutTakings = (label: string, payer: Payer): boolean =>
+  isKnownToPayOut(label, payer) || (!payer.told && says(label, services));
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
 export interface Closing {
@@ -77,8 +80,8 @@ export interface Series<One> {
 }
 
 /**
- * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what he paid the
- * last time, else what bears his name, else what bears nobody's.
+ * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what bears his
+ * name, or what he paid the last time, when its closing may have been missing; else what bears nobody's.
  */
 export function seriesFor<One extends Pick<Closing, "says">>(
   label: string,
@@ -101,12 +104,14 @@ export function seriesFor<One extends Pick<Closing, "says">>(
     const signs = signsOf(text);
     return all.filter((one) => signs.some((sign) => one.signs.has(sign)));
   };
-  const known = [saying(last_closing), saying(label)].find((found) => found.length > 0);
+  const known = [...saying(label), ...saying(last_closing)];
   const billed = new Set(billers.flatMap(saying));
   const nobodys = all.filter((one) => !billed.has(one));
-  const likely = new Set(known ?? (nobodys.length > 0 ? nobodys : all));
+  if (known.length > 0) {
+    return [...new Set(known)].map((one) => ({ closings: one.closings, isOthers: false }));
+  }
+  const likely = new Set(nobodys.length > 0 ? nobodys : all);
   return all
-    .filter((one) => !known || likely.has(one))
     .map((one) => ({ closings: one.closings, isOthers: !likely.has(one) }))
     .toSorted((one, other) => Number(one.isOthers) - Number(other.isOthers));
 }

@@ -10,8 +10,19 @@ const closing = { label: "Clients de passage", description: "31 déc.", lines: [
 
 test.each<[string, Payer["told"], readonly (typeof closing)[], readonly string[]]>([
   ["VIR CARTEO", null, [], ["Choisir des fichiers", "Établir la facture"]],
-  ["VIR CARTEO", null, [closing, closing], ["Ajouter", "Ajouter", "Établir la facture"]],
+  [
+    "VIR CARTEO",
+    null,
+    [closing, closing],
+    ["Ajouter", "Ajouter", "Choisir des fichiers", "Établir la facture"],
+  ],
   ["VIR CARTEO", "takings", [], ["Choisir des fichiers"]],
+  [
+    "VIR CARTEO",
+    "takings",
+    [{ ...closing, isDoubtful: true }],
+    ["Choisir des fichiers", "Ajouter"],
+  ],
   ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],
   ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Choisir des fichiers"]],
 ])("an invoice is never the only way for %s, told as %s", async (label, told, closings, ways) => {
@@ -32,5 +43,5 @@ test.each<[string, Payer["told"], readonly (typeof closing)[], readonly string[]
   expect(buttons.map((one) => one.textContent)).toEqual(ways);
   if (closings.length === 0) return;
   await page.getByRole("button", { name: "Ajouter" }).first().click();
-  expect(onTake).toHaveBeenCalledWith(closing);
+  expect(onTake).toHaveBeenCalledWith(closings[0]);
 });

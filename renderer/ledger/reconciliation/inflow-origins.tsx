@@ -38,38 +38,43 @@ export function InflowOrigins(props: {
     dialog.close();
     announce("tolvo-attach-files", {});
   }
-  const fromSales = "De ventes en caisse, par carte ou sur une plateforme";
-  const Sales = () => (
-    <For
-      each={found()}
-      fallback={
+  /** Those of this payer or of nobody known, or else those of others. */
+  const Counted = (those: { readonly isDoubtful: boolean }) => (
+    <For each={found().filter((one) => Boolean(one.isDoubtful) === those.isDoubtful)}>
+      {(closings) => (
         <div class="settlement-suggestion">
-          <span>{fromSales}</span>
-          <small>
-            {props.closings === "above"
-              ? "Ajoutez leur récapitulatif, proposé ci-dessus."
-              : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
-          </small>
-          <Show when={props.closings !== "above"}>
-            <TolvoButton size="small" onClick={addReport}>
-              Choisir des fichiers
-            </TolvoButton>
-          </Show>
-        </div>
-      }
-    >
-      {(closings, index) => (
-        <div class="settlement-suggestion">
-          <span>{index() === 0 ? fromSales : "Ou de celles-ci"}</span>
-          <small>
-            Comptées par «&nbsp;{closings.label}&nbsp;» ({closings.description})
-          </small>
+          <span>De ventes comptées par «&nbsp;{closings.label}&nbsp;»</span>
+          <small>{closings.description}</small>
           <TolvoButton size="small" onClick={() => props.onTake(closings)}>
             Ajouter
           </TolvoButton>
         </div>
       )}
     </For>
+  );
+  /** A web shop's or a platform's sales are counted by no till. */
+  const Sales = () => (
+    <>
+      <Counted isDoubtful={false} />
+      <div class="settlement-suggestion">
+        <span>
+          {found().some((one) => !one.isDoubtful)
+            ? "D'autres ventes, comme celles d'une boutique en ligne ou d'une plateforme"
+            : "De ventes en caisse, par carte ou sur une plateforme"}
+        </span>
+        <small>
+          {props.closings === "above"
+            ? "Ajoutez leur récapitulatif, proposé ci-dessus."
+            : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
+        </small>
+        <Show when={props.closings !== "above"}>
+          <TolvoButton size="small" onClick={addReport}>
+            Choisir des fichiers
+          </TolvoButton>
+        </Show>
+      </div>
+      <Counted isDoubtful />
+    </>
   );
   const Customer = () => (
     <div class="settlement-suggestion">

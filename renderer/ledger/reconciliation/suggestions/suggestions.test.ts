@@ -280,14 +280,16 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
   const pieces = [
     piece("december", { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage" }),
   ];
-  const payout = { ...movement, amount: 1084.6, label: "VIR SEPA CARTEO 0712" };
-  const proposed = (payer: Partial<Payer>) => {
+  const proposed = (payer: Partial<Payer>, label = "VIR SEPA CARTEO 0712") => {
+    const payout = { ...movement, amount: 1084.6, label };
     const known = { pieces, payer: { ...unknownPayer, ...payer } };
     const found = suggestionsFor(known, payout);
     return [choicesOf(found), choicesOf(closingsBeside(known, payout, found))];
   };
   expect(proposed({ billers: ["Carteo"] })).toEqual([["december"], "above"]);
   expect(proposed({})).toEqual([[], ["december"]]);
+  // Known by name alone, it may pay out a web shop.
+  expect(proposed({}, "VIR PAYPAL EUROPE")).toEqual([[], ["december"]]);
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
 });
 
@@ -322,6 +324,10 @@ test("three services pay out a till, a web shop and a platform: each what it pai
   expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")).toEqual(["web"]);
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 28"]);
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")).toEqual(["Z 28"]);
+  // His own statement came after his first payout.
+  expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")).toEqual(["platform", "Z 28"]);
+  // Told for the wrong one before, which can't hold it.
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 28"]);
 });
 
 test("what a month's last payout leaves of its closing is the bill of fees, whatever name that bears", () => {
