@@ -122,15 +122,19 @@ test.each([
 });
 
 test.each([
-  [5000, "apport_associe versement_cca"],
-  [5001, "versement_cca"],
-])("of 5000 € of capital that nobody paid yet, %d € from the manager mean %s", (amount, means) => {
-  const categories = ["versement_cca", "apport_associe"].map((category) => ({
-    category,
-    label: category,
-  }));
-  const managers = [{ name: "Claire Vasseur", is_employed: true }];
-  const movement = { amount, label: "VIREMENT RECU CLAIRE VASSEUR" };
-  const found = categoriesTold({ categories, managers, unpaidCapital: 5000 }, movement);
-  expect(found.map((one) => one.category).join(" ")).toBe(means);
-});
+  [5000, "", "apport_associe versement_cca"],
+  [5001, "", "versement_cca"],
+  [5000, "AVANCE", "versement_cca"],
+])(
+  "of 5000 € of capital that nobody paid yet, %d € %s from the manager mean %s",
+  (amount, said, means) => {
+    const categories = ["versement_cca", "apport_associe"].map((category) => ({
+      category,
+      label: category,
+    }));
+    const managers = [{ name: "Claire Vasseur", is_employed: true }];
+    const movement = { amount, label: `VIREMENT RECU CLAIRE VASSEUR ${said}` };
+    const found = categoriesTold({ categories, managers, unpaidCapital: 5000 }, movement);
+    expect(found.map((one) => one.category).join(" ")).toBe(means);
+  },
+);

@@ -166,8 +166,9 @@ export function categoriesTold(
   if (told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)) {
     return told;
   }
-  // What founders pay in first is the capital, whether they say so or not.
-  const isCapital = !isPaid && movement.amount <= unpaidCapital;
+  // What founders pay in first is the capital, whether they say so or not; what they lend is none.
+  const isCapital =
+    !isPaid && movement.amount <= unpaidCapital && !/\b(avances?|cca|compte courant)\b/.test(said);
   return [
     ...fitting.filter(({ category }) => isCapital && category === "apport_associe"),
     ...fitting.filter(({ category }) => managersMoney.has(category)),
