@@ -141,6 +141,12 @@ const rows: readonly Row[] = [
     bill({ ...ofOwner, date_facture: "03-13" }),
     "44566 100, 455 -600, 607 500",
   ],
+  [
+    "a receipt with the shop's name, and an invoice with its owner's",
+    receipt({ emetteur: "Maison Merle", numero_ticket: "0931" }),
+    bill({ sender: { nom: "MERLE DISTRIBUTION SAS" }, date_facture: "03-17" }),
+    purchase,
+  ],
   ["an invoice under two names", bill(), bill({ sender: { nom: "AU BON CLOU SAS" } }), purchase],
   ["an invoice, and its reminder", bill(), bill({ date_facture: "04-12" }), purchase],
   [
@@ -271,6 +277,7 @@ const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] 
     bill({ numero_facture: "2025-201", date_facture: "04-12" }),
   ],
   ["an invoice, and the next month's receipt", bill(), receipt({ date_frais: "04-12" })],
+  ["a receipt and an invoice of two shops", receipt({ emetteur: "Maison Roux" }), bill()],
   ["two invoices of a day", bill(), bill({ numero_facture: "2025-119" })],
   ["two tickets at one price", receipt(), receipt({ date_frais: "03-13" })],
   ["the wages of two months", payslip("03-31"), payslip("04-30")],

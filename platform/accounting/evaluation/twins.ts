@@ -9,6 +9,7 @@ import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
+import { namedBy } from "../records/settling";
 import { isEnded } from "../records/stages";
 
 /** A piece that may tell of the same as another one. */
@@ -102,7 +103,14 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
         ...told,
       );
       if (twin || !thirdPartyId) return twin;
-      return tx.first<Twin>(inFormerBooks, [thirdPartyId, ...told]);
+      const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
+        otherNames,
+        [id, alike],
+      );
+      return (
+        signed.find(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })) ??
+        tx.first<Twin>(inFormerBooks, [thirdPartyId, ...told])
+      );
     }
     case "payslip": {
       if (!thirdPartyId || !facts.date) return undefined;
@@ -123,6 +131,16 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
       return undefined;
   }
 }
+
+/** "Maison Outillo" on the receipt is "OUTILLO DISTRIBUTION SAS" on its invoice: names are compared by their words. */
+const otherNames = `
+  SELECT other.id, other.nature, other.doc_date AS date, party.name AS "namedAs", own.name AS own
+  FROM document mine JOIN third_party own ON own.id = mine.third_party_id
+  JOIN document other ON other.amount = mine.amount AND other.nature <> mine.nature
+    AND other.nature = ANY ($2) AND abs(other.doc_date - mine.doc_date) <= ${daysApart}
+  JOIN third_party party ON party.id = other.third_party_id AND party.id <> own.id
+  WHERE mine.id = $1 AND mine.nature = ANY ($2) AND counts(other) AND stands_before(other, mine)
+  ORDER BY abs(other.doc_date - mine.doc_date), other.created_at`;
 
 /**
  * An older invoice of the same party, year and number with another total: one of them was misread, or the
