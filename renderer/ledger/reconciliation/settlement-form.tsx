@@ -154,9 +154,12 @@ export function SettlementForm(props: SettlementFormProps) {
   /** What still waits for a choice gives way, and so does what explains all or nothing. */
   function withSuggested({ lines: next }: Suggestion) {
     const isAlone = (line: SettlementLine) => explainsAll(props.kinds, line);
-    const kept = lines().filter(
-      (line) => !isAlone(line) && (line.choice || !kindOf(props.kinds, line)?.choices),
-    );
+    // So does a piece that others have paid since it was chosen.
+    const isOffered = ({ kind, choice }: SettlementLine) => {
+      const choices = kindOf(props.kinds, { kind })?.choices;
+      return !choices || choices.some(({ value }) => value === choice);
+    };
+    const kept = lines().filter((line) => !isAlone(line) && isOffered(line));
     if (next.some(isAlone)) return next;
     const [only, ...others] = next;
     const choice =
