@@ -4,11 +4,12 @@ import { type Payer, unknownPayer } from "../../../platform/accounting/records/t
 import { DialogProvider } from "../../kit/dialog/stack";
 import { show } from "../../kit/testing";
 import { InflowOrigins } from "./inflow-origins";
+import type { Suggestion } from "./suggestions/suggestion";
 
 const movement = { id: "m", amount: 1084.6, operation_date: "2026-12-07" };
-const closing = { label: "Clients de passage", description: "31 déc.", lines: [] };
+const closing: Suggestion = { label: "Clients de passage", description: "31 déc.", lines: [] };
 
-test.each<[string, Payer["told"], readonly (typeof closing)[], readonly string[]]>([
+test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
   ["VIR CARTEO", null, [], ["Choisir des fichiers", "Établir la facture"]],
   [
     "VIR CARTEO",
