@@ -3,13 +3,13 @@ import { amountsToTell } from "./amounts-to-tell";
 import type { ReturnFacts } from "./return-facts";
 
 test.each([
-  [0, ["330"]],
+  [0, ["divers"]],
   [980, []],
 ])("sales that no year has taxed are asked for until they are added: %i", (amount, expected) => {
   const facts = {
     form_code: "LIASSE_RSI",
     income_category: "BIC",
-    cells: [{ form_code: "2033B", cell_ref: "330", amount }],
+    cells: [{ form_code: "2033B", cell_ref: "divers", amount }],
     sales_across: { since: "2027-01-01", never_taxed: 980, taxed_twice: 0 },
   } as unknown as ReturnFacts;
   expect(amountsToTell(facts).map(({ cell_ref }) => cell_ref)).toEqual(expected);

@@ -57,7 +57,8 @@ export function untaxedSales({ form_code, cells, sales_across: across }: ReturnF
   const place =
     form_code === "LIASSE_RN"
       ? { cell_ref: "WQ", form_code: "2058A" }
-      : { cell_ref: "330", form_code: "2033B" };
+      : // Part of box 330, which is a total.
+        { cell_ref: "divers", form_code: "2033B" };
   const missing = Math.floor(across?.never_taxed ?? 0);
   return missing > 0 && amountIn(cells, place.cell_ref, place.form_code) < missing
     ? place

@@ -2,8 +2,12 @@ import { expect, test } from "vitest";
 import { Database } from "../core/database";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { amountsToTell } from "./amounts-to-tell";
+import { amountIn } from "./cells";
 import { findFiling } from "./filing";
 import { formalitySections } from "./formalities";
+import { loadFacts } from "./load-facts";
+import { loadReturn } from "./load-return";
 import { salesAcross } from "./regime-change";
 
 test("who is taxed on his receipts counts what was paid, without VAT, in the year of its payment", async () => {
@@ -94,17 +98,36 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
 
   // Of 2 800 that were billed 1 300 came in the next year, under another regime.
   const BIC = { categorie_activite: "BIC" };
+  const exercise = async () => {
+    const [{ id = "" } = {}] = await books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+      [`${next}-01-01`],
+    );
+    return id;
+  };
   const change = async (before: string, after: string) => {
     // Without a day each one was always so.
     for (const regime_fiscal of [after, before]) await settle({ ...BIC, regime_fiscal });
     await settle({ ...BIC, regime_fiscal: after, regime_fiscal_depuis: `${next}-01-01` });
-    const [exercise] = await books.rows<{ id: string }>(
-      "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
-      [`${next}-01-01`],
-    );
-    return database.read((tx) => salesAcross(tx, exercise?.id ?? ""));
+    const id = await exercise();
+    return database.read((tx) => salesAcross(tx, id));
   };
   expect(await change("MICRO", "RSI")).toMatchObject({ never_taxed: 1300, taxed_twice: 0 });
+  // The return takes them where it asks for them, and taxes them.
+  const period_id = await exercise();
+  const annualReturn = () =>
+    database.read(async (tx) => {
+      const filing = await findFiling(tx, period_id, "LIASSE_RSI");
+      const { cells } = await loadReturn(tx, filing);
+      const { facts } = await loadFacts(tx, filing, cells);
+      return { asked: amountsToTell(facts), taxed: amountIn(cells, "370") };
+    });
+  const { asked, taxed } = await annualReturn();
+  for (const { cell_ref, form_code } of asked) {
+    const inputs = [{ cell_ref, amount: 1300 }];
+    await desk.done("fiscal_action", "UPSERT_INPUTS", { period_id, form_code, inputs });
+  }
+  expect(await annualReturn()).toEqual({ asked: [], taxed: taxed + 1300 });
   expect(await change("RSI", "MICRO")).toMatchObject({ never_taxed: 0, taxed_twice: 1300 });
   expect(await change("RSI", "RN")).toBeUndefined();
   await database.close();

@@ -120,7 +120,7 @@ function yearEnd(facts: ReturnFacts): Remark[] {
       "Le stock que vous aviez déjà le premier jour de l’exercice manque, et le bénéfice est trop élevé d’autant\u00a0: saisissez-le par une opération diverse «\u00a0Stock du premier jour\u00a0».",
     across !== undefined &&
       untaxed !== undefined &&
-      `Des ventes facturées avant le ${formatDay(across.since)} n’étaient pas encore payées ce jour-là\u00a0: ${euros(across.never_taxed)} hors taxes. Le régime micro ne les a pas comptées, ce résultat non plus\u00a0: ajoutez-les aux réintégrations diverses (case ${untaxed.cell_ref}).`,
+      `Des ventes facturées avant le ${formatDay(across.since)} n’étaient pas encore payées ce jour-là\u00a0: ${euros(across.never_taxed)} hors taxes. Le régime micro ne les a pas comptées, ce résultat non plus\u00a0: ajoutez-les aux réintégrations diverses (case ${untaxed.form_code === "2058A" ? "WQ" : "330"}).`,
     `Vérifiez ${asksStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${paysStaff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles, une exonération (zone aidée, jeune entreprise) et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
     `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
     billed_anew_later > 0 &&
