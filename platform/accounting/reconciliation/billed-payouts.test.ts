@@ -248,3 +248,14 @@ test.each<[string, (before: string) => Promise<unknown>]>([
   await answer(invoices[0] ?? "", "keep");
   expect(await questions()).toEqual([0, 0, 0]);
 });
+
+test("a payer whose next money pays an invoice of before is no longer taken for a service", async () => {
+  const [first, next] = await statement(
+    ["12-07", "VIR SEPA CARTEO PAIEMENTS VERST 0712", 600],
+    ["12-14", "VIR SEPA CARTEO PAIEMENTS VERST 1412", 240],
+  );
+  const invoice = await bill(first, "12-07", 600);
+  expect(await asked(invoice)).toHaveLength(1);
+  await bill(next, "12-10", 240);
+  expect(await asked(invoice)).toEqual([]);
+});

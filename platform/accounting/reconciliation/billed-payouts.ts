@@ -208,8 +208,12 @@ export const billedPayoutTies: TiesOf = (changed) => [
      JOIN bank_transaction txn ON txn.id = txn_id AND value_date <= invoice.doc_date
      WHERE told.id = ANY ($) AND (is_of_till(party.name) OR bills_fees(told))`,
   ],
+  // Who a payer is, his last money tells as well.
   [
-    changed.telling("document", "metadata").ids,
+    [
+      ...changed.telling("document", "metadata").ids,
+      ...changed.in("reconciliation_group").values("txn_id"),
+    ],
     `SELECT id FROM document WHERE cardinality($::text[]) > 0
        AND blocking_reasons @> '[{"code": "payout_billed"}]'`,
   ],
