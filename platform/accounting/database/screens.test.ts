@@ -40,6 +40,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   lastInvoicesSql: ["2026-10-02"],
   heldStockSql: [{ day: "2026-12-31", without: "doc_1" }],
   managersSql: ["2026-10-02"],
+  companySql: ["2026-10-02"],
   preparedReturnSql: ["dec_1"],
   replacementSql: ["doc_1"],
   deletionSql: ["doc_1"],

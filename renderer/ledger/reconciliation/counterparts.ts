@@ -44,6 +44,8 @@ export interface Known {
   readonly taxes?: readonly TaxDebt[] | undefined;
   /** The own name. */
   readonly company?: string | undefined;
+  /** The last one of the micro regime, while contributions for it are paid. */
+  readonly microYear?: string | null | undefined;
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>

@@ -15,7 +15,7 @@ import { counterpartKinds, type Known } from "./counterparts";
 import { explain } from "./explain";
 import { MovementRemarks } from "./movement-remarks";
 import {
-  COMPANY_NAME_SQL,
+  companySql,
   managersSql,
   OPEN_MOVEMENTS_SQL,
   payablePiecesSql,
@@ -61,7 +61,7 @@ export function MovementDialog(props: {
   const capital = database.rows(UNPAID_CAPITAL_SQL);
   const payers = database.rows(payerSql(movement.id));
   const taxes = database.rows(taxDebtsSql(movement));
-  const company = database.rows(COMPANY_NAME_SQL);
+  const company = database.rows(companySql(movement.operation_date ?? todayIso()));
   const known = (): Known => ({
     pieces: pieces(),
     movements: movements(),
@@ -72,6 +72,7 @@ export function MovementDialog(props: {
     payer: payers.value() && (payers.value()?.[0] ?? unknownPayer),
     taxes: taxes.value(),
     company: company.value() && (company.value()?.[0]?.name ?? ""),
+    microYear: company.value() && (company.value()?.[0]?.micro_year ?? null),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const justification = () => {

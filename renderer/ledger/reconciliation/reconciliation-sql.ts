@@ -261,7 +261,15 @@ export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT capital 
       AND header_id NOT IN (SELECT repeated_balances())), 0) AS left
   FROM company WHERE capital > 0 AND founding_day() IS NOT NULL`;
 
-export const COMPANY_NAME_SQL = sql<{ readonly name: string | null }>`SELECT name FROM company`;
+/** In the first weeks after the micro regime the last contributions of its last year are paid: that is the year. */
+export const companySql = (day: string) => sql<{
+  readonly name: string | null;
+  readonly micro_year: string | null;
+}>`SELECT name, (SELECT to_char(start_date - 1, 'YYYY') FROM period
+    WHERE type = 'EXERCICE' AND '${day}' BETWEEN start_date AND start_date + 40
+      AND is_sole_trader('${day}') AND is_taxed_on_accruals('${day}')
+      AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
+  FROM company`;
 
 /** The last days of the invoices that one for a payment of this day may follow. */
 export interface LastInvoices {

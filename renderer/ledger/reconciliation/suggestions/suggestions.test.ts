@@ -402,3 +402,23 @@ test.each([
   const [first] = suggestionsFor({ ...known, usual: [], pieces: [sale] }, received);
   expect(first?.isDoubtful).toBe(isDoubtful);
 });
+
+test.each([
+  ["2026", -1378, ["remboursement_cca", "urssaf"], false],
+  [null, -1378, ["urssaf"], true],
+  ["2026", 200, ["urssaf"], true],
+])(
+  "contributions for the last micro year (%s, %d €) are no charge of the next",
+  (microYear, amount, choices, isSure) => {
+    const categories = [
+      { category: "urssaf", label: "URSSAF" },
+      { category: "remboursement_cca", label: "Prélèvement personnel" },
+    ];
+    const usual = [{ category: "urssaf", date: "2026-10-31", is_undone: false }];
+    const paid = { ...movement, label: "PRLV URSSAF COTISATIONS", amount };
+    const found = suggestionsFor({ categories, usual, microYear }, paid);
+    expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(choices);
+    // What is sure would be filled in at once.
+    expect(found.some((one) => one.isSure)).toBe(isSure);
+  },
+);

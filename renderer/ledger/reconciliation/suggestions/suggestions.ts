@@ -64,7 +64,32 @@ function suggestCategories(
       description: joined("Sans pièce", meaning, "Nom reconnu"),
       lines: wholeLine("DIRECT", category, movement),
     }));
-  return [...asBefore, ...told];
+  return coveredByMicro(known, movement, [...asBefore, ...told]);
+}
+
+const contributions: ReadonlySet<string | undefined> = new Set([
+  "urssaf",
+  "gerant_securite_sociale",
+]);
+
+/** The micro regime took all costs of its last year off at once: who pays contributions for it now has no charge. */
+function coveredByMicro(
+  { categories = [], microYear }: Known,
+  movement: Movement,
+  found: readonly Suggestion[],
+): readonly Suggestion[] {
+  const own = categories.find(({ category }) => category === "remboursement_cca");
+  const isPaid = found.some(({ lines }) => contributions.has(lines[0]?.choice));
+  if (!microYear || !own || !isPaid || movement.amount >= 0) return found;
+  return [
+    {
+      label: own.label,
+      description: `Pour des cotisations sur vos recettes de ${microYear}\u00a0: le régime micro les couvre déjà, elles ne sont pas une charge`,
+      lines: wholeLine("DIRECT", own.category, movement),
+    },
+    // Whether they are for that year, or the first ones of this, is left to him.
+    ...found.map((one) => ({ ...one, isSure: false })),
+  ];
 }
 
 /** What a movement was most likely for. */
