@@ -29,10 +29,11 @@ interface AgentServerEvents {
   onReturn(): void;
 }
 
-/** Starts the agent server of this machine; rejects only when it has no port to listen on. */
+/** Starts the agent server of this machine after its window; rejects only when it has no port to listen on. */
 export async function startAgentServer(
   { shell: { app }, channel, userData }: Application,
   programFolder: string,
+  windowOpen: Promise<void>,
   { onSqliteProgress, onReturn }: AgentServerEvents,
 ): Promise<AgentServerStart> {
   const migrates = needsMigration();
@@ -74,8 +75,13 @@ export async function startAgentServer(
     });
   };
   const server = new AgentServer(spawn, onReturn);
+  const start = async () => {
+    // Where it makes its database first, the window waits for it.
+    if (!migrates) await windowOpen;
+    return server.start();
+  };
   return {
-    ...startLoadingTask({ url, password }, () => server.start()),
+    ...startLoadingTask({ url, password }, start),
     server,
     requests: agentServerRequests(url, password),
     needsMigration: migrates,

@@ -35,8 +35,8 @@ interface Running {
 }
 
 /**
- * Starts the application; resolves when its first window is open. The browser, its page and the
- * agent server start side by side: the page waits for the server by itself.
+ * Starts the application; resolves when its first window is open. The agent server starts after that: beside the
+ * browser it would hold up what is seen first, and the page waits for it by itself.
  */
 export async function runDesktopMain(
   { application, links, onboardingTest }: Start,
@@ -62,7 +62,11 @@ export async function runDesktopMain(
 
   const surroundings = { packaged: app.packaged, channel: application.channel };
   prepareAgentEnv(userData, surroundings);
-  const server = startAgentServer(application, programFolder, {
+  let noteWindow = () => {};
+  const windowOpen = new Promise<void>((resolve) => {
+    noteWindow = resolve;
+  });
+  const server = startAgentServer(application, programFolder, windowOpen, {
     onSqliteProgress(report) {
       progress.setInitStep({ phase: "sqlite_waiting" });
       for (const window of shell.windows.all()) {
@@ -72,14 +76,14 @@ export async function runDesktopMain(
     onReturn: () => void running.companies?.reopenBooks(),
   });
   const progress = new StartProgress(server.then(({ credentials }) => credentials));
-  // While the server starts, this process has time.
+  // While the browser starts, this process has time.
   const prepared = server.then(async ({ server, requests }) => {
     running.agentServer = server;
     running.companies = await openCompanies(application, programFolder, requests);
     running.stopWslServers = await startWslServers(application);
   });
   prepared.catch(() => {});
-  void completeSurroundings(surroundings, server);
+  void windowOpen.then(() => completeSurroundings(surroundings, server));
   const signs = new WindowSigns();
   void settleVersion(shell, server, signs);
 
@@ -143,5 +147,6 @@ export async function runDesktopMain(
     if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
   }
   recordStart(await windows.createFirstWindows());
+  noteWindow();
   await loadingWindow?.close();
 }

@@ -8,7 +8,7 @@ import type { AgentServerStart } from "./agent-server";
 
 /**
  * Takes in what may need seconds: the variables of the user's login shell, then the authorities and
- * proxies for requests to others. The first window opens meanwhile.
+ * proxies for requests to others. Nothing waits for them.
  */
 export async function completeSurroundings(
   options: AgentEnvOptions,
