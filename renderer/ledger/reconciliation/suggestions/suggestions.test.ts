@@ -404,17 +404,19 @@ test.each([
 });
 
 test.each([
-  ["2026", -1378, ["remboursement_cca", "urssaf"], false],
-  [null, -1378, ["urssaf"], true],
-  ["2026", 200, ["urssaf"], true],
+  ["2026", -1378, "urssaf", ["remboursement_cca", "urssaf"], false],
+  // The next ones are for this year, whatever was said of the last.
+  [null, -850, "remboursement_cca", ["urssaf", "remboursement_cca"], false],
+  [null, -850, "urssaf", ["urssaf"], true],
+  ["2026", 200, "urssaf", ["urssaf"], true],
 ])(
-  "contributions for the last micro year (%s, %d €) are no charge of the next",
-  (microYear, amount, choices, isSure) => {
+  "contributions for the last micro year (%s, %d € after %s) are no charge of the next",
+  (microYear, amount, category, choices, isSure) => {
     const categories = [
       { category: "urssaf", label: "URSSAF" },
       { category: "remboursement_cca", label: "Prélèvement personnel" },
     ];
-    const usual = [{ category: "urssaf", date: "2026-10-31", is_undone: false }];
+    const usual = [{ category, date: "2026-10-31", is_undone: false }];
     const paid = { ...movement, label: "PRLV URSSAF COTISATIONS", amount };
     const found = suggestionsFor({ categories, usual, microYear }, paid);
     expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(choices);

@@ -64,7 +64,7 @@ function suggestCategories(
       description: joined("Sans pièce", meaning, "Nom reconnu"),
       lines: wholeLine("DIRECT", category, movement),
     }));
-  return coveredByMicro(known, movement, [...asBefore, ...told]);
+  return forWhichYear(known, movement, [...asBefore, ...told]);
 }
 
 const contributions: ReadonlySet<string | undefined> = new Set([
@@ -72,23 +72,30 @@ const contributions: ReadonlySet<string | undefined> = new Set([
   "gerant_securite_sociale",
 ]);
 
-/** The micro regime took all costs of its last year off at once: who pays contributions for it now has no charge. */
-function coveredByMicro(
+/**
+ * The micro regime took all costs of its last year off at once: who pays contributions for it in the next one takes
+ * money for himself. Which year they are for is left to him, and what he said then isn't so of later ones.
+ */
+function forWhichYear(
   { categories = [], microYear }: Known,
   movement: Movement,
   found: readonly Suggestion[],
 ): readonly Suggestion[] {
   const own = categories.find(({ category }) => category === "remboursement_cca");
-  const isPaid = found.some(({ lines }) => contributions.has(lines[0]?.choice));
-  if (!microYear || !own || !isPaid || movement.amount >= 0) return found;
+  const isOwn = ({ lines }: Suggestion) => lines[0]?.choice === own?.category;
+  const isPaid =
+    movement.amount < 0 && found.some(({ lines }) => contributions.has(lines[0]?.choice));
+  if (!own || !isPaid || !(microYear || found.some(isOwn))) return found;
+  const unsure = found.map((one) => ({ ...one, isSure: false }));
+  const charges = unsure.filter((one) => !isOwn(one));
+  if (!microYear) return [...charges, ...unsure.filter(isOwn)];
   return [
     {
       label: own.label,
       description: `Pour des cotisations sur vos recettes de ${microYear}\u00a0: le régime micro les couvre déjà, elles ne sont pas une charge`,
       lines: wholeLine("DIRECT", own.category, movement),
     },
-    // Whether they are for that year, or the first ones of this, is left to him.
-    ...found.map((one) => ({ ...one, isSure: false })),
+    ...charges,
   ];
 }
 
