@@ -6,7 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
-import { awaitedBefore, nextYear } from "../evaluation/awaited-bills";
+import { awaitedBefore, nextYear, takeBack } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
@@ -19,6 +19,7 @@ import { loadAssetRules } from "../pieces/assets";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { setAsideAnswer } from "../pieces/set-aside";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
@@ -160,8 +161,12 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const { action } = parse(z.object({ action: text }), resolution);
     if (action === "keep") return remember("keep");
     await settledBy(
-      ({ tx }, piece) =>
-        action === nextYear ? countLater(tx, piece, "awaited") : takeExpected(call, piece, action),
+      async ({ tx }, piece) => {
+        if (action === nextYear) return countLater(tx, piece, "awaited");
+        if (action !== takeBack) return takeExpected(call, piece, action);
+        const setAside = (await awaitedBefore(tx, piece))?.setAside;
+        if (setAside) await remember(setAsideAnswer(setAside));
+      },
       call,
       id,
     );
@@ -216,8 +221,15 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await settledBy(
       async ({ tx }, piece) => {
         const isTooLate = todayIso() > lastDeduction(piece.facts.date ?? todayIso());
-        const isAwaited = (await awaitedBefore(tx, piece)) !== undefined;
-        const answer = isAwaited ? "awaited" : "with_vat";
+        const awaited = await awaitedBefore(tx, piece);
+        const answer = awaited ? "awaited" : "with_vat";
+        if (awaited?.setAside) {
+          const about = subjectOf("bill_expected", piece.read);
+          await rememberAnswer(tx, id, "bill_expected", {
+            answer: setAsideAnswer(awaited.setAside),
+            about,
+          });
+        }
         await countLater(tx, piece, isTooLate ? "without_vat" : answer);
       },
       call,

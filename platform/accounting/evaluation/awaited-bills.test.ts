@@ -273,3 +273,42 @@ test("a bill that another program's entries only awaited is none of its bills", 
   await answer(bill, "yes");
   expect(await counted()).toEqual([200, 200]);
 });
+
+test("bills that another program's entries await when they end amid the year count once, with their VAT", async () => {
+  await takeOver(desk, [
+    ["0101 AN", "512 5000", "101 -5000"],
+    ["0531 OD", "6061 50", "408 -50"],
+    ["0601 OD", "408 50", "6061 -50"],
+    ["0630 OD", "6061 300", "44586 60", "408 -360"],
+    ["0630 OD", "418 1200", "706 -1000", "44587 -200"],
+  ]);
+  const date_facture = `${desk.year}-07-05`;
+  const montants = (montant_ht: number) => ({
+    ttc: montant_ht * 1.2,
+    has_taxes: true,
+    detail_ht: [{ montant_ht, taux_tva: "20.00" }],
+  });
+  const earlier = await power(50, { date_facture });
+  expect(await codesOf(earlier)).not.toContain("bill_expected");
+  await answer(
+    await power(360, { numero_facture: "E-13", date_facture, montants: montants(300) }),
+    "yes",
+  );
+  const sale = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "V-9",
+    date_facture,
+    accounting_category: "prestation_services",
+    montants: montants(1000),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Mairie" },
+  });
+  await answer(sale, "yes");
+  await desk.approveAll();
+  expect(await counted()).toEqual([350, 0]);
+  expect(await counted("7")).toEqual([-1000, 0]);
+  for (const account of ["408", "418", "44586", "44587"]) {
+    expect(await counted(account)).toEqual([0, 0]);
+  }
+  // The sale's VAT waits for its payment in this year.
+  expect(await counted("4458")).toEqual([-200, 0]);
+});

@@ -12,6 +12,7 @@ import { isInClosedExercise } from "../periods/locks";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import type { SetAside } from "../pieces/set-aside";
 import { type Day, formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
 
@@ -19,6 +20,9 @@ const code = "bill_expected";
 
 /** The answer that counts a bill in the year after its own. */
 export const nextYear = "next_year";
+
+/** The answer by which a bill takes the place of what taken-over books set aside for it in the same year. */
+export const takeBack = "take_back";
 
 /** Most to choose from. */
 const most = 4;
@@ -132,14 +136,29 @@ async function fitsOf(
     .slice(0, most);
 }
 
+interface AwaitedBefore {
+  readonly amount: Cents;
+  readonly isClosed: boolean;
+  /** What the bill's own entry takes back, where the year goes on after those books. */
+  readonly setAside?: SetAside | undefined;
+}
+
+interface Balance {
+  readonly side: Side;
+  readonly amount: number;
+  readonly party: string | null;
+  readonly text: string;
+  readonly account: string;
+  readonly third_party_id: string | null;
+  readonly goes_on: boolean;
+  readonly vat: { readonly account: string; readonly amount: number } | null;
+}
+
 /**
- * What somebody else's books, or a year that takes nothing more, had set aside for this bill: the next year takes that
- * back, and counts the bill.
+ * What somebody else's books, or a year that takes nothing more, had set aside for this bill. Where these books end amid
+ * the year, the bill takes that back; else the next year does, and counts the bill.
  */
-export async function awaitedBefore(
-  tx: Reader,
-  piece: Piece,
-): Promise<{ readonly amount: Cents; readonly isClosed: boolean } | undefined> {
+export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBefore | undefined> {
   const { facts } = piece;
   if (facts.kind !== "invoice" || !isBill(facts) || !facts.date) return undefined;
   const isClosed = await isInClosedExercise(tx, facts.date);
@@ -152,9 +171,14 @@ export async function awaitedBefore(
     : [];
   const [own] = await fitsOf(tx, entries, [piece]);
   if (own) return { amount: own.expected.amount, isClosed };
-  const balances = await tx.all<{ side: Side; amount: number; party: string | null; text: string }>(
+  const balances = await tx.all<Balance>(
     `SELECT CASE WHEN account_code LIKE '408%' THEN 'purchase' ELSE 'sale' END AS side,
-       debit + credit AS amount, party.name AS party, line.label AS text
+       debit + credit AS amount, party.name AS party, line.label AS text, account_code AS account, third_party_id,
+       $1 BETWEEN start_date AND end_date AND entry_date > start_date AND entry_date < end_date AS goes_on, (
+         SELECT jsonb_build_object('account', account_code, 'amount', abs(sum(debit - credit)))
+         FROM journal_entry_line vat WHERE vat.header_id = header.id
+           AND account_code LIKE CASE left(line.account_code, 3) WHEN '408' THEN '44586%' ELSE '44587%' END
+         GROUP BY account_code LIMIT 1) AS vat
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
      JOIN period exercise ON exercise.id = exercise_id LEFT JOIN third_party party ON party.id = third_party_id
      WHERE (account_code LIKE '408%' AND credit > 0 OR account_code LIKE '418%' AND debit > 0)
@@ -162,20 +186,39 @@ export async function awaitedBefore(
        AND (journal_code = 'AN' AND $2 AND entry_date > $1 AND entry_date <= $1::date + 366
          -- Balances from amid the exercise hold what it awaits.
          OR journal_code = 'AN' AND entry_date > start_date AND $1 BETWEEN start_date AND end_date
-         -- Another program's last day of that year.
+         -- Another program's entries, unless one of them takes it back.
          OR source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
-           AND entry_date = end_date AND $1 BETWEEN start_date AND end_date)`,
+           AND $1 BETWEEN start_date AND end_date AND NOT EXISTS (
+             SELECT FROM journal_entry_header later JOIN journal_entry_line back ON back.header_id = later.id
+             WHERE later.exercise_id = header.exercise_id AND later.entry_date >= header.entry_date
+               AND later.source_doc_id IS NULL AND later.source_txn_id IS NULL
+               AND back.account_code = line.account_code AND back.debit = line.credit AND back.credit = line.debit))`,
     [facts.date, isClosed],
   );
   if (balances.length === 0) return undefined;
   const [bill] = await comingBills(tx, [piece]);
-  const found = balances
-    .map(({ amount, party, ...balance }): ExpectedBill => {
-      const unknown = { hasVat: false, account: undefined, held: new Map() };
-      return { ...balance, ...unknown, amount: toCents(amount), party: party ?? undefined };
-    })
-    .find((expected) => bill && distance(expected, bill) !== undefined);
-  return found && { amount: found.amount, isClosed };
+  const found = balances.find(({ side, amount, party, text }) => {
+    const unknown = { hasVat: false, account: undefined, held: new Map() };
+    const expected = { side, text, ...unknown, amount: toCents(amount), party: party ?? undefined };
+    return bill && distance(expected, bill) !== undefined;
+  });
+  if (!found) return undefined;
+  return { amount: toCents(found.amount), isClosed, setAside: setAsideIn(found, facts) };
+}
+
+/** Balances hold the VAT of all awaited bills in one sum: it is parted as in this one. */
+function setAsideIn(balance: Balance, { lines, total }: InvoiceFacts): SetAside | undefined {
+  if (!balance.goes_on || !total) return undefined;
+  const amount = toCents(balance.amount);
+  const billed = add(...lines.map(({ vat }) => vat));
+  const vat = Math.min(toCents(balance.vat?.amount ?? 0), Math.round((amount * billed) / total));
+  return {
+    account: balance.account,
+    amount,
+    thirdPartyId: balance.third_party_id,
+    vatAccount: balance.vat?.account ?? "",
+    vat: vat as Cents,
+  };
 }
 
 async function comingBills(tx: Reader, bills: readonly Piece[]) {
@@ -254,19 +297,24 @@ export async function awaitedQuestions(tx: Reader, piece: Piece): Promise<Raised
   ];
 }
 
-/** Entries that were taken over stay as they are: the bill counts in the year that takes its expectation back. */
+/** Entries that were taken over stay as they are: the bill takes its expectation back, or counts in the year that does. */
 async function takenOverQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const awaited = piece.answers.counted_later ? undefined : await awaitedBefore(tx, piece);
   if (!awaited || awaited.isClosed) return [];
   const amount = formatAmount(awaited.amount);
+  const counted = `Est-ce la facture attendue de ${amount}\u00a0? Les écritures reprises la comptent déjà`;
   return [
     raise(
       code,
-      `Est-ce la facture attendue de ${amount}\u00a0? Les écritures reprises la comptent déjà dans son exercice, et le suivant reprendra ce montant.`,
+      awaited.setAside
+        ? `${counted}.`
+        : `${counted} dans son exercice, et le suivant reprendra ce montant.`,
       {
         about: [amount],
         ...choices(
-          { value: nextYear, label: "Oui, la compter dans l’exercice suivant" },
+          awaited.setAside
+            ? { value: takeBack, label: "Oui, la compter une fois" }
+            : { value: nextYear, label: "Oui, la compter dans l’exercice suivant" },
           { value: "keep", label: "Non, une autre est attendue" },
         ),
       },

@@ -68,46 +68,61 @@ test("the next year asks for what no entry takes back, until that is done", asyn
   expect(await asked(next)).toBeUndefined();
 });
 
-test("what balances from amid an exercise await is taken back by the next one", async () => {
-  const { year, periodOf, write, asked, approveAll, done, bring, questionsOf, call } =
-    await openYears();
-  await write({
-    type_od: "soldes_depart",
-    date_piece: `${year}-11-01`,
-    libelle: "Soldes de départ",
-    lignes: [
-      { compte: "6226", debit: 1500 },
-      { compte: "44586", debit: 300 },
-      { compte: "512", debit: 1000 },
-      { compte: "408", libelle: "Cabinet Sarda", credit: 1800 },
-      { compte: "101", credit: 1000 },
-    ],
-  });
-  await approveAll();
-  expect(await asked(Number(year))).toBeUndefined();
-  const bill = await bring("FACTURE_FOURNISSEUR", {
-    numero_facture: "S-12",
-    date_facture: `${year}-12-05`,
-    accounting_category: "honoraires",
-    sender: { nom: "Cabinet Sarda" },
-    receiver: { nom: "Atelier Lumen" },
-    montants: { ttc: 1800, has_taxes: true, detail_ht: [{ montant_ht: 1500, taux_tva: "20.00" }] },
-  });
-  const [question] = await questionsOf(bill);
-  expect(question).toMatchObject({ code: "bill_expected" });
-  await call("document_action", "RESOLVE_BLOCKING", {
-    document_id: bill,
-    code: "bill_expected",
-    resolution: { action: "next_year" },
-  });
-  await done("period_action", "CLOSE", { period_id: await periodOf(Number(year)) });
-  expect(moved((await asked(Number(year) + 1))?.entry)).toEqual(
-    expect.arrayContaining([
-      ["408", 1800],
-      ["44586", -300],
-    ]),
-  );
-});
+test.each([
+  ["amid it", "12-05", "bill_expected", "take_back"],
+  ["before them", "10-28", "period_mismatch", "current_exercise"],
+])(
+  "a bill that balances from amid an exercise await counts once, when it is dated %s",
+  async (_, day, code, action) => {
+    const { year, periodOf, write, asked, approveAll, done, bring, questionsOf, books } =
+      await openYears();
+    await write({
+      type_od: "soldes_depart",
+      date_piece: `${year}-11-01`,
+      libelle: "Soldes de départ",
+      lignes: [
+        { compte: "6226", debit: 1500 },
+        { compte: "44586", debit: 300 },
+        { compte: "512", debit: 1000 },
+        { compte: "408", libelle: "Cabinet Sarda", credit: 1800 },
+        { compte: "101", credit: 1000 },
+      ],
+    });
+    await approveAll();
+    expect(await asked(Number(year))).toBeUndefined();
+    const document_id = await bring("FACTURE_FOURNISSEUR", {
+      numero_facture: "S-12",
+      date_facture: `${year}-${day}`,
+      accounting_category: "honoraires",
+      sender: { nom: "Cabinet Sarda" },
+      receiver: { nom: "Atelier Lumen" },
+      montants: {
+        ttc: 1920,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1600, taux_tva: "20.00" }],
+      },
+    });
+    expect(await questionsOf(document_id)).toMatchObject([
+      { code, description: expect.stringContaining("facture attendue de 1") },
+    ]);
+    const resolution = { action };
+    await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
+    await approveAll();
+    const held = await books.rows(
+      `SELECT account_code AS account, sum(debit - credit)::int AS sum
+     FROM journal_entry_line GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+    );
+    expect(held).toEqual([
+      { account: "101", sum: -1000 },
+      { account: "401", sum: -1920 },
+      { account: "4458", sum: 320 },
+      { account: "512", sum: 1000 },
+      { account: "6226", sum: 1600 },
+    ]);
+    await done("period_action", "CLOSE", { period_id: await periodOf(Number(year)) });
+    expect(await asked(Number(year) + 1)).toBeUndefined();
+  },
+);
 
 test("of accruals in opening balances the plan knows the third party, and leaves the charge open", async () => {
   const { year, write, asked, entriesOf, done } = await openYears();

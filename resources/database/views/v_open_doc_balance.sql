@@ -20,7 +20,7 @@ CROSS JOIN LATERAL (
       WHEN due.amount > 0 AND EXISTS (
         -- One that was taken back is lettered with its reversal, which pays nothing.
         SELECT FROM standing_entries() h
-        JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]'
+        JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]($|[^89])'
         JOIN lettering_item i ON i.entry_line_id = l.id
         JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
         WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL)

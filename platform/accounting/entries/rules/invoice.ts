@@ -1,6 +1,7 @@
 import { accounts, goods } from "../../core/accounts";
 import { isTaxedAbroad } from "../../pieces/amount-lines";
 import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
+import type { SetAside } from "../../pieces/set-aside";
 import { add, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
@@ -32,6 +33,8 @@ export interface InvoiceTerms {
     readonly lines: readonly number[] | null;
   }[];
   readonly thirdPartyId: string | null;
+  /** What taken-over books count of it already. */
+  readonly setAside?: SetAside | undefined;
 }
 
 interface BookedInvoice {
@@ -81,6 +84,7 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
     ...parts.flatMap((part) => part.lines).map(turned),
     ...vat.flatMap((part) => (part.waits ? [] : turned(part.line))),
     ...waiting.map(({ amount }) => debit(accounts.vatWaiting, amount)),
+    ...takenBack(sale, parts[0]?.lines[0], terms.setAside),
   ]);
   const { foreign } = facts;
   return {
@@ -95,6 +99,18 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
       // Deposits may have paid all of it.
     ].filter(({ amount }) => amount !== 0),
   };
+}
+
+/** The charge or income that was awaited is this one: it counts once, and 408 or 418 is free of it. */
+function takenBack(sale: boolean, counted: Line | undefined, setAside: SetAside | undefined) {
+  if (!counted || !setAside) return [];
+  const { account, amount, thirdPartyId, vatAccount, vat } = setAside;
+  const back = [
+    debit(account, amount, { thirdPartyId }),
+    credit(vatAccount, vat),
+    { ...counted, amount: subtract(vat, amount) },
+  ];
+  return sale ? back.map(mirrored) : back;
 }
 
 /** By line. */
