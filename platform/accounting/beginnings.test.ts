@@ -264,7 +264,9 @@ test("balances that hold the result of the first months in one sum leave these m
   const months = ["01-01", "02-01", "03-01", "04-01", "05-01", "06-01"];
   await bringBalances(desk, "07-01", { 512: 9000, 101: -8000, 120: -1000 });
   expect(await missing(desk)).toEqual(months);
-  expect((await planOf(desk)).summary).toContain("janvier à juin");
+  expect((await planOf(desk)).summary).toMatch(
+    /que le résultat de janvier à juin .* comptes 6 et 7/,
+  );
   await restart();
   await comeInJuly(desk, "2015-05-04");
   await declaredElsewhere(desk);

@@ -67,11 +67,12 @@ export const accounts = {
 /**
  * Other programs keep what partners lent one digit further down, and pension funds apart from URSSAF: split in
  * two, it would seem both owed and due. VAT that waits for its payment stands there on 44564 or 44574, next to
- * what is due already.
+ * what is due already. Awaited bills are taken back on 408 and 418, and not below.
  */
 export function ourAccount(code: string): string {
   if (code.startsWith("437")) return accounts.socialSecurity;
   if (/^445[67]4/.test(code)) return accounts.vatWaiting;
+  if (/^4[01]81/.test(code)) return code.slice(0, 3);
   return code === "4551" ? accounts.partner : code;
 }
 

@@ -312,3 +312,39 @@ test("bills that another program's entries await when they end amid the year cou
   // The sale's VAT waits for its payment in this year.
   expect(await counted("4458")).toEqual([-200, 0]);
 });
+
+test("a bill that balances awaited counts once when the entries behind them come after it", async () => {
+  await desk.done("od_manual_action", "CREATE", {
+    type_od: "soldes_depart",
+    date_piece: `${desk.year}-07-01`,
+    libelle: "Soldes de départ",
+    justification: "Balance",
+    lignes: [
+      { compte: "512", debit: 5000 },
+      { compte: "101", credit: 5000 },
+      { compte: "120", debit: 250 },
+      { compte: "408", credit: 250 },
+    ],
+  });
+  await desk.approveAll();
+  await answer(await power(250, { date_facture: `${desk.year}-07-05` }), "yes");
+  await desk.approveAll();
+  await takeOver(
+    desk,
+    [
+      ["0101 AN", "512 5000", "101 -5000"],
+      ["0630 OD", "6061 250", "408100 -250"],
+    ],
+    "DIFF",
+  );
+  const held = await desk.books.rows<{ account: string; sum: number }>(
+    `SELECT account_code AS account, sum(debit - credit)::int AS sum FROM journal_entry_line
+     GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+  expect(held.map(({ account, sum }) => `${account} ${sum}`)).toEqual([
+    "101 -5000",
+    "401 -250",
+    "512 5000",
+    "6061 250",
+  ]);
+});

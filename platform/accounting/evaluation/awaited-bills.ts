@@ -1,3 +1,4 @@
+import { unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isLeaving, isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
@@ -177,7 +178,7 @@ export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBe
        $1 BETWEEN start_date AND end_date AND entry_date > start_date AND entry_date < end_date AS goes_on, (
          SELECT jsonb_build_object('account', account_code, 'amount', abs(sum(debit - credit)))
          FROM journal_entry_line vat WHERE vat.header_id = header.id
-           AND account_code LIKE CASE left(line.account_code, 3) WHEN '408' THEN '44586%' ELSE '44587%' END
+           AND starts_with(account_code, CASE left(line.account_code, 3) WHEN '408' THEN '${unbilledVat[408]}' ELSE '${unbilledVat[418]}' END)
          GROUP BY account_code LIMIT 1) AS vat
      FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
      JOIN period exercise ON exercise.id = exercise_id LEFT JOIN third_party party ON party.id = third_party_id

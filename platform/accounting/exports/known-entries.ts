@@ -16,8 +16,9 @@ export async function unknownEntries(
        (SELECT string_agg(code || ' ' || (debit - credit)::numeric(14,2), ','
           ORDER BY code COLLATE "C", debit - credit)
         FROM journal_entry_line,
-          -- Earlier imports left this one as it came.
-          LATERAL (SELECT regexp_replace(account_code, '^4551$', '455') AS code) AS ours
+          -- Earlier imports left these as they came.
+          LATERAL (SELECT CASE WHEN account_code = '4551' OR account_code ~ '^4[01]81'
+            THEN left(account_code, 3) ELSE account_code END AS code) AS ours
         WHERE header_id = header.id)) AS key
      FROM journal_entry_header header WHERE exercise_id = $1 AND decision = 'APPROVED'
        -- Any other entry that was taken back was wrong, and stays so in the file.

@@ -151,9 +151,11 @@ function missingMonths(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
     ? " Ils remplacent les soldes de départ qui y sont\u00a0: contrepassez d’abord ceux-ci."
     : "";
   const added = " Un nouveau fichier de l’ancien logiciel ajoute les écritures qui manquent.";
+  const absent = `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${from_file ? added : replaced}`;
+  const inOneSum = `Les soldes de départ ne donnent que le résultat de ${monthsText(months)}, sans ses ventes ni ses charges. Le fichier des écritures de ces mois les remplace. À défaut, contrepassez-les et saisissez-les de nouveau avec les comptes 6 et 7 de la balance, sans le résultat.`;
   const ways = takeOver(facts, addDays(last, 1), {
     period: exercise,
-    summary: `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${from_file ? added : replaced}`,
+    summary: there && !from_file && facts.booksBegin > last ? inOneSum : absent,
     impact:
       "Les déclarations de l’exercice comptent toute l’année\u00a0: elles attendent ces mois. Importer leurs pièces et leurs relevés convient aussi.",
     matters: months,

@@ -30,7 +30,13 @@ test.each<[name: string, balances: Line[], due: number]>([
   ],
   ["names another one", [nord, hotel, credit("4458", cents(1200_00), { label: "F-2 Hôtel" })], 0],
   ["is the usual one on all debts", [nord, hotel, credit("4458", cents(1400_00))], -200_00],
-  ["is that of some debts", [nord, hotel, credit("4458", cents(200_00))], 0],
+  ["is the usual one on this debt alone", [nord, hotel, credit("4458", cents(200_00))], -200_00],
+  ["is the usual one on another debt", [nord, hotel, credit("4458", cents(1200_00))], 0],
+  [
+    "may be that of either debt",
+    [nord, { ...nord, thirdPartyId: "port" }, credit("4458", cents(200_00))],
+    0,
+  ],
   [
     "bears the text of the whole entry, as all debts do",
     [nord, hotel, credit("4458", cents(1400_00))].map((line) => ({ ...line, label: "Soldes" })),

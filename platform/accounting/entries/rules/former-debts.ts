@@ -152,7 +152,7 @@ export interface Owed {
 
 /**
  * How its VAT will fall due. Where several share it, as in opening balances, whose it is is certain only
- * when it is the usual VAT on all that they owe.
+ * when it is the usual VAT on all that these owe.
  */
 export function dueLater({ account, amount, total, debtors, waiting }: Owed): Line[] {
   const sum = add(...waiting.map((vat) => vat.amount));
@@ -183,19 +183,36 @@ export function openingDebts(written: readonly Line[]): FormerLine[] {
       ({ account, amount }) => account === accounts.vatWaiting && amount < 0 === isOwed,
     );
     // A text that all lines share, such as that of the entry, names none.
-    const named = groupBy(side, ({ label }) => label);
-    const isNamed = waiting.some(({ label }) => label && named.get(label)?.length === 1);
+    const labels = groupBy(side, ({ label }) => label);
+    const isNamed = waiting.some(({ label }) => label && labels.get(label)?.length === 1);
     const whole = balanceOf(waiting);
-    return side.map(({ account, amount, label, thirdPartyId: party = null }) => {
-      const [vat, total, debtors] = isNamed
-        ? [balanceOf(waiting.filter((one) => one.label === label)), amount, 1]
-        : [whole, balanceOf(side), side.length];
+    const taxed = isNamed ? side : taxedAmong(side, whole);
+    return side.map((line) => {
+      const { account, amount, label, thirdPartyId: party = null } = line;
+      const named = isNamed ? waiting.filter((one) => one.label === label) : [];
+      const [vat, total, debtors] =
+        isNamed || !taxed.includes(line)
+          ? [balanceOf(named), amount, 1]
+          : [whole, balanceOf(taxed), taxed.length];
       const rate = usualRate(total, vat, debtors) ?? null;
       const owed = { account, amount, total, debtors, waiting: [{ amount: vat, rate }] };
       const due = vat === 0 ? [] : dueLater(owed);
       return { account, party, amount, due, waitsOn: accounts.vatWaiting };
     });
   });
+}
+
+/** Most debts of which some are looked for that hold the VAT. */
+const mostParted = 10;
+
+/** Of debts for goods and for services, those that hold this VAT at a usual rate, where no others do. */
+function taxedAmong(debts: readonly Line[], vat: Cents): readonly Line[] {
+  const holds = (some: readonly Line[]) => usualRate(balanceOf(some), vat, some.length);
+  if (debts.length > mostParted || holds(debts)) return debts;
+  const parts: (readonly Line[])[] = [[]];
+  for (const debt of debts) parts.push(...parts.map((some) => [...some, debt]));
+  const [found, other] = parts.filter((some) => some.length > 0 && holds(some));
+  return found && !other ? found : debts;
 }
 
 /** Tax that a sum holds. */
