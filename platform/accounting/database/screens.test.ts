@@ -32,6 +32,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   payablePiecesSql: [{ id: "btx_1", amount: 120.5 }],
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
+  unfinishedClosingsSql: ["2026-10-02"],
   usualCategorySql: ["btx_1"],
   payerSql: ["btx_1"],
   taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],

@@ -28,6 +28,7 @@ import { withTips } from "../qualification/tips";
 import { withVatInside } from "../qualification/untaxed-sales";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import { payByRest } from "../reconciliation/closing-rests";
+import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
@@ -180,7 +181,14 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   payment_counted: (call, id, resolution, remember) =>
     chosen(resolution, ["paid", "keep"]) === "keep"
       ? remember("keep")
-      : settledBy(takeCategoryPayments, call, id),
+      : settledBy(
+          async (_, piece) => {
+            if (!(await takeMisplacedPayouts(call.tx, piece)))
+              await takeCategoryPayments(call, piece);
+          },
+          call,
+          id,
+        ),
   payout_billed: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["once", "keep", "alone"]);
     if (answer !== "once") return remember(answer);

@@ -4,6 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
 import { findClosingRest } from "../reconciliation/closing-rests";
+import { findMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
@@ -42,7 +43,11 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["fuel_in_mileage", fuelQuestions],
   [
     "payment_counted",
-    async (tx, piece) => categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece)),
+    async (tx, piece) => {
+      const payouts = await findMisplacedPayouts(tx, piece);
+      const told = payouts.length > 0 ? payouts : await findCategoryPayments(tx, piece);
+      return categoryPaymentQuestion(piece, told);
+    },
   ],
   ["payout_billed", async (tx, piece) => billedPayoutQuestion(await findBilledPayouts(tx, piece))],
 ]);

@@ -25,6 +25,7 @@ import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { closingRestTies } from "../reconciliation/closing-rests";
 import { creditTies } from "../reconciliation/credits";
+import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { feeTies } from "../reconciliation/withheld-fees";
@@ -77,6 +78,7 @@ const allTies: readonly TiesOf[] = [
   creditTies,
   categoryPaymentTies,
   billedPayoutTies,
+  misplacedPayoutTies,
   penaltyTies,
   transferTies,
   progressTies,

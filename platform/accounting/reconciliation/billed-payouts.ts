@@ -79,7 +79,7 @@ export async function findBilledPayouts(
         JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
         WHERE group_id = recon.id AND closing.id <> $1 LIMIT 1) AS counted_by
      FROM moved LEFT JOIN reconciliation_group recon ON txn_id = moved.id
-     CROSS JOIN payer_known(moved.label) AS payer ORDER BY value_date, moved.id`,
+     CROSS JOIN payer_known(moved.label, value_date) AS payer ORDER BY value_date, moved.id`,
     [id],
   );
   const payouts = moved.filter((one) => paysOutTakings(one.label, one));
@@ -152,12 +152,13 @@ function sharesOf(
   const shares: PayoutShares[] = [];
   for (const payout of payouts.filter(({ counted_by }) => !counted_by)) {
     const amount = toCents(payout.amount);
-    const [told = []]: readonly (readonly ClosingShare[])[] = waysToCount(
+    const [way] = waysToCount(
       { amount, date: payout.date, label: payout.label, payer: payout },
       closings.map((one) => ({ ...one, open: subtract(one.open, paid.get(one.id) ?? noCents) })),
     );
+    const told: readonly ClosingShare[] = way?.shares ?? [];
     const [first] = told;
-    if (!first) return undefined;
+    if (!first || way?.isPart) return undefined;
     // Platforms keep a third or more, and bill it.
     const kept = subtract(first.closing.open, amount);
     const bill = bills.find(

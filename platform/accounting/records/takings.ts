@@ -10,9 +10,11 @@ export interface Payer {
   readonly last_closing: string | null;
   /** Who bills fees or commissions. */
   readonly billers: readonly string[];
+  /** Who else sends money, as the bank words it. */
+  readonly others: readonly string[];
 }
 
-export const unknownPayer: Payer = { told: null, last_closing: null, billers: [] };
+export const unknownPayer: Payer = { told: null, last_closing: null, billers: [], others: [] };
 
 const says = (text: string, words: RegExp) => words.test(withoutAccents(text).toLowerCase());
 
@@ -61,9 +63,10 @@ interface Payout {
 const usualWords = new Set(
   `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
   mensuelle mois semaine jour journee client clients clientele passage paiement paiements payments virement vir
-  versement versements encaissement encaissements solde frais commission commissions ref scan photo img image document
-  pdf jpg jpeg png csv de du en et la le au janvier fevrier mars avril mai juin juillet aout septembre octobre
-  novembre decembre`.split(/\s+/),
+  versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques bancaire
+  bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
+  commission commissions ref scan photo img image document pdf jpg jpeg png csv de du en et la le au janvier fevrier
+  mars avril mai juin juillet aout septembre octobre novembre decembre`.split(/\s+/),
 );
 
 const signsOf = (text: string | null | undefined) =>
@@ -75,17 +78,25 @@ const signsOf = (text: string | null | undefined) =>
 /** Closings of one till, one web shop or one platform. */
 export interface Series<One> {
   readonly closings: readonly One[];
+  /** It bears his name, or he paid it before. */
+  readonly isHis: boolean;
   /** Whose money this is likely not: others are known to be paid out by him, or these by somebody else. */
   readonly isOthers: boolean;
 }
 
+/** Whether a closing bears the name of who sent money. */
+export const isNamedBy = (label: string, says: string | null | undefined) => {
+  const signs = signsOf(says);
+  return signsOf(label).some((sign) => signs.includes(sign));
+};
+
 /**
  * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what bears his
- * name, or what he paid the last time, when its closing may have been missing; else what bears nobody's.
+ * name; else what he paid the last time, unless it bears another one's, or what bears nobody's.
  */
 export function seriesFor<One extends Pick<Closing, "says">>(
   label: string,
-  { last_closing, billers }: Payer,
+  { last_closing, billers, others }: Payer,
   closings: readonly One[],
 ): readonly Series<One>[] {
   const all: { readonly closings: One[]; readonly signs: Set<string> }[] = [];
@@ -104,16 +115,23 @@ export function seriesFor<One extends Pick<Closing, "says">>(
     const signs = signsOf(text);
     return all.filter((one) => signs.some((sign) => one.signs.has(sign)));
   };
-  const known = [...saying(label), ...saying(last_closing)];
+  const paidByOthers = new Set(others.flatMap(saying));
+  const free = all.filter((one) => !paidByOthers.has(one));
   const billed = new Set(billers.flatMap(saying));
-  const nobodys = all.filter((one) => !billed.has(one));
-  if (known.length > 0) {
-    return [...new Set(known)].map((one) => ({ closings: one.closings, isOthers: false }));
-  }
-  const likely = new Set(nobodys.length > 0 ? nobodys : all);
-  return all
-    .map((one) => ({ closings: one.closings, isOthers: !likely.has(one) }))
-    .toSorted((one, other) => Number(one.isOthers) - Number(other.isOthers));
+  const nobodys = free.filter((one) => !billed.has(one));
+  const before = saying(last_closing).filter((one) => free.includes(one));
+  // The last closing bore his name: that of this month is still to come.
+  const isAwaited = before.length === 0 && isNamedBy(label, last_closing);
+  const unnamed = isAwaited ? [] : [...before, ...(nobodys.length > 0 ? nobodys : free)];
+  const named = saying(label);
+  const his = named.length > 0 ? named : before;
+  const likely = new Set(named.length > 0 ? named : unnamed);
+  const inOrder = new Set([...likely, ...all]);
+  return [...inOrder].map((one) => ({
+    closings: one.closings,
+    isHis: his.includes(one),
+    isOthers: !likely.has(one),
+  }));
 }
 
 export interface ClosingShare<One extends Closing = Closing> {
@@ -129,7 +147,7 @@ const slowestPayout = 4;
 
 /**
  * Which closings a payout is for, with what was kept from it: as a whole those of some days in a row, else a part of
- * the likeliest. Nothing where they hold less than was paid out.
+ * the likeliest. Where they hold less than was paid out, it is what the one that counts this day has left.
  */
 export function closingsFor<One extends Closing>(
   { amount, date }: Payout,
@@ -159,21 +177,36 @@ export function closingsFor<One extends Closing>(
   if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
   const single = likely.find(({ open }) => open > amount);
   if (single) return [{ closing: single, amount }];
-  return sumOf(likely) < amount ? [] : filledUp(likely, amount);
+  const isLess = sumOf(likely) < amount;
+  return filledUp(isLess ? likely.filter((one) => (one.date ?? "") >= date) : likely, amount);
+}
+
+/** A way to count a payout, by the closings of one series. */
+interface WayToCount<One extends Closing> extends Omit<Series<One>, "closings"> {
+  readonly shares: readonly ClosingShare<One>[];
+  /** They have less left than was paid out. */
+  readonly isPart: boolean;
 }
 
 /** The same among the closings of several: one way for each who may count it, the likeliest first. */
 export function waysToCount<One extends Closing>(
   { label, payer, ...payout }: Payout & { readonly label: string; readonly payer: Payer },
   closings: readonly One[],
-): readonly (readonly ClosingShare<One>[])[] {
-  const rank = ({ isOthers, shares }: { isOthers: boolean; shares: readonly ClosingShare[] }) =>
-    (isOthers ? 2 : 0) + (shares.every(({ closing, amount }) => closing.open === amount) ? 0 : 1);
-  return seriesFor(label, payer, closings)
-    .map(({ isOthers, closings: own }) => ({ isOthers, shares: closingsFor(payout, own) }))
-    .filter(({ shares }) => shares.length > 0)
-    .toSorted((one, other) => rank(one) - rank(other))
-    .map(({ shares }) => shares);
+): readonly WayToCount<One>[] {
+  const rank = ({ isHis, isOthers, isPart, shares }: WayToCount<One>) =>
+    (isOthers ? 8 : 0) +
+    (isPart ? 4 : 0) +
+    (isHis ? 0 : 2) +
+    (shares.every(({ closing, amount }) => closing.open === amount) ? 0 : 1);
+  const ways = seriesFor(label, payer, closings)
+    .map(({ closings: own, ...whose }) => {
+      const shares = closingsFor(payout, own);
+      const isPart = add(...shares.map(({ amount }) => amount)) < payout.amount;
+      return { ...whose, isPart, shares };
+    })
+    .filter(({ isOthers, isPart, shares }) => shares.length > 0 && !(isOthers && isPart))
+    .toSorted((one, other) => rank(one) - rank(other));
+  return ways.filter(({ isPart }) => !isPart || ways[0]?.isPart);
 }
 
 const closingOf = <One>({ closing }: { readonly closing: One }) => closing;

@@ -17,6 +17,8 @@ export function InflowOrigins(props: {
   readonly payer: Payer | undefined;
   /** Open closings that it may be a part of, one way for each till or platform; "above" where they are proposed. */
   readonly closings: readonly Suggestion[] | "above" | undefined;
+  /** One that is there, and asks something before it can be paid. */
+  readonly unfinishedClosing?: string | undefined;
   readonly vatRate: number | undefined;
   readonly lastInvoices: LastInvoices | undefined;
   readonly onTake: (closings: Suggestion) => void;
@@ -52,6 +54,12 @@ export function InflowOrigins(props: {
       )}
     </For>
   );
+  const howToTell = () => {
+    if (props.closings === "above") return "Ajoutez leur récapitulatif, proposé ci-dessus.";
+    return props.unfinishedClosing
+      ? `«\u00a0${props.unfinishedClosing}\u00a0» les compte peut-être\u00a0: répondez d'abord à sa question.`
+      : "Leur récapitulatif n'est pas encore là\u00a0? Ajoutez aux pièces celui de la caisse, ou le relevé de ventes de la plateforme.";
+  };
   /** A web shop's or a platform's sales are counted by no till. */
   const Sales = () => (
     <>
@@ -62,12 +70,8 @@ export function InflowOrigins(props: {
             ? "D'autres ventes, comme celles d'une boutique en ligne ou d'une plateforme"
             : "De ventes en caisse, par carte ou sur une plateforme"}
         </span>
-        <small>
-          {props.closings === "above"
-            ? "Ajoutez leur récapitulatif, proposé ci-dessus."
-            : "Ajoutez aux pièces le récapitulatif de la caisse, ou le relevé de ventes de la plateforme."}
-        </small>
-        <Show when={props.closings !== "above"}>
+        <small>{howToTell()}</small>
+        <Show when={props.closings !== "above" && !props.unfinishedClosing}>
           <TolvoButton size="small" onClick={addReport}>
             Choisir des fichiers
           </TolvoButton>

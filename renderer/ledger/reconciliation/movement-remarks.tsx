@@ -1,7 +1,7 @@
 import { Match, Show, Switch } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import type { Payer } from "../../../platform/accounting/records/takings";
+import { isNamedBy, type Payer } from "../../../platform/accounting/records/takings";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -13,6 +13,7 @@ import {
   booksSql,
   lastInvoicesSql,
   type PayablePiece,
+  unfinishedClosingsSql,
   unfinishedPiecesSql,
 } from "./reconciliation-sql";
 import {
@@ -80,6 +81,15 @@ export function MovementRemarks(props: {
   const lastInvoices = database.rows(() =>
     asksOrigin() ? lastInvoicesSql(movement.operation_date ?? todayIso()) : undefined,
   );
+  const unfinishedClosings = database.rows(() =>
+    asksOrigin() ? unfinishedClosingsSql(movement.operation_date ?? todayIso()) : undefined,
+  );
+  /** The one that bears the payer's name, else any where no other is there. */
+  const unfinishedClosing = () => {
+    const found = unfinishedClosings.value() ?? [];
+    const named = found.find(({ says }) => isNamedBy(movement.label, says));
+    return (named ?? (props.closings?.length === 0 ? found[0] : undefined))?.name;
+  };
   const openMileage = () => {
     dialog.close();
     announce("tolvo-open-view", { name: "ik" });
@@ -105,6 +115,7 @@ export function MovementRemarks(props: {
             movement={movement}
             payer={props.payer}
             closings={props.closings}
+            unfinishedClosing={unfinishedClosing()}
             vatRate={books.value()?.[0]?.vat_rate}
             lastInvoices={lastInvoices.value()?.[0]}
             onTake={props.onTake}

@@ -182,6 +182,18 @@ export const unfinishedPiecesSql = ({ amount }: Pick<Movement, "amount">) => sql
   WHERE stage = 'extracted' AND document.amount = ${Math.abs(amount)}
     AND payment_sign(document) * ${amount} > 0 ORDER BY doc_date, document.id`;
 
+export interface UnfinishedClosing extends UnfinishedPiece {
+  readonly says: string;
+}
+
+/** Closings that may count money of this day once somebody has answered what they ask. */
+export const unfinishedClosingsSql = (day: string) => sql<UnfinishedClosing>`
+  SELECT coalesce(document.metadata->>'invoice_number', filename, label) AS name, closing_says(document) AS says FROM document
+  JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
+  LEFT JOIN source_file file ON file.id = source_file_id
+  WHERE stage = 'extracted' AND nature = 'FACTURE_CLIENT'
+    AND doc_date BETWEEN '${day}'::date - 10 AND '${day}'::date + 31 ORDER BY doc_date, document.id`;
+
 export interface UsualCategory {
   readonly category: string;
   readonly date: string;
@@ -238,7 +250,7 @@ export const taxDebtsSql = ({
 
 /** What the books say of who sent the money of a movement. */
 export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
-  CROSS JOIN payer_known(label) payer WHERE txn.id = '${txnId}'`;
+  CROSS JOIN payer_known(label, value_date) payer WHERE txn.id = '${txnId}'`;
 
 export interface Manager {
   readonly name: string;

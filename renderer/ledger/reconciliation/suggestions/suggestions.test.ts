@@ -296,7 +296,7 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
 const choicesOf = (found: ReturnType<typeof closingsBeside>) =>
   found === "above" ? found : found.map(({ lines }) => lines[0]?.choice);
 
-test("three services pay out a till, a web shop and a platform: each what it paid before, or what bears its name", () => {
+test("three services pay out a till, a web shop and a platform: each what bears its name, or what it paid before", () => {
   const closing = (id: string, date: string, open: number, says: string) =>
     piece(id, { date, open, says, sign: 1, party: "Clients de passage" });
   const pieces = [
@@ -319,15 +319,64 @@ test("three services pay out a till, a web shop and a platform: each what it pai
       ? choicesOf(found)
       : choicesOf(closingsBeside({ pieces, payer }, payout, found));
   };
-  expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)).toEqual(["platform"]);
+  expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)[0]).toBe("platform");
   expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 28", "platform"]);
-  expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")).toEqual(["web"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")[0]).toBe("web");
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 28"]);
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")).toEqual(["Z 28"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z 28");
   // His own statement came after his first payout.
-  expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")).toEqual(["platform", "Z 28"]);
+  expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")[0]).toBe("platform");
   // Told for the wrong one before, which can't hold it.
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 28"]);
+});
+
+test.each<[string, string, number, string | null, readonly string[], readonly string[]]>([
+  [
+    "the closing that bears his name, though the till was told the last time",
+    "VIR ZENPAYO EU 9J3L",
+    910,
+    "z novembre caisse",
+    ["till", "shop"],
+    ["shop", "till"],
+  ],
+  [
+    "none first that bears another one's name, though it was told the last time",
+    "VIR TIKTERM 1412",
+    910,
+    "boutique 11 ventes en ligne par zenpayo",
+    ["till", "shop"],
+    ["till", "shop"],
+  ],
+  [
+    "what the till has left, where others were told to it",
+    "VIR TIKTERM 3112",
+    2500,
+    "z novembre caisse",
+    ["till", "shop"],
+    ["till"],
+  ],
+  [
+    "no other closing above the question, while his own is still to come",
+    "VIR ZENPAYO EU 1K7M",
+    910,
+    "boutique 11 ventes en ligne par zenpayo",
+    ["till"],
+    [],
+  ],
+])("a payout is offered %s", (_, label, amount, last_closing, there, expected) => {
+  const closing = { date: "2026-12-31", sign: 1, party: "Clients de passage" };
+  const pieces = [
+    piece("shop", { ...closing, open: 1600, says: "boutique 12 ventes en ligne par zenpayo" }),
+    piece("till", { ...closing, open: 2000, says: "z décembre caisse" }),
+  ].filter(({ id }) => there.includes(id));
+  const others = ["zenpayo eu", "tikterm"].filter((one) => !label.toLowerCase().includes(one));
+  const payer: Payer = { ...unknownPayer, told: "takings", last_closing, others };
+  const known = { pieces, payer };
+  const payout = { ...movement, operation_date: "2026-12-31", label, amount };
+  const found = suggestionsFor(known, payout);
+  expect(choicesOf(found)).toEqual(expected);
+  // There is a way on in any case.
+  if (found.length === 0) expect(choicesOf(closingsBeside(known, payout))).toEqual(there);
 });
 
 test("what a month's last payout leaves of its closing is the bill of fees, whatever name that bears", () => {

@@ -1,4 +1,4 @@
-import { isKnownToPayOut, unknownPayer } from "../../../../platform/accounting/records/takings";
+import { isKnownToPayOut } from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { amountToReconciliationInput } from "../../records/amounts";
@@ -112,10 +112,12 @@ export function suggestionsFor(known: Known, movement: Movement): readonly Sugge
   );
   const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
   const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
-  const closings = (isTakings ? suggestClosings(likely, ofDay) : [])
+  const counting = (isTakings ? suggestClosings(likely, ofDay) : [])
     // A service that is new here may pay out another shop's sales than the till's.
     .filter(({ isSure }) => isKnownPayer || isSure)
     .filter(({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)));
+  // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
+  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   const paid = paidPieces(likely);
@@ -156,13 +158,9 @@ export function closingsBeside(
 ): readonly Suggestion[] | "above" {
   if (known.payer?.told === "other") return [];
   const told = new Set(proposed.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
-  const likely = likelyPieces(known, movement);
-  const found = suggestClosings(likely);
+  const found = suggestClosings(likelyPieces(known, movement));
   const others = found.filter(
     ({ lines }) => !lines.some(({ choice }) => choice && told.has(choice)),
   );
-  if (found.length > 0) return others.length === 0 ? "above" : others;
-  // What his own closings can't hold may have been told for another one before.
-  const ofAnybody = { ...likely, payer: unknownPayer, movement: { ...movement, label: "" } };
-  return suggestClosings(ofAnybody).map((one) => ({ ...one, isDoubtful: true }));
+  return found.length > 0 && others.length === 0 ? "above" : others;
 }

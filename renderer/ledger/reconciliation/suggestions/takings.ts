@@ -36,7 +36,7 @@ export function suggestClosings(
       open: toCents(piece.open),
     })),
   );
-  return ways.flatMap((shares): readonly Suggestion[] => {
+  return ways.flatMap(({ shares, isOthers, isPart }): readonly Suggestion[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
     const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
@@ -51,6 +51,7 @@ export function suggestClosings(
           days.toSorted().join(", "),
           `${formatAmount(toEuros(sold))}\u00a0€`,
           isWhole && "Montant exact",
+          isPart && "Une partie de ce versement",
           fee > 0 && `Moins ${formatAmount(toEuros(fee))}\u00a0€ de frais\u00a0?`,
         ),
         lines: [
@@ -62,7 +63,12 @@ export function suggestClosings(
           ...(fee > 0 ? [feeLine(toEuros(fee))] : []),
         ],
         // Customers with an invoice of their own pay by card too.
-        isSure: isTakings && isWhole && payable.every((one) => !isExact(one) || one === first),
+        isSure:
+          isTakings &&
+          isWhole &&
+          !isOthers &&
+          payable.every((one) => !isExact(one) || one === first),
+        isDoubtful: isOthers,
       },
     ];
   });

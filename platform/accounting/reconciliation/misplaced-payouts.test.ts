@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+test.each([
+  ["while all is open", false],
+  ["once the till's month is approved", true],
+])(
+  "payouts told to the till go to the closing that names their payer, %s",
+  async (_, isApproved) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const on = (day: string) => `${desk.year}-${day}`;
+    const closing = (numero_facture: string, net: number, description: string) =>
+      desk.bring("FACTURE_CLIENT", {
+        numero_facture,
+        description,
+        date_facture: on("11-30"),
+        settlement_channel: "bank",
+        accounting_category: "vente_marchandises",
+        montants: taxed(net),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Clients de passage" },
+      });
+    const statement = await desk.bring("RELEVE_BANCAIRE", {
+      iban: "FR7630006000011234567890189",
+      operations: [
+        ["11-16", "VIR ZENPAYO EU 8H2K", 688],
+        ["11-17", "VIR MIAMGO FRANCE S46", 330],
+        ["11-28", "VIR ZENPAYO EU 9J3L", 300],
+        ["11-30", "VIR TIKTERM SAS 3011", 3000],
+      ].map(([day, libelle, montant]) => ({
+        type: "MOUVEMENT",
+        date_operation: on(String(day)),
+        libelle,
+        sens: "CREDIT",
+        montant,
+      })),
+    });
+    const till = await closing("Z novembre", 2500, "Caisse, clôture de novembre");
+    const movements = await desk.books.rows<{ id: string; amount: number }>(
+      "SELECT id, amount FROM bank_transaction WHERE document_id = $1 ORDER BY value_date",
+      [statement],
+    );
+    let left = 3000;
+    for (const { id, amount } of movements) {
+      const amount_eur = Math.min(amount, left);
+      left -= amount_eur;
+      const items = [{ role: "PAYMENT", document_id: till, amount_eur }];
+      const group = { txn_id: id, items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    if (isApproved) await desk.approveAll();
+    const asked = async (id: string) =>
+      (await desk.questionsOf(id))
+        .filter(({ code }) => code === "payment_counted")
+        .map(({ description }) => description.replaceAll(/[\u00a0\u202f]/g, " "));
+    const answer = (document_id: string, action: string) =>
+      desk.done("document_action", "RESOLVE_BLOCKING", {
+        document_id,
+        code: "payment_counted",
+        resolution: { action },
+      });
+    const shop = await closing("Boutique 11", 850, "Ventes en ligne, payées par Zenpayo");
+    expect(await asked(shop)).toEqual([
+      `2 mouvements « VIR ZENPAYO EU 8H2K », du 16/11/${desk.year} au 28/11/${desk.year} (988,00 €), comptent déjà comme « Z novembre ». Règlent-ils une partie de cette pièce ?`,
+    ]);
+    await answer(shop, "paid");
+    const platform = await closing("Miamgo 11", 400, "Ventes livrées par Miamgo");
+    await answer(platform, "keep");
+    expect([await asked(shop), await asked(platform)]).toEqual([[], []]);
+    const open = await desk.books.rows<{ id: string; left_to_pay: number }>(
+      "SELECT id, left_to_pay FROM v_open_doc_balance",
+    );
+    expect(Object.fromEntries(open.map((one) => [one.id, one.left_to_pay]))).toEqual({
+      // The card reader's last payout takes what the others leave of it.
+      [till]: -330,
+      [shop]: 32,
+      [platform]: 480,
+    });
+    await desk.approveAll();
+  },
+);
