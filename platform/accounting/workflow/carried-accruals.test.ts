@@ -68,6 +68,31 @@ test("the next year asks for what no entry takes back, until that is done", asyn
   expect(await asked(next)).toBeUndefined();
 });
 
+test("a bill that never comes is taken back after the closing too, and only once", async () => {
+  const { books, year, periodOf, write, asked, approveAll, done } = await openYears();
+  const { id } = await write({
+    type_od: "charge_a_payer",
+    date_piece: `${year}-12-31`,
+    libelle: "Téléphone",
+    lignes: [
+      { compte: "626", debit: 60 },
+      { compte: "408", credit: 60 },
+    ],
+  });
+  await approveAll();
+  await done("period_action", "CLOSE", { period_id: await periodOf(Number(year)) });
+  await approveAll();
+  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: id });
+  const sql = `SELECT account_code, sum(debit - credit)::int AS balance
+    FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+    WHERE account_code IN ('408', '626') AND entry_date > $1 GROUP BY 1 ORDER BY 1`;
+  expect(await books.rows(sql, [`${year}-12-31`])).toEqual([
+    { account_code: "408", balance: 0 },
+    { account_code: "626", balance: -60 },
+  ]);
+  expect(await asked(Number(year) + 1)).toBeUndefined();
+});
+
 test.each([
   ["amid it", "12-05", "bill_expected", "take_back"],
   ["before them", "10-28", "period_mismatch", "current_exercise"],

@@ -5,12 +5,18 @@ import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 /** Whoever moved the account by hand since knows what he left on it. */
 export const loadCarriedAccruals = (tx: Reader) =>
   tx.all<CarriedAccrual>(`
-  WITH line AS (
+  WITH entry AS (
+    SELECT * FROM standing_entries()
+    -- Of an entry that was taken back after its year's closing, that year has the one half and this one the other.
+    UNION ALL SELECT back.* FROM journal_entry_header back
+    JOIN journal_entry_header former ON former.id = back.reversal_of_header_id
+    WHERE back.decision <> 'REJECTED' AND former.exercise_id <> back.exercise_id
+  ), line AS (
     SELECT exercise_id, account_code, line.third_party_id, debit - credit AS amount, entry_date,
       -- Balances from amid an exercise hold what this one awaits, and the next takes back.
       journal_code = 'AN' AND entry_date = period.start_date AS opens,
-      coalesce(document.metadata ? 'mirrors', false) AS mirrors
-    FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
+      coalesce(document.metadata ? 'mirrors', false) OR reversal_of_header_id IS NOT NULL AS mirrors
+    FROM journal_entry_line line JOIN entry header ON header.id = header_id
     JOIN period ON period.id = exercise_id LEFT JOIN document ON document.id = source_doc_id
     WHERE (${[...accruedAccounts, ...Object.values(unbilledVat)]
       .map((account) => `account_code LIKE '${account}%'`)
