@@ -102,7 +102,7 @@ test.each<[text: string, category?: string, amount?: number]>([
     { name: "Ana Corvaisier", is_employed: true },
     { name: "Inès Doucet", is_employed: false },
   ];
-  const found = categoriesTold({ categories, managers }, { amount, label });
+  const found = categoriesTold({ categories, managers }, { id: "", amount, label });
   expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });
 
@@ -117,24 +117,32 @@ test.each([
     label: category,
   }));
   const managers = [{ name: "Inès Doucet", is_employed }];
-  const found = categoriesTold({ categories, managers }, { amount: -560, label });
+  const found = categoriesTold({ categories, managers }, { id: "", amount: -560, label });
   expect(found.map((one) => one.category).join(" ")).toBe(means);
 });
 
 test.each([
-  [5000, "", "apport_associe versement_cca"],
-  [5001, "", "versement_cca"],
-  [5000, "AVANCE", "versement_cca"],
+  [5000, "", undefined, "apport_associe versement_cca"],
+  [5001, "", undefined, "versement_cca"],
+  [5000, "AVANCE", undefined, "versement_cca"],
+  // Told after it, or not yet.
+  [3000, "", { label: "VIR DEPOT CAPITAL NOTAIRE", amount: 5000 }, "versement_cca"],
+  [3000, "", { label: "VIREMENT RECU CLAIRE VASSEUR", amount: 5000 }, "versement_cca"],
+  [2500, "", { label: "VIR JEAN VASSEUR CAPITAL", amount: 2500 }, "apport_associe versement_cca"],
 ])(
-  "of 5000 € of capital that nobody paid yet, %d € %s from the manager mean %s",
-  (amount, said, means) => {
+  "of 5000 € of capital that nobody paid yet, %d € %s from the manager mean, beside %o, %s",
+  (amount, said, other, means) => {
     const categories = ["versement_cca", "apport_associe"].map((category) => ({
       category,
       label: category,
     }));
     const managers = [{ name: "Claire Vasseur", is_employed: true }];
-    const movement = { amount, label: `VIREMENT RECU CLAIRE VASSEUR ${said}` };
-    const found = categoriesTold({ categories, managers, unpaidCapital: 5000 }, movement);
+    const movement = { id: "own", amount, label: `VIREMENT RECU CLAIRE VASSEUR ${said}` };
+    const movements = [movement, ...(other ? [{ id: "other", ...other }] : [])].map((one) => {
+      return { ...one, date: null, place: "", bank: null, waits: false };
+    });
+    const known = { categories, managers, movements, unpaidCapital: 5000 };
+    const found = categoriesTold(known, movement);
     expect(found.map((one) => one.category).join(" ")).toBe(means);
   },
 );

@@ -117,6 +117,7 @@ const loans: ReadonlySet<string> = new Set(["emprunt_versement", "immo_pret"]);
 const isPay = /\b(salaires?|paies?|paye|remuneration)\b/;
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
+const isLent = /\b(avances?|cca|compte courant)\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
 const isDirectDebit = /\b(prlv|prelevement)\b(?! personnel)/;
 
@@ -131,8 +132,9 @@ export function categoriesTold(
     categories = [],
     managers = [],
     unpaidCapital = 0,
-  }: Pick<Known, "categories" | "managers" | "unpaidCapital">,
-  movement: Pick<Movement, "label" | "amount">,
+    movements = [],
+  }: Pick<Known, "categories" | "managers" | "unpaidCapital" | "movements">,
+  movement: Pick<Movement, "id" | "label" | "amount">,
 ): readonly DirectCategory[] {
   const said = plainText(movement.label);
   const isPaid = movement.amount < 0;
@@ -166,9 +168,15 @@ export function categoriesTold(
   if (told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)) {
     return told;
   }
-  // What founders pay in first is the capital, whether they say so or not; what they lend is none.
-  const isCapital =
-    !isPaid && movement.amount <= unpaidCapital && !/\b(avances?|cca|compte courant)\b/.test(said);
+  // What founders pay in first is the capital, whether they say so or not; on a first statement it may stand beside.
+  const beside = movements.filter(
+    ({ id, label, amount }) =>
+      id !== movement.id &&
+      amount > 0 &&
+      (amount === unpaidCapital || saysWord(plainText(label), "capital")),
+  );
+  const left = unpaidCapital - beside.reduce((sum, { amount }) => sum + amount, 0);
+  const isCapital = !isPaid && movement.amount <= left && !isLent.test(said);
   return [
     ...fitting.filter(({ category }) => isCapital && category === "apport_associe"),
     ...fitting.filter(({ category }) => managersMoney.has(category)),
