@@ -277,7 +277,16 @@ const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] 
     bill({ numero_facture: "2025-201", date_facture: "04-12" }),
   ],
   ["an invoice, and the next month's receipt", bill(), receipt({ date_frais: "04-12" })],
-  ["a receipt and an invoice of two shops", receipt({ emetteur: "Maison Roux" }), bill()],
+  [
+    "a receipt and an invoice of two shops",
+    receipt({ emetteur: "Roux Distribution" }),
+    bill({ sender: { nom: "Merle Distribution" } }),
+  ],
+  [
+    "a receipt and an invoice of two hotels of one brand",
+    receipt({ emetteur: "Nuitel Lyon", registration_number: "732829320" }),
+    bill({ sender: { nom: "Nuitel Dijon", registration_number: "552100554" } }),
+  ],
   ["two invoices of a day", bill(), bill({ numero_facture: "2025-119" })],
   ["two tickets at one price", receipt(), receipt({ date_frais: "03-13" })],
   ["the wages of two months", payslip("03-31"), payslip("04-30")],

@@ -32,14 +32,15 @@ export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefin
   ];
 }
 
-function besideReceipt({ kind }: Facts, { nature, date }: Twin): string {
+function besideReceipt({ kind }: Facts, { nature, date, namedAs }: Twin): string {
+  const name = namedAs ? ` de «\u00a0${namedAs}\u00a0»` : "";
   const [other, question] =
     nature === "FRAIS"
       ? ["Un reçu", `Est-ce celui de cette ${kind === "tax_notice" ? "amende" : "facture"}`]
       : nature === "AVIS_FISCAL"
         ? ["Un avis", "Ce reçu est-il celui de la même amende"]
         : ["Une facture", "Ce reçu est-il celui du même achat"];
-  return `${other} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
+  return `${other}${name} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
 }
 
 function likeness({ kind, date }: Facts, { namedAs, date: other }: Twin): string {

@@ -139,6 +139,8 @@ const otherNames = `
   JOIN document other ON other.amount = mine.amount AND other.nature <> mine.nature
     AND other.nature = ANY ($2) AND abs(other.doc_date - mine.doc_date) <= ${daysApart}
   JOIN third_party party ON party.id = other.third_party_id AND party.id <> own.id
+    -- With a number of its own each, they are two companies of one brand.
+    AND (party.registration_number IS NULL OR own.registration_number IS NULL)
   WHERE mine.id = $1 AND mine.nature = ANY ($2) AND counts(other) AND stands_before(other, mine)
   ORDER BY abs(other.doc_date - mine.doc_date), other.created_at`;
 
