@@ -115,7 +115,7 @@ test("months that are missing after the opening balances ask for their reversal 
   const desk = await openInJuly("2015-05-04");
   await bringBalances(desk, "01-01", { 512: 8000, 101: -8000 });
   await declaredElsewhere(desk);
-  const toReverse = async () => (await planOf(desk)).summary?.includes("contrepassez d’abord");
+  const toReverse = async () => (await planOf(desk)).summary?.includes("contrepassez-les");
   expect(await toReverse()).toBe(true);
   const [opening] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM document WHERE nature = 'OPENING_BALANCES'",
@@ -276,7 +276,7 @@ test("balances that hold the result of the first months in one sum leave these m
 
 test("the entries of the first months take the place of the balances that stood for them", async () => {
   const desk = await openInJuly("2015-05-04");
-  const { id } = await desk.done("od_manual_action", "CREATE", {
+  const { id, to_check } = await desk.done("od_manual_action", "CREATE", {
     type_od: "soldes_depart",
     libelle: "Soldes de départ",
     justification: "Balance",
@@ -289,6 +289,7 @@ test("the entries of the first months take the place of the balances that stood 
       { compte: "120", credit: 900 },
     ],
   });
+  expect(String(to_check)).toContain("compte par compte");
   await desk.approve(String(id));
   const { txn_id } = await desk.movement("08", 1200);
   await desk.done("reconciliation_action", "CREATE_GROUP", {

@@ -34,11 +34,16 @@ export async function openingRemarks(
     tiers_name && tiers_name === allOf(compte) ? `«\u00a0${tiers_name}\u00a0»` : [],
   );
   const ofResult = lignes.some(({ compte }) => /^[67]/.test(compte));
+  const inOneSum = !ofResult && lignes.some(({ compte }) => compte.startsWith("12"));
+  const isFirstDay = (ofResult || inOneSum) && (await beginsExercise(tx, date_piece));
   return [
     together.length > 0 &&
       `Sans le nom du client ou du fournisseur, ces montants se règlent ensemble, sous ${[...new Set(together)].join(" et ")}.`,
+    inOneSum &&
+      !isFirstDay &&
+      "Les déclarations de l’exercice ont besoin des ventes et des charges de ses premiers mois\u00a0: saisissez-les compte par compte, au lieu du résultat en une somme (compte 12).",
     ofResult &&
-      (await beginsExercise(tx, date_piece)) &&
+      isFirstDay &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ];
 }
