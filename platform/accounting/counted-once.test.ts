@@ -125,7 +125,8 @@ type Row = [
  * - Of a fine's receipt and notice the first one says to whom it is owed (twins.test.ts).
  * - Who calls a payment private while its approved bill lies there means it.
  * - Equipment and depreciation by hand: the plan compares the register with the accounts.
- * - Fees of a card service take several payouts (withheld-fees.test.ts), former books a file (ways-to-begin.test.ts).
+ * - Fees of a card service take several payouts (withheld-fees.test.ts), former books a file (ways-to-begin.test.ts),
+ *   and so does what these awaited (awaited-bills.test.ts).
  */
 const rows: readonly Row[] = [
   [
