@@ -167,6 +167,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
         if (action !== takeBack) return takeExpected(call, piece, action);
         const setAside = (await awaitedBefore(tx, piece))?.setAside;
         if (setAside) await remember(setAsideAnswer(setAside));
+        if (piece.stage === "done") await reverseDocument(call, id, undefined, true);
       },
       call,
       id,

@@ -348,3 +348,89 @@ test("a bill that balances awaited counts once when the entries behind them come
     "6061 250",
   ]);
 });
+
+test.each<[string, readonly Step[]]>([
+  ["before their papers", ["expectation", "bill"]],
+  ["after them", ["bill", "expectation"]],
+  ["after they were approved", ["bill", "approval", "expectation"]],
+])(
+  "what a former accountant awaited on his last day counts once: his file comes %s",
+  async (_, steps) => {
+    const taxed = (ht: number) => ({
+      ttc: ht * 1.2,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: ht, taux_tva: "20.00" }],
+    });
+    const ids: string[] = [];
+    const place = 50 + steps.indexOf("expectation");
+    const play: Record<Step, () => Promise<unknown>> = {
+      async bill() {
+        const date_facture = `${desk.year}-11-08`;
+        ids.push(
+          await power(372, { date_facture, montants: taxed(310) }),
+          await desk.bring("FACTURE_CLIENT", {
+            date_facture,
+            numero_facture: "V-9",
+            accounting_category: "prestation_services",
+            montants: taxed(1000),
+            sender: { nom: "Atelier Lumen" },
+            receiver: { nom: "Mairie" },
+          }),
+        );
+      },
+      expectation: () =>
+        takeOver(
+          desk,
+          [
+            ["0101 AN", "512 5000", "101 -5000"],
+            // No two files are the same.
+            ["1012 AC", `626 ${place}`, `401 Telvia -${place}`],
+            // His purchases in one entry, whose VAT stands together.
+            ["1031 OD", "6061 300", "6226 200", "44586 100", "408 Énergie -360", "408 Sarda -240"],
+            ["1031 OD", "418 Mairie 1200", "706 -1000", "44587 -200"],
+          ],
+          "DIFF",
+        ),
+      approval: () => desk.approveAll(),
+    };
+    for (const step of steps) await play[step]();
+    for (const id of ids) {
+      expect((await desk.questionsOf(id))[0]?.description).toMatch(
+        /^Est-ce la facture attendue de (36|1.20)0,00/,
+      );
+      await answer(id, "yes");
+    }
+    const expected = async () => [
+      await counted("6061"),
+      await counted("408"),
+      await counted("44586"),
+      await counted("7"),
+      await counted("418"),
+      await counted("44587"),
+    ];
+    const once = [
+      [310, 0],
+      [-240, 0],
+      [40, 0],
+      [-1000, 0],
+      [0, 0],
+      [0, 0],
+    ];
+    expect(await expected()).toEqual(once);
+    await desk.approveAll();
+    expect(await expected()).toEqual(once);
+    // Another one from the same supplier was not awaited.
+    const next = await power(372, {
+      date_facture: `${desk.year}-12-08`,
+      numero_facture: "E-13",
+      montants: taxed(310),
+    });
+    expect(await codesOf(next)).not.toContain("bill_expected");
+    const [bill = ""] = ids;
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", {
+      document_id: bill,
+      date_piece: `${desk.year}-12-09`,
+    });
+    expect(await counted("408")).toEqual([-600, 0]);
+  },
+);

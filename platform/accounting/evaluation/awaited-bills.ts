@@ -1,4 +1,4 @@
-import { unbilledVat } from "../core/accounts";
+import { unbilledAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isLeaving, isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
@@ -16,6 +16,7 @@ import { loadPieces } from "../pieces/load";
 import type { SetAside } from "../pieces/set-aside";
 import { type Day, formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
+import { isOfFormerBooks } from "../records/pieces";
 
 const code = "bill_expected";
 
@@ -137,6 +138,12 @@ async function fitsOf(
     .slice(0, most);
 }
 
+/** In SQL: an entry of another program. */
+const isFormer = (
+  header: string,
+) => `(${header}.source_doc_id IS NULL AND ${header}.source_txn_id IS NULL
+  AND ${header}.journal_code <> 'AN')`;
+
 interface AwaitedBefore {
   readonly amount: Cents;
   readonly isClosed: boolean;
@@ -185,16 +192,17 @@ export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBe
      WHERE (account_code LIKE '408%' AND credit > 0 OR account_code LIKE '418%' AND debit > 0)
        AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
        AND (journal_code = 'AN' AND $2 AND entry_date > $1 AND entry_date <= $1::date + 366
-         -- Balances from amid the exercise hold what it awaits.
-         OR journal_code = 'AN' AND entry_date > start_date AND $1 BETWEEN start_date AND end_date
-         -- Another program's entries, unless one of them takes it back.
-         OR source_doc_id IS NULL AND source_txn_id IS NULL AND journal_code <> 'AN'
+         -- Balances from amid the exercise hold what it awaits, and so do another program's entries: unless one of
+         -- these took it back, another bill, or somebody by hand.
+         OR (journal_code = 'AN' AND entry_date > start_date OR ${isFormer("header")})
            AND $1 BETWEEN start_date AND end_date AND NOT EXISTS (
-             SELECT FROM journal_entry_header later JOIN journal_entry_line back ON back.header_id = later.id
-             WHERE later.exercise_id = header.exercise_id AND later.entry_date >= header.entry_date
-               AND later.source_doc_id IS NULL AND later.source_txn_id IS NULL
-               AND back.account_code = line.account_code AND back.debit = line.credit AND back.credit = line.debit))`,
-    [facts.date, isClosed],
+             SELECT FROM journal_entry_line back JOIN journal_entry_header later ON later.id = back.header_id
+             WHERE back.account_code = line.account_code AND back.debit = line.credit AND back.credit = line.debit
+               AND back.third_party_id IS NOT DISTINCT FROM line.third_party_id
+               AND later.exercise_id = header.exercise_id AND later.entry_date >= header.entry_date
+               AND later.source_doc_id IS DISTINCT FROM $3 AND later.decision <> 'REJECTED'
+               AND NOT ${isReversed("later.id")}))`,
+    [facts.date, isClosed, piece.id],
   );
   if (balances.length === 0) return undefined;
   const [bill] = await comingBills(tx, [piece]);
@@ -323,6 +331,13 @@ async function takenOverQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   ];
 }
 
+/** What came with another program's file after the bill was approved. */
+export async function awaitedSinceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const [asked] = await takenOverQuestions(tx, piece);
+  const isNow = asked?.resolution_schema?.choices?.some(({ value }) => value === takeBack);
+  return asked && isNow ? [asked] : [];
+}
+
 /** A bill that was put right may be one that an entry expects; an entry that was, may expect one that came since. */
 export const awaitedTies: TiesOf = (changed) => {
   const corrected = changed.where(({ op }) => op === "update");
@@ -339,6 +354,13 @@ export const awaitedTies: TiesOf = (changed) => {
       ids,
       beside(`${mayExpect("other")} AND document.nature IN ${billNatures}
         AND document.created_at > other.created_at`),
+    ],
+    [
+      changed.in("document").values("nature").filter(isOfFormerBooks),
+      `SELECT document.id FROM document JOIN period ON type = 'EXERCICE' AND doc_date BETWEEN start_date AND end_date
+       WHERE cardinality($::text[]) > 0 AND nature IN ${billNatures} AND counts(document) AND EXISTS (
+         SELECT FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE account_code ~ '${unbilledAccounts}' AND exercise_id = period.id AND ${isFormer("header")})`,
     ],
   ];
 };

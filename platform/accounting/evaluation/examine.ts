@@ -38,7 +38,7 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
-import { awaitedBefore } from "./awaited-bills";
+import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { besideBillQuestion, billedPayoutQuestion, closingRestQuestion } from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
@@ -158,6 +158,7 @@ async function questionsSince(
     ...(await creditedDepositQuestions(tx, piece)),
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
     ...closingRestQuestion(await findClosingRest(tx, piece)),
+    ...(await awaitedSinceQuestions(tx, piece)),
   ];
 }
 

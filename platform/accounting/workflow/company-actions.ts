@@ -148,7 +148,7 @@ function missingMonths(exercise: PeriodRecord, facts: WorkFacts): Draft[] {
   const last = months.at(-1)?.last_day ?? exercise.end_date;
   const { there, from_file } = facts.opening;
   const replaced = there
-    ? " Le fichier de l’ancien logiciel suffit\u00a0: il complète ou remplace les soldes de départ. Sans lui, contrepassez-les, puis saisissez-les de nouveau, avec les ventes et les charges compte par compte."
+    ? " Le fichier de l’ancien logiciel complète les soldes de départ. Sans lui, contrepassez-les, puis saisissez-les de nouveau, avec les ventes et les charges compte par compte."
     : "";
   const added = " Un nouveau fichier de l’ancien logiciel ajoute les écritures qui manquent.";
   const absent = `Tenu ailleurs, et absent des comptes\u00a0: ${monthsText(months)}.${from_file ? added : replaced}`;
