@@ -60,18 +60,19 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
   await desk.approveAll();
 
   const database = new Database(books.address);
-  const printed = (of: string) =>
+  const sectionsOf = (of: string) =>
     database.read(async (tx) => {
       const [{ id = "" } = {}] = await books.rows<{ id: string }>(
         "SELECT id FROM period WHERE type = 'EXERCICE' AND extract(year FROM end_date) = $1",
         [of],
       );
       const sections = await formalitySections(tx, await findFiling(tx, id, "REVENU_DIRIGEANT"));
-      return sections
-        .flat()
-        .flatMap((one) => (one.kind === "table" ? one.rows : []))
-        .map(({ cells }) => cells.join(" ").replace(/\s/g, " "));
+      return sections.flat();
     });
+  const printed = async (of: string) =>
+    (await sectionsOf(of))
+      .flatMap((one) => (one.kind === "table" ? one.rows : []))
+      .map(({ cells }) => cells.join(" ").replace(/\s/g, " "));
   // Billed 2 800, of which 1 300 came later; 428 of costs, of which 50 were paid later.
   expect(await printed(year)).toEqual([
     "Résultat d’après les comptes (2033B, case 370) 2 372,00 €",
@@ -91,6 +92,9 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     "Ventes de marchandises 500,00 €",
     "Prestations de services 1 000,00 €",
   ]);
+  const untold = /règlement n’est pas connu ici\s: 1\s300,00\s€/;
+  expect(JSON.stringify(await sectionsOf(year))).toMatch(untold);
+  expect(JSON.stringify(await sectionsOf(next))).not.toContain("n’est pas connu ici");
   expect(await printed(next)).toEqual([
     "Ventes de marchandises 300,00 €",
     "Prestations de services 1 000,00 €",

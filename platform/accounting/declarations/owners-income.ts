@@ -92,6 +92,14 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
       ["Ventes de marchandises", ofGoods],
       ["Prestations de services", subtract(received, ofGoods)],
     ]),
+    // Statements of the year may be missing.
+    ...(sales < 0
+      ? [
+          text(
+            `Ventes facturées dont le règlement n’est pas connu ici\u00a0: ${formatAmount(abs(sales))}. Elles ne sont pas comptées\u00a0: ajoutez ce que vous en avez reçu dans l’année.`,
+          ),
+        ]
+      : []),
     ...(begun
       ? [
           text(
