@@ -246,7 +246,7 @@ function reversals({ exercise, facts }: Year): Operation[] {
 
 /** No paper of the exercise tells all of it. */
 export const changesResult =
-  "ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir.";
+  "ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, sans la TVA que vous déclarez.";
 
 function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
