@@ -1,4 +1,5 @@
 import { For, Show } from "solid-js";
+import type { AmountToTell } from "../../platform/accounting/records/declarations";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
@@ -95,7 +96,10 @@ export function StepNotes(props: {
   const isRefusal = () => told()?.kind === "refused";
   const amounts = () => {
     const state = told();
-    return state?.kind === "to_check" ? state.amounts : [];
+    const stillAsked = stored.value()?.[0]?.to_tell;
+    const isTold = ({ cell_ref }: AmountToTell) =>
+      stillAsked?.some((one) => one.cell_ref === cell_ref) === false;
+    return state?.kind === "to_check" ? state.amounts.filter((one) => !isTold(one)) : [];
   };
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {

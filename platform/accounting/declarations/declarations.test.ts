@@ -294,6 +294,25 @@ test("the year goes on to its tax and its annual return", async () => {
   expect(await tell("13", 12)).toEqual({ payable: 0, asked: false });
 });
 
+test("the reduced rate is asked about once for a year's tax and its return", async () => {
+  const answer = (amount: number | null) =>
+    desk.done("fiscal_action", "UPSERT_INPUTS", {
+      period_id: period("EXERCICE 12"),
+      form_code: "2065",
+      inputs: [{ cell_ref: "taux_reduit", amount }],
+    });
+  await answer(null);
+  await prepare("EXERCICE 12", "2065");
+  const { declaration_id } = await prepare("IS_SOLDE 12", "2572");
+  const asks = expect.arrayContaining([expect.stringContaining("taux réduit")]);
+  expect(await stored(declaration_id)).toMatchObject({ to_check: asks });
+  await answer(1);
+  expect(await stored(declaration_id)).toMatchObject({
+    state: "PREPARED",
+    to_check: expect.not.arrayContaining([expect.stringContaining("taux réduit")]),
+  });
+});
+
 test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(
   "%s is prepared and noted as filed",
   async (form) => {

@@ -92,7 +92,20 @@ export async function saveInputs(
   );
   if (!group) return {};
   const newest = await newestDeclaration(tx, await findFiling(tx, periodId, group.code));
+  if (inputs.some(({ cell_ref }) => cell_ref === "taux_reduit")) await answerAlike(call, periodId);
   return newest ? prepare(call, periodId, group.code, false) : {};
+}
+
+/** The tax and its return both ask for the reduced rate: one answer does. */
+async function answerAlike(call: ChangeCall, periodId: string): Promise<void> {
+  const asking = await call.tx.all<{ period_id: string; code: string }>(
+    `SELECT other.period_id, form_code AS code FROM fiscal_declaration other
+     JOIN period ON period.id = other.period_id JOIN period told ON told.id = $1
+     WHERE other.state = 'PREPARED' AND submitted_at IS NULL AND other.to_tell @> '[{"cell_ref": "taux_reduit"}]'
+       AND period.id <> told.id AND period.end_date = told.end_date`,
+    [periodId],
+  );
+  for (const { period_id, code } of asking) await prepare(call, period_id, code, false);
 }
 
 async function store(
