@@ -259,3 +259,16 @@ test("a payer whose next money pays an invoice of before is no longer taken for 
   await bill(next, "12-10", 240);
   expect(await asked(invoice)).toEqual([]);
 });
+
+test("a payer whose money a till counts is one for what was billed to him months before, too", async () => {
+  const [first, next] = await statement(
+    ["07-07", "VIR ZENIO 0707", 600],
+    ["12-14", "VIR ZENIO 1412", 240],
+  );
+  const invoice = await bill(first, "07-07", 600);
+  expect(await asked(invoice)).toEqual([]);
+  const lignes = [{ type: "TXN", txn_id: next, amount: 240 }];
+  const doc_id = await closing("12-12", 200);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  expect(await asked(invoice)).toHaveLength(1);
+});

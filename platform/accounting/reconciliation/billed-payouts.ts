@@ -218,5 +218,16 @@ export const billedPayoutTies: TiesOf = (changed) => [
     `SELECT id FROM document WHERE cardinality($::text[]) > 0
        AND blocking_reasons @> '[{"code": "payout_billed"}]'`,
   ],
+  [
+    changed.in("reconciliation_group").values("txn_id"),
+    `SELECT invoice.id FROM bank_transaction told
+     JOIN bank_transaction txn ON txn.amount > 0
+       AND strpos(lower(txn.label), split_part(payer_words(told.label), ' ', 1)) > 0
+       AND payer_words(txn.label) = payer_words(told.label)
+     JOIN reconciliation_group recon ON txn_id = txn.id
+     JOIN reconciliation_item ON group_id = recon.id
+     JOIN document invoice ON invoice.id = doc_id AND txn.value_date <= doc_date AND counts(invoice)
+     WHERE told.id = ANY ($) AND told.amount > 0`,
+  ],
   [changed.in("reconciliation_group").values("txn_id"), answeredAbout("$::text[]")],
 ];
