@@ -18,6 +18,7 @@ interface OpenMovements {
   readonly inflows: number;
   readonly outflows: number;
   readonly without_piece: readonly string[];
+  readonly loan: string | null;
 }
 
 /**
@@ -36,12 +37,13 @@ export async function movementQuestions(
          AS inflows,
        count(*) FILTER (WHERE recon.id IS NULL AND txn.amount < 0)::int AS outflows,
        coalesce(array_agg(txn.id ORDER BY txn.id)
-         FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471'), '{}') AS without_piece
+         FILTER (WHERE recon.metadata->>'mode' = 'WAITING_471'), '{}') AS without_piece,
+       max(txn.label) FILTER (WHERE txn.id = ANY ($2)) AS loan
      FROM bank_transaction txn LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
      WHERE document_id = $1 AND NOT ${isInFormerBooks("txn")}`,
-    [documentId],
+    [documentId, loanPayments],
   );
-  const { inflows = 0, outflows = 0, without_piece: waiting = [] } = open ?? {};
+  const { inflows = 0, outflows = 0, without_piece: waiting = [], loan } = open ?? {};
   const questions: Raised[] = [];
   if (inflows > 0) {
     questions.push(
@@ -63,10 +65,14 @@ export async function movementQuestions(
     );
   }
   if (loanPayments.length > 0) {
+    const paid =
+      loan && loanPayments.length === 1
+        ? `«\u00a0${loan}\u00a0» rembourse un emprunt`
+        : `${counted(loanPayments.length, "remboursement")} d’emprunt`;
     questions.push(
       raise(
         "loan_interest_missing",
-        `${counted(loanPayments.length, "remboursement")} d’emprunt\u00a0: quelle est la part des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou indiquez-la dans le rapprochement.`,
+        `${paid}\u00a0: quelle est la part des intérêts\u00a0? Ajoutez le tableau d’amortissement, ou une ligne «\u00a0Intérêts\u00a0» au rapprochement.`,
         { about: loanPayments, details: { context: { loan_payments: loanPayments } } },
       ),
     );

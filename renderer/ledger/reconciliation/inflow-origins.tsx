@@ -83,7 +83,9 @@ export function InflowOrigins(props: {
   const Customer = () => (
     <div class="settlement-suggestion">
       <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
-      <small>Il demande une facture{isAdvance ? " d'acompte" : ""}, à rapprocher ensuite.</small>
+      <small>
+        Établissez sa facture{isAdvance ? " d'acompte" : ""}, puis rapprochez-la de ce mouvement.
+      </small>
       <TolvoButton
         size="small"
         disabled={props.vatRate === undefined || !props.lastInvoices}

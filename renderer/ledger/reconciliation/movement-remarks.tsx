@@ -145,7 +145,7 @@ export function MovementRemarks(props: {
       <Show when={isLoan() && books.value()?.[0]?.has_loan_table === false}>
         <small>
           Sans le tableau de ce prêt, tout réduit le capital dû. Ajoutez le tableau aux pièces, ou
-          ici une ligne «&nbsp;Intérêts&nbsp;» pour leur part.
+          ici, par «&nbsp;Sans pièce&nbsp;», une ligne «&nbsp;Intérêts&nbsp;» pour leur part.
         </small>
       </Show>
       <Show when={refunds().length > 0}>
