@@ -8,6 +8,7 @@ test.each<[string, string | null, string | undefined, string | undefined]>([
   ["CB HP STORE", "HP", undefined, "name"],
   ["CB PRETAVENTE", "Point de vente", undefined, undefined],
   ["VIR LES HALLES", "Les Délices", undefined, undefined],
+  ["CB PLACE DU MARCHE", "Brico Marché", undefined, undefined],
   ["PRLV MUTUELLE DES ARTS RC PRO", "Mobil'Com Pro", undefined, undefined],
   ["PRLV MOBILCOM PRO", "Mobil'Com Pro", undefined, "name"],
   ["CB HOTEL DE FRANCE", "Orange France", undefined, undefined],

@@ -100,8 +100,8 @@ export const commonWords: ReadonlySet<string> = new Set(
   `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
   international paiement paiements payment payments service services solution solutions conseil conseils consulting societe ste entreprise
   entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
-  magasin distribution atelier garage restaurant hotel cafe bar boulangerie pharmacie port gare station parking taxi transport
-  transports banque caisse assurance assurances mutuelle
+  magasin distribution atelier garage restaurant hotel cafe bar boulangerie pharmacie port gare place rue marche
+  station parking taxi transport transports banque caisse assurance assurances mutuelle
   paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
   dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
   mulhouse pays loire bretagne normandie alsace lorraine bourgogne auvergne aquitaine occitanie provence
