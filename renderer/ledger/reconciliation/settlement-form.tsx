@@ -101,7 +101,7 @@ export function SettlementForm(props: SettlementFormProps) {
   }
   function keep() {
     // Lines that say nothing yet would keep what is likely from being filled in the next time.
-    const isBegun = props.isStored || !lines().every(isBlank);
+    const isBegun = props.isStored || lines().some(saysWhatFor);
     const left: LeftLines = {
       on: base(),
       ...(isBegun && { lines: lines() }),
@@ -109,6 +109,9 @@ export function SettlementForm(props: SettlementFormProps) {
     };
     unsaved.write(UNSENT, left.lines || left.justification !== undefined ? left : undefined);
   }
+  /** An amount alone does only where there is nothing to choose. */
+  const saysWhatFor = (line: SettlementLine) =>
+    Boolean(line.choice) || (!isBlank(line) && !kindOf(props.kinds, line)?.choices);
   const forget = () => unsaved.write(UNSENT, undefined);
   createEffect(
     on(unsaved.ready, (isReady) => {
