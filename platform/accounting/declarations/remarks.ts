@@ -209,7 +209,7 @@ function reducedRate(facts: ReturnFacts): Remark {
 function unfiledBefore({ last_return }: ReturnFacts): Remark {
   if (!last_return || last_return.state === "filed") return false;
   const due = last_return.state === "missing" ? "déposer" : "corriger";
-  return `La déclaration précédente (${last_return.label}) reste à ${due}\u00a0: ce que celle-ci en reprend suit les comptes d’aujourd’hui.`;
+  return `La déclaration précédente (${last_return.label}) reste à ${due}\u00a0: commencez par elle, car ses montants peuvent compter dans celle-ci.`;
 }
 
 function taxAskedAgain(facts: ReturnFacts): Remark {
