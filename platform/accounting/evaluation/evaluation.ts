@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import type { RowChange } from "../core/recorded";
+import { type RowChange, rowOf } from "../core/recorded";
 import { Changed } from "../core/ties";
 import { reviseDeclarations } from "../declarations/revise";
 import { clearLeftovers, leftovers } from "../made-records/made-records";
@@ -25,7 +25,7 @@ export async function evaluate(
   await evaluatePieces(tx, reread);
   if (reread.length > 0) await followOpening(tx, reread);
   const asked = reread.length > 0 ? await loadChanges() : given;
-  await evaluateTouched(tx, asked, reread);
+  await evaluateTouched(tx, loadChanges, asked, reread);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
@@ -38,7 +38,7 @@ export async function evaluate(
       !asked.some(({ id }) => id === change.id),
   );
   if (moved.length === 0) return changes;
-  await evaluateTouched(tx, moved);
+  await evaluateTouched(tx, loadChanges, moved);
   return loadChanges();
 }
 
@@ -56,8 +56,16 @@ async function changedReadings(tx: Transaction, changes: readonly RowChange[]): 
   return read.map(({ id }) => id);
 }
 
+/** A paper that nobody has read yet. */
+function isUnread(change: RowChange): boolean {
+  const { third_party_id, extract_json } = rowOf(change);
+  const isPaper = change.table === "document" || change.table === "source_file";
+  return isPaper && change.op !== "delete" && !third_party_id && !extract_json;
+}
+
 async function evaluateTouched(
   tx: Transaction,
+  loadChanges: () => Promise<RowChange[]>,
   changes: readonly RowChange[],
   examined: readonly string[] = [],
 ): Promise<void> {
@@ -66,6 +74,7 @@ async function evaluateTouched(
   const isDone = examined.length === 1 && touched.every((id) => id === examined[0]);
   if (!isDone) await evaluatePieces(tx, touched);
   await reviseDeclarations(tx, changes);
-  await settleInstalments(tx);
+  // Papers come by the dozen, and settle nothing before they are read.
+  if (!(await loadChanges()).every(isUnread)) await settleInstalments(tx);
   await evaluatePeriods(tx);
 }

@@ -40,3 +40,9 @@ test.each([
   expect(outcome.after).toBeGreaterThanOrEqual(after);
   expect(outcome.after).toBeLessThan(after + 100);
 });
+
+test("a splash that the page has painted before is shown no longer for that", async () => {
+  const ready = checkConnection(local, "blocking", async () => ({ healthy: true }), 900);
+  await vi.advanceTimersByTimeAsync(301);
+  expect(await Promise.race([ready, "waits"])).toBe(true);
+});

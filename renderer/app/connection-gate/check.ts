@@ -9,11 +9,15 @@ const MINIMUM_DISPLAY = 1_200;
 const CHECK_LIMIT = 10_000;
 const PAUSE_BETWEEN_ANSWERS = 50;
 
-/** Whether the server answers; the servers that we start get the time to come up. */
+/**
+ * Whether the server answers; the servers that we start get the time to come up. The splash may have been `shown` for
+ * some milliseconds already.
+ */
 export async function checkConnection(
   connection: ServerConnection | undefined,
   mode: CheckMode,
   check: (server: ServerConnection["http"]) => Promise<ServerHealth>,
+  shown = 0,
 ): Promise<boolean> {
   let givenUp = false;
 
@@ -28,7 +32,8 @@ export async function checkConnection(
     return false;
   }
 
-  const answered = Promise.all([ask(), pause(mode === "blocking" ? MINIMUM_DISPLAY : 0)]).then(
+  const display = mode === "blocking" ? MINIMUM_DISPLAY - shown : 0;
+  const answered = Promise.all([ask(), pause(display)]).then(
     ([healthy]) => healthy,
     () => false,
   );

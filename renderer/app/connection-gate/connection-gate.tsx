@@ -12,6 +12,12 @@ import "./connection-gate.css";
 const RETRY_PERIOD = 1_000;
 const NAME_MARKER = "\0server\0";
 
+/** The page painted the same splash before any code ran. */
+function splashShown(): number {
+  const [paint] = performance.getEntriesByName("first-paint");
+  return paint ? performance.now() - paint.startTime : 0;
+}
+
 /** Lets the application draw once its server answers. */
 export function ConnectionGate(props: ParentProps) {
   const server = useServer();
@@ -20,14 +26,14 @@ export function ConnectionGate(props: ParentProps) {
   const [healthy, setHealthy] = createSignal<boolean>();
   let latest = 0;
 
-  async function check() {
+  async function check(shown = 0) {
     const own = ++latest;
-    const answer = await checkConnection(server.current, mode(), checkHealth);
+    const answer = await checkConnection(server.current, mode(), checkHealth, shown);
     if (own !== latest) return;
     setHealthy(answer);
     setMode("background");
   }
-  void check();
+  void check(splashShown());
 
   const waiting = () => mode() === "blocking" || healthy() === undefined;
 

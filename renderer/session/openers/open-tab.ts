@@ -42,7 +42,12 @@ export function createTabOpeners(shown: ShownSession, panes: Panes, handToParent
     const session = shown.sessionKey();
     const follow = followIntoPanel();
     await database.loadDocument(docId);
-    const tab = await tabOfPiece(database, docId);
+    const isOpen = (path: string) =>
+      shown
+        .tabs()
+        .all()
+        .some((tab) => addressOf(tab) === path);
+    const tab = await tabOfPiece(database, docId, isOpen);
     // Whoever went on to another session doesn't want it there.
     if (shown.sessionKey() !== session) return;
     openTab(tab);

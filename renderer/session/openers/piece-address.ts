@@ -27,9 +27,15 @@ export async function fileTabOf(database: Database, docId: string): Promise<stri
   return piece?.id === docId ? docTab(path, filename || getFilename(path)) : undefined;
 }
 
-/** The tab of a piece that was read. */
-export async function tabOfPiece(database: Database, docId: string): Promise<string> {
+/** The tab of a piece that was read: that of its file where one was left open, and else one that is there at once. */
+export async function tabOfPiece(
+  database: Database,
+  docId: string,
+  isOpen: (path: string) => boolean,
+): Promise<string> {
   const { document, source_file } = database.documentDetail(docId) ?? {};
   const name = source_file?.filename ?? document?.id ?? "Document";
-  return (await fileTabOf(database, docId)) ?? docTab(PIECE + docId, name);
+  const url = fileOfPiece(database, docId);
+  const left = url && isOpen(normalizeTolvoPiecePath(url)) && (await fileTabOf(database, docId));
+  return left || docTab(PIECE + docId, name);
 }
