@@ -1217,7 +1217,7 @@ test("a payment that was noted though both answers were lost is told as soon as 
 
 test("an amount that was left without its payment makes way for the one that is found", async () => {
   let candidates: object[] = [];
-  const { rewrite } = await openPiece({
+  const { changes, rewrite } = await openPiece({
     tools: {
       "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ status: "OK", candidates }),
     },
@@ -1231,7 +1231,11 @@ test("an amount that was left without its payment makes way for the one that is 
   rewrite({ montants: { ttc: 120 } });
   await button(/^Rapprochements/).click();
   await button("Rapprocher un règlement").click();
-  await expect.element(button("Rapprocher")).toBeEnabled();
+  await button("Rapprocher").click();
+  // What isn't sent would be there again in the next form.
+  await vi.waitFor(() =>
+    expect(changes.map(({ name }) => name)).toContain("reconciliation_action RECONCILE_DOC"),
+  );
 });
 
 test("a payment can be taken whose statement came while one was asked for it", async () => {
