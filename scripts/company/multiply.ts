@@ -121,13 +121,16 @@ BEGIN
   RETURN code;
 END $$;`;
 
-/** "¤" stands for the copy's number in six digits, "§" for the number as it is written. */
+/**
+ * "¤" stands for the copy's number in six digits, "§" for the number as it is written. The zeros before "¤" keep
+ * copies apart from originals: of thousands of random ids, one now and then begins with a copy's six digits.
+ */
 const marks: readonly (readonly [pattern: string, replacement: string])[] = [
   [
-    String.raw`\m((?:ba|tp|sf|doc|fa|com|jeh|jel|btx|rg|ri|lg|act)_)[0-9a-f]{6}(?=[0-9a-f]{26}\M)`,
-    "\\1¤",
+    String.raw`\m((?:ba|tp|sf|doc|fa|com|jeh|jel|btx|rg|ri|lg|act)_)[0-9a-f]{12}(?=[0-9a-f]{20}\M)`,
+    "\\1000000¤",
   ],
-  ['("sha256": ")[0-9a-f]{6}', "\\1¤"],
+  ['("sha256": ")[0-9a-f]{12}', "\\1000000¤"],
   [String.raw`(\mFR76\d{17})\d{6}\M`, "\\1¤"],
   [String.raw`(\m[A-Z]{2,3}-20\d\d-\d{4})\M`, "\\1-§"],
   // Names with an invoice number have the copy's in it.
@@ -151,7 +154,7 @@ export async function multiplyBooks(address: string, folder: string, times: numb
   };
   try {
     const originals = new Map(
-      (await files()).map((file) => [file.id.slice(-26), file.storage_url]),
+      (await files()).map((file) => [file.id.slice(-20), file.storage_url]),
     );
     const { rows } = await client.query<{ names: string }>(
       String.raw`SELECT string_agg(regexp_replace(name, '([.()&+*?])', '\\\1', 'g'), '|') AS names
@@ -167,7 +170,7 @@ export async function multiplyBooks(address: string, folder: string, times: numb
     await triggers("ENABLE");
     await client.query("VACUUM ANALYZE");
     for (const { id, storage_url } of await files()) {
-      const original = originals.get(id.slice(-26));
+      const original = originals.get(id.slice(-20));
       if (!original || original === storage_url) continue;
       await mkdir(dirname(join(folder, storage_url)), { recursive: true });
       await link(join(folder, original), join(folder, storage_url));
