@@ -106,6 +106,16 @@ test.each<[text: string, category?: string, amount?: number]>([
   expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });
 
+test("cash is rather taken for the till where there is one", () => {
+  const both = ["depense_personnelle_associe", "retrait_especes"];
+  const categories = both.map((category) => ({ category, label: category }));
+  const taken = { id: "", amount: -200, label: "RETRAIT DAB NANTES" };
+  const told = (hasTill: boolean) =>
+    categoriesTold({ categories, hasTill }, taken).map(({ category }) => category);
+  expect(told(false)).toEqual(both);
+  expect(told(true)).toEqual(both.toReversed());
+});
+
 test.each([
   ["PRLV URSSAF RHONE ALPES TNS", false, "gerant_securite_sociale"],
   ["PRLV URSSAF RHONE ALPES", false, "urssaf gerant_securite_sociale"],

@@ -124,6 +124,7 @@ const isDirectDebit = /\b(prlv|prelevement)\b(?! personnel)/;
 /** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI". */
 const ofSelfEmployed = /\b(tns|ssi|rsi|independants?|madelin)\b/;
 
+const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
 
 /** The categories that the bank's text of a movement means. */
@@ -133,7 +134,8 @@ export function categoriesTold(
     managers = [],
     unpaidCapital = 0,
     movements = [],
-  }: Pick<Known, "categories" | "managers" | "unpaidCapital" | "movements">,
+    hasTill = false,
+  }: Pick<Known, "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill">,
   movement: Pick<Movement, "id" | "label" | "amount">,
 ): readonly DirectCategory[] {
   const said = plainText(movement.label);
@@ -152,6 +154,7 @@ export function categoriesTold(
     if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
     told.push(...ofManager);
   }
+  if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
   // A deposit that leaves is mostly that of the company's own lease.
   if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
   const named = managers.filter(({ name }) => saysPerson(said, name));

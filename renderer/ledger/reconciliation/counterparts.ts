@@ -46,6 +46,8 @@ export interface Known {
   readonly company?: string | undefined;
   /** The last one of the micro regime, while contributions for it are paid. */
   readonly microYear?: string | null | undefined;
+  /** Cash was taken or spent through it. */
+  readonly hasTill?: boolean | undefined;
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>

@@ -73,6 +73,7 @@ export function MovementDialog(props: {
     taxes: taxes.value(),
     company: company.value() && (company.value()?.[0]?.name ?? ""),
     microYear: company.value() && (company.value()?.[0]?.micro_year ?? null),
+    hasTill: company.value() && (company.value()?.[0]?.has_till ?? false),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const justification = () => {
