@@ -99,6 +99,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'equipment' THEN equipment.amount
          WHEN 'till' THEN cash.amount
          ELSE document.amount END AS amount,
+       cash.waiting,
        CASE kind
          WHEN 'piece' THEN question->>'description'
          WHEN 'movement' THEN CASE

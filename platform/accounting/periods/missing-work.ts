@@ -25,6 +25,8 @@ export interface MissingWork {
   readonly code: IssueCode;
   readonly name: string;
   readonly amount: number | null;
+  /** What of it nobody has approved yet, where that is told. */
+  readonly waiting?: number | null;
   /** What is asked about it, as its piece tells. */
   readonly question: string | null;
   /** The closed period that keeps a payment from being booked, and the VAT that it would owe. */

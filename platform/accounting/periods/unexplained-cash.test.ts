@@ -24,6 +24,11 @@ async function prepare(month = "01") {
   return {
     message: JSON.stringify(answer),
     now: plan.action_plan.quick_actions.map(({ title }) => title),
+    /** Where the plan shows what moved the till. */
+    movesIn: plan.action_plan.quick_actions
+      .filter(({ title }) => title === "Expliquer la caisse")
+      .flatMap(({ caused_by }) => caused_by.flatMap(({ examples = [] }) => examples))
+      .flatMap(({ view_name }) => view_name ?? []),
   };
 }
 
@@ -41,9 +46,11 @@ test("a month's VAT waits for the cash that its till took", async () => {
   const cash = await desk.movement("01", 400, "FR7630006000011234567890189", `${desk.year}-01-25`);
   const metadata = { direct_category: "depot_especes" };
   await told(cash.txn_id, [{ role: "DIRECT", amount_eur: 400, metadata }]);
+  expect((await prepare()).movesIn).toEqual(["brouillard-comptable"]);
   await desk.approveAll();
 
   const open = await prepare();
+  expect(open.movesIn).toEqual(["grand-livre"]);
   expect(open.now).toContain("Expliquer la caisse");
   expect(open.message).toContain("Clients de passage Z janvier");
   expect(open.message).toContain("La caisse est à");

@@ -10,15 +10,15 @@ const declaredNext = `
  * paid: the VAT on services waits for that.
  */
 export const unexplainedCash = `
-  SELECT month.id, NULL AS document_id, end_date AS day, held AS amount
+  SELECT month.id, NULL AS document_id, end_date AS day, held AS amount, waiting
   FROM (${declaredNext}) month CROSS JOIN LATERAL (
-    SELECT sum(debit - credit) AS held
+    SELECT sum(debit - credit) AS held, sum(debit - credit) FILTER (WHERE decision = 'PENDING') AS waiting
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE account_code LIKE '53%' AND entry_date <= end_date AND decision <> 'REJECTED'
       AND header.id NOT IN (SELECT repeated_balances())) till
   WHERE held < 0
   UNION ALL
-  SELECT sale.id, sale.id, doc_date, left_to_pay
+  SELECT sale.id, sale.id, doc_date, left_to_pay, NULL
   FROM (${declaredNext}) month
   JOIN document sale ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
     AND is_ready(sale)

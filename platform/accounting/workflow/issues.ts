@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import { questionOf } from "../records/blockings";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
@@ -23,8 +24,8 @@ const views: Readonly<Record<Matter["kind"], IssueView>> = {
 export function issuesOf(matters: readonly Matter[]): WorkflowIssue[] {
   return [...groupBy(matters, ({ code }) => code)].map(([code, alike]) => {
     if (code === "statement_missing") return statementIssue(code, alike);
-    const examples = alike.slice(0, mostExamples).map(exampleOf);
-    const more = alike.length - examples.length;
+    const examples = alike.slice(0, mostExamples).flatMap(examplesOf);
+    const more = alike.length - mostExamples;
     const view_name = views[alike[0]?.kind ?? "piece"];
     return {
       code,
@@ -51,6 +52,19 @@ function statementIssue(code: WorkflowIssue["code"], missing: readonly Matter[])
   };
 }
 
+const examplesOf = (matter: Matter): readonly IssueExample[] =>
+  matter.kind === "till" && !matter.document_id ? ofTill(matter) : [exampleOf(matter)];
+
+/** What moved it: the ledger shows no entry that waits for approval, and drafts no other. */
+function ofTill({ first_day, amount, waiting }: Matter): readonly IssueExample[] {
+  const text = `Caisse au ${formatDay(first_day ?? "")} : ${formatAmount(toCents(amount ?? 0))}`;
+  const counted = { text, view_name: views.till, filters: { account_code: accounts.cash } };
+  const drafts = { view_name: views.entry, filters: { compte: accounts.cash } };
+  if (!waiting) return [counted];
+  if (waiting === amount) return [{ text, ...drafts }];
+  return [counted, { text: `Dont à valider : ${formatAmount(toCents(waiting))}`, ...drafts }];
+}
+
 function exampleOf(matter: Matter): IssueExample {
   const { kind, id, document_id, name, first_day, amount } = matter;
   const size = amount ? formatAmount(abs(toCents(amount))) : undefined;
@@ -75,10 +89,6 @@ function exampleOf(matter: Matter): IssueExample {
         ...(document_id && { statement_id: document_id }),
       },
     };
-  }
-  if (kind === "till" && !document_id) {
-    const below = `Caisse au ${formatDay(first_day ?? "")} : ${formatAmount(toCents(amount ?? 0))}`;
-    return { text: below, view_name: views.till, filters: { account_code: "530" } };
   }
   if (!document_id) return { text, view_name: views.entry, subject };
   return {

@@ -202,8 +202,14 @@ export function createTableDesk(
     untrack(() => {
       if (state.initialFiltersApplied) return;
       const columnFilters = buildInitialColumnFilters(initialFilters, columns(), rows());
+      // What stands below the groups has no filter: it is searched for.
+      const isFiltered = (key: string) => columns().some((column) => column.key === key);
+      const searchQuery = childColumns()
+        .map(({ key }) => !isFiltered(key) && initialFilters[key])
+        .find(Boolean);
       patch({
         initialFiltersApplied: true,
+        ...(searchQuery && { searchQuery }),
         ...(Object.keys(columnFilters).length > 0 && { columnFilters }),
       });
     });

@@ -206,8 +206,11 @@ test("pencils take no room where no row can be changed", async () => {
   await expect.poll(pencils).toBe(0);
 });
 
-test("what a view was opened for is filtered once", async () => {
-  showTable({ columns }, { compte: "512" });
+test.each([
+  ["in its column", { columns }],
+  ["below its groups", { columns: "tiers:Tiers", groupBy: "id", childColumns: "compte:Compte" }],
+])("what a view was opened for is looked for once, %s", async (_, attributes) => {
+  showTable(attributes, { compte: "512" });
   await expect.poll(shown).toHaveLength(1);
   await page.getByRole("button", { name: "Réinitialiser" }).click();
   await expect.poll(shown).toHaveLength(3);
