@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { NextEntry } from "../../platform/accounting/records/plan-projection";
+import type { NextEntry, ProjectionLane } from "../../platform/accounting/records/plan-projection";
 import { ofPeriod, workflowAction } from "../data/testing/workflow-action";
 import { arrangeActions } from "./action-list";
 import { groupNextEntries, planSections, selectNowEntries } from "./sections";
@@ -17,6 +17,17 @@ const entry = (subject_key: string, fields: Partial<NextEntry> = {}): NextEntry 
   overdue: false,
   ...fields,
 });
+const openYear: ProjectionLane = {
+  period_id: "P1",
+  label: "Exercice 2097",
+  status: "open",
+  deadline: "2098-05-03",
+  deadline_label: "03/05/2098",
+  overdue: false,
+  trustworthy: true,
+  notes: [],
+  stages: {},
+};
 const score = (score: number) => ({
   priority: { score, urgency: 0, workflow_weight: 0, actionability: 0, materiality: 0 },
 });
@@ -78,6 +89,16 @@ test("each action stands in one place, also one of a period that the plan tells 
     ["P3", "held up"],
   ]);
   expect(watch.map(({ id }) => id)).toEqual(["unpaid"]);
+});
+
+test.each([
+  ["2097-06-30", "30/06/2097", false],
+  ["2020-06-30", "30/06/2020", true],
+  ["2098-07-31", "03/05/2098", false],
+])("a year that is due on 3 May 2098 with a step of %s shows %s", (due_date, shown, overdue) => {
+  const steps = [ofPeriod("P1", { due_date }), ofPeriod("P1", { due_date: "2098-12-31" })];
+  const { lanes } = planSections(steps, { next: [], lanes: [openYear] }, []);
+  expect(lanes).toMatchObject([{ lane: { deadline_label: shown, overdue } }]);
 });
 
 test("a list begins with what is late, then what holds others up", () => {

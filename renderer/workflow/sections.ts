@@ -8,12 +8,14 @@ import type { WorkContextOption } from "../data/work-context/options";
 import {
   asksWhoKept,
   getWorkflowActionDisplayTitle,
+  getWorkflowActionDueDate,
   getWorkflowActionPeriodId,
   isWorkflowActionBlocking,
   isWorkflowActionCarryForward,
 } from "../data/workflow/actions";
 import {
   formatWorkflowPeriodDate,
+  getWorkflowActionDeadlineBadge,
   getWorkflowPeriodDeadlineBadge,
 } from "../data/workflow/deadlines";
 import { groupBy } from "../foundation/values";
@@ -118,6 +120,15 @@ function fallbackProjectionLane(periodId: string, periods: Periods): ProjectionL
   };
 }
 
+/** A step may be due before its period: the result of a year is shared out before the next one is declared. */
+function withFirstDay(lane: ProjectionLane, actions: Actions, periods: Periods): ProjectionLane {
+  const days = actions.map((action) => getWorkflowActionDueDate(action, periods));
+  const deadline = days.sort(compareNullableDate)[0] ?? null;
+  if (lane.status !== "open" || compareNullableDate(deadline, lane.deadline) >= 0) return lane;
+  const overdue = getWorkflowActionDeadlineBadge(deadline)?.variant === "critical";
+  return { ...lane, deadline, deadline_label: formatWorkflowPeriodDate(deadline) ?? "", overdue };
+}
+
 function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: Periods) {
   const byPeriod = groupBy(actions, (action) => getWorkflowActionPeriodId(action) ?? "");
   const known = lanes.filter(({ period_id }) => byPeriod.has(period_id));
@@ -131,6 +142,7 @@ function laneItems(actions: Actions, lanes: readonly ProjectionLane[], periods: 
   /** What is closed waits behind all that falls due. */
   const dueOn = ({ status, deadline }: ProjectionLane) => (status === "open" ? deadline : null);
   return [...known, ...others]
+    .map((lane) => withFirstDay(lane, byPeriod.get(lane.period_id) ?? [], periods))
     .sort((one, other) => compareNullableDate(dueOn(one), dueOn(other)))
     .map(
       (lane): LaneSectionItem => ({
