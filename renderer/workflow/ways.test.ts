@@ -1,23 +1,28 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openDatabase } from "../data/testing/open-database";
 import { ofPeriod } from "../data/testing/workflow-action";
+import { listen } from "../foundation/window-events";
 import { otherWayOf, wayOf } from "./ways";
 
-const entry = { type_od: "autre", date_piece: "2026-12-31", libelle: "", justification: "" };
+const entry = { type_od: "autre", date_piece: "2026-12-31", libelle: "Frais", justification: "" };
+const choices = { entry_choices: [entry, { ...entry, libelle: "Facture à recevoir" }] };
 
 test.each([
-  ["closing_operations.compute_tax", "Calculer et comptabiliser", "Saisir une écriture"],
-  ["closing_operations.compute_affectation", "Saisir l'écriture", undefined],
-  ["declaration.prepare", "Ouvrir la déclaration", "Saisir une écriture"],
-] as const)("%s is settled by %j, beside %j", (family, way, other) => {
+  ["closing_operations.compute_tax", "Calculer et comptabiliser", choices],
+  ["closing_operations.compute_affectation", "Saisir l'écriture", { entry }],
+  ["declaration.prepare", "Ouvrir la déclaration", choices],
+] as const)("%s is settled by %j, beside entries to choose from", (family, way, more) => {
   const qualifiers = family.startsWith("declaration")
     ? [{ key: "form", value: "LIASSE_RSI" } as const]
     : [];
   const key = { scope_type: "period", scope_id: "P1", qualifiers } as const;
-  const action = ofPeriod("P1", { family, subject_key: family, entry, key });
+  const action = ofPeriod("P1", { family, subject_key: family, ...more, key });
   const { database } = openDatabase({});
   expect(wayOf(action, database, vi.fn())?.label).toBe(way);
-  expect(otherWayOf(action, database)?.label).toBe(other);
+  const written = vi.fn();
+  onTestFinished(listen("tolvo-write-entry", written));
+  for (const choice of otherWayOf(action, database)?.choices ?? []) choice.go();
+  expect(written.mock.calls.flat()).toEqual("entry" in more ? [] : more.entry_choices);
 });
 
 test("who kept it elsewhere says until which month", () => {

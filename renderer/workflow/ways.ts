@@ -131,9 +131,11 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
   const decision = decisionOn(action);
   if (decision?.otherwise)
     return decide(action, { ...decision, months: undefined, ...decision.otherwise }, books);
-  const { entry } = action;
-  if (!entry || !(decision || getWorkflowActionFormCode(action))) return undefined;
-  return { label: "Saisir une écriture", go: () => announce("tolvo-write-entry", entry) };
+  const choices = action.entry_choices?.map((entry) => ({
+    label: entry.libelle,
+    go: () => announce("tolvo-write-entry", entry),
+  }));
+  return choices && { label: "Saisir une écriture", go: () => undefined, choices };
 }
 
 function decide(

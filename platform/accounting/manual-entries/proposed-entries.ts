@@ -107,6 +107,9 @@ export function capitalEntry(balances: Balances, day: string): ProposedEntry {
   };
 }
 
+const untold = (...accounts: readonly string[]): NonNullable<ProposedEntry["lignes"]> =>
+  accounts.map((compte) => ({ compte, debit: null, credit: null }));
+
 /** What was paid for the next year. Where no bill tells, people alone know how much, and which charge it was. */
 export const prepaidEntry = (day: Day, parts: readonly Part[] = []): ProposedEntry => ({
   type_od: "charge_constatee_avance",
@@ -117,8 +120,29 @@ export const prepaidEntry = (day: Day, parts: readonly Part[] = []): ProposedEnt
   lignes:
     parts.length > 0
       ? linesOf([{ account: "486", amount: sumOf(parts) }, ...emptied(parts)])
-      : ["486", ""].map((compte) => ({ compte, debit: null, credit: null })),
+      : untold("486", ""),
 });
+
+/** What no paper of the year tells, and its result lacks: each kind to be filled in. */
+export const entriesToComplete = (day: Day): readonly ProposedEntry[] => [
+  prepaidEntry(day),
+  {
+    type_od: "charge_a_payer",
+    date_piece: day,
+    libelle: "Facture à recevoir",
+    justification: "Achat de l’exercice, facturé après sa fin",
+    needs_reversal: true,
+    lignes: untold("", "408"),
+  },
+  {
+    type_od: "produit_a_recevoir",
+    date_piece: day,
+    libelle: "Facture à établir",
+    justification: "Vente de l’exercice, facturée après sa fin",
+    needs_reversal: true,
+    lignes: untold("418", ""),
+  },
+];
 
 /** What a loan has cost since its last instalment; null where its table doesn't tell. */
 export const interestEntry = (day: Day, interest: Cents | null): ProposedEntry => {

@@ -93,6 +93,8 @@ export interface WorkflowAction {
   };
   /** What settles it once somebody has decided on it. */
   readonly entry?: ProposedEntry;
+  /** What may have to be written before it, one kind each. */
+  readonly entry_choices?: readonly ProposedEntry[];
   /** Equipment to record, as far as the accounts tell of it. */
   readonly asset?: ProposedAsset;
   /** "2026-10": up to which one it may be so, the last one first. */

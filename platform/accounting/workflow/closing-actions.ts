@@ -1,6 +1,6 @@
 import {
+  entriesToComplete,
   paidAfterAllEntry,
-  prepaidEntry,
   reversalEntry,
   vatEntry,
 } from "../manual-entries/proposed-entries";
@@ -284,7 +284,7 @@ function corporateTax(year: Year): Operation[] {
       impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
-      ...(!told && { entry: prepaidEntry(exercise.end_date) }),
+      ...(!told && { entryChoices: entriesToComplete(exercise.end_date) }),
     },
   ];
 }

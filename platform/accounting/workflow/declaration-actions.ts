@@ -1,4 +1,4 @@
-import { prepaidEntry } from "../manual-entries/proposed-entries";
+import { entriesToComplete } from "../manual-entries/proposed-entries";
 import { isMissingFrom, neededForForm, restsOnBalances } from "../periods/missing-work";
 import { isSettled, type ObligationState } from "../periods/status";
 import type { Day } from "../records/days";
@@ -146,12 +146,12 @@ function filing(
 function entriesBefore(
   period: PeriodWork["period"],
   facts: WorkFacts,
-): Pick<Draft, "impact" | "entry"> | undefined {
+): Pick<Draft, "impact" | "entryChoices"> | undefined {
   const setsAside = facts.stock.some(({ exercise_id }) => exercise_id === period.id);
   if (!setsAside || companyIn(period, facts)?.regime?.corporate_tax) return undefined;
   return {
     impact: `Saisissez avant elle ${changesResult}`,
-    entry: prepaidEntry(period.end_date),
+    entryChoices: entriesToComplete(period.end_date),
   };
 }
 

@@ -29,6 +29,7 @@ export interface Draft {
   readonly alternatives?: "opening_balances";
   readonly matters?: readonly Matter[];
   readonly entry?: ProposedEntry;
+  readonly entryChoices?: readonly ProposedEntry[];
   readonly asset?: ProposedAsset;
   readonly months?: readonly string[];
   readonly losses?: number;

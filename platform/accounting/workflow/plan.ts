@@ -73,6 +73,7 @@ export function planActions(
         label: period?.label ?? null,
       },
       ...(draft.entry && { entry: draft.entry }),
+      ...(draft.entryChoices && { entry_choices: draft.entryChoices }),
       ...(draft.asset && { asset: draft.asset }),
       ...(draft.months && { months: draft.months }),
       ...(draft.losses && { losses: draft.losses }),

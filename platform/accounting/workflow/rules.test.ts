@@ -768,8 +768,10 @@ test.each([
   );
   const offering = Object.values(action_plan)
     .flat()
-    .filter((action) => "entry" in action && action.entry?.type_od === "charge_constatee_avance");
-  expect(offering).toMatchObject([{ family: expected }]);
+    .filter((action) => "entry_choices" in action);
+  const kinds = ["charge_constatee_avance", "charge_a_payer", "produit_a_recevoir"];
+  const entry_choices = kinds.map((type_od) => ({ type_od, date_piece: "2025-12-31" }));
+  expect(offering).toMatchObject([{ family: expected, entry_choices }]);
 });
 
 test("interest counts for the days that have run since the last instalment", () => {
