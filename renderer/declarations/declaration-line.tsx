@@ -29,6 +29,14 @@ export interface LineProps {
 const nextIn = (place: Element | null | undefined) =>
   place?.querySelector<HTMLElement>(".declaration-document > button:last-of-type");
 
+/** A filed return that is corrected moves up among those that are left to file. */
+const bringIntoSight = (notes: HTMLElement) =>
+  void requestAnimationFrame(() => {
+    for (const line of [notes, notes.previousElementSibling]) {
+      line?.scrollIntoView({ block: "nearest" });
+    }
+  });
+
 /** One form to file, and below it what its last step said. */
 export function DeclarationLine(props: LineProps) {
   const database = useDatabase();
@@ -133,7 +141,16 @@ export function DeclarationLine(props: LineProps) {
           <Menu {...props} take={take} />
         </td>
       </tr>
-      <StepNotes row={props.row} desk={props.desk} onReady={() => leadKeysTo(nextIn(line))} />
+      <StepNotes
+        row={props.row}
+        desk={props.desk}
+        onReady={() => leadKeysTo(nextIn(line))}
+        frame={(notes) => (
+          <tr class="declaration-notes" ref={bringIntoSight}>
+            <td colSpan={7}>{notes}</td>
+          </tr>
+        )}
+      />
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { For, Show } from "solid-js";
+import { For, type JSX, Show } from "solid-js";
 import type { AmountToTell } from "../../platform/accounting/records/declarations";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
@@ -51,20 +51,14 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
   );
 }
 
-/** A filed return that is corrected moves up among those that are left to file. */
-const bringIntoSight = (notes: HTMLElement) =>
-  void requestAnimationFrame(() => {
-    for (const line of [notes, notes.previousElementSibling]) {
-      line?.scrollIntoView({ block: "nearest" });
-    }
-  });
-
 /** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
 export function StepNotes(props: {
   readonly row: DeclarationRow;
   readonly desk: DeclarationDesk;
   /** Something that was in the way is done. */
   readonly onReady: () => void;
+  /** The place that they take where there are any. */
+  readonly frame: (notes: JSX.Element) => JSX.Element;
 }) {
   const stored = useDatabase().rows(() => {
     const { declaration } = props.row;
@@ -109,49 +103,47 @@ export function StepNotes(props: {
   };
   return (
     <Show when={told()}>
-      {(state) => (
-        <tr class="declaration-notes" ref={bringIntoSight}>
-          <td colSpan={7}>
-            <div
-              class="tolvo-canon-alert"
-              role={isRefusal() ? "alert" : "status"}
-              data-tone={isRefusal() ? "critical" : "warning"}
-            >
-              <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-                <Show
-                  when={state().obstacles.length > 0}
-                  fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
+      {(state) =>
+        props.frame(
+          <div
+            class="tolvo-canon-alert"
+            role={isRefusal() ? "alert" : "status"}
+            data-tone={isRefusal() ? "critical" : "warning"}
+          >
+            <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
+              <Show
+                when={state().obstacles.length > 0}
+                fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
+              >
+                <p>À régler avant de préparer cette déclaration&nbsp;:</p>
+                <For each={state().obstacles}>
+                  {(action) => <Obstacle action={action} onDone={props.onReady} />}
+                </For>
+              </Show>
+              <Show when={amounts().length > 0}>
+                <MissingAmounts
+                  amounts={amounts()}
+                  onTold={(told) => props.desk.complete(props.row, told)}
+                />
+              </Show>
+              <Show when={!isRefusal()}>
+                <button
+                  type="button"
+                  class="tolvo-canon-alert-link"
+                  onClick={() => askAgent(state().notes)}
                 >
-                  <p>À régler avant de préparer cette déclaration&nbsp;:</p>
-                  <For each={state().obstacles}>
-                    {(action) => <Obstacle action={action} onDone={props.onReady} />}
-                  </For>
-                </Show>
-                <Show when={amounts().length > 0}>
-                  <MissingAmounts
-                    amounts={amounts()}
-                    onTold={(told) => props.desk.complete(props.row, told)}
-                  />
-                </Show>
-                <Show when={!isRefusal()}>
-                  <button
-                    type="button"
-                    class="tolvo-canon-alert-link"
-                    onClick={() => askAgent(state().notes)}
-                  >
-                    Demander à l'agent
-                  </button>
-                </Show>
-              </div>
-              <TolvoIconButton
-                icon="x"
-                aria-label="Masquer"
-                onClick={() => props.desk.forgetStep(props.row)}
-              />
+                  Demander à l'agent
+                </button>
+              </Show>
             </div>
-          </td>
-        </tr>
-      )}
+            <TolvoIconButton
+              icon="x"
+              aria-label="Masquer"
+              onClick={() => props.desk.forgetStep(props.row)}
+            />
+          </div>,
+        )
+      }
     </Show>
   );
 }

@@ -171,13 +171,15 @@ test("a year that is kept elsewhere asks for nothing, however late it is", async
   expect(page.getByRole("button", { name: "Préparer" }).query()).toBeNull();
 });
 
-test("what a return left to check is said until its figures change", async () => {
+test.each(["list", "form"])("a %s says what is to check until figures change", async (place) => {
   let look = async () => {};
   function Screen(props: ParentProps) {
     const { review } = useSessionDesk();
     const database = useDatabase();
     look = () => database.loadInventory("2026");
     void look();
+    const form = { periodId: "2026", code: "2572" };
+    review.declarations.show("2026", place === "form" ? form : undefined);
     return (
       <>
         <DeclarationWorkspace periodId="2026" desk={review.declarations} openTab={() => {}} />
@@ -225,6 +227,7 @@ test("what a return left to check is said until its figures change", async () =>
   });
   await prepare.click();
   await expect.element(note).toBeVisible();
+  expect(page.getByText("Synthèse", { exact: true }).query() !== null).toBe(place === "list");
   // The agent completes the return, and takes that back.
   for (toCheck of [[], remarks]) {
     announce("tolvo-db-changed", {});

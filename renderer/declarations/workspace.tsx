@@ -19,15 +19,9 @@ import { attentionFor } from "./attention";
 import { figuresNotice, returnBadges, summaryBadges } from "./badges";
 import type { DeclarationDesk } from "./desk";
 import { OfficialForm } from "./official-form";
-import {
-  type DeclarationRow,
-  declarationRows,
-  documentTab,
-  findForm,
-  shownReturns,
-  waitingEntries,
-} from "./rows";
-import { nextStep, type Step, stepLabel } from "./steps";
+import { declarationRows, documentTab, findForm, shownReturns, waitingEntries } from "./rows";
+import { StepNotes } from "./step-notes";
+import { nextStep, stepLabel } from "./steps";
 import { DeclarationSummary } from "./summary";
 import { WorkspaceHead } from "./workspace-head";
 
@@ -88,12 +82,8 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
   });
 
   let surface: HTMLElement | undefined;
-  async function take(row: DeclarationRow, step: Step) {
-    const before = props.desk.stepOf(row);
-    await props.desk.take(row, step);
-    const told = props.desk.stepOf(row);
-    // What is left to read stands beside the return in the summary.
-    if (told && told !== before) props.desk.show(props.periodId);
+  /** The button of a step goes with it. */
+  function leadOn() {
     if (document.activeElement !== document.body) return;
     const next = surface?.querySelector<HTMLElement>(".declaration-step");
     leadKeysTo(next ?? firstFocusable(surface));
@@ -148,7 +138,7 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
                         class="declaration-step"
                         size="small"
                         disabled={props.desk.stepOf(row())?.kind === "running"}
-                        onClick={() => void take(row(), step())}
+                        onClick={() => void props.desk.take(row(), step()).then(leadOn)}
                       >
                         {stepLabel(step(), row())}
                       </TolvoButton>
@@ -175,6 +165,16 @@ export function DeclarationWorkspace(props: DeclarationWorkspaceProps) {
               </TolvoWorkScreenScroll>
             }
           >
+            <Show when={shown()?.row}>
+              {(row) => (
+                <StepNotes
+                  row={row()}
+                  desk={props.desk}
+                  onReady={leadOn}
+                  frame={(notes) => <div class="declaration-preview">{notes}</div>}
+                />
+              )}
+            </Show>
             <Show
               when={form()}
               keyed
