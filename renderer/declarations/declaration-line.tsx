@@ -5,6 +5,7 @@ import { formatDate } from "../forms/document-values";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
 import { leadKeysTo } from "../kit/focusable";
 import { DropdownMenu } from "../kit/menu/menus";
+import { reveal } from "../kit/reveal";
 import { TolvoTag } from "../kit/tag/tag";
 import { balanceOf, missingDocument, statusBadge } from "./badges";
 import type { DeclarationDesk } from "./desk";
@@ -62,7 +63,10 @@ export function DeclarationLine(props: LineProps) {
   });
   let line: HTMLTableRowElement | undefined;
   createEffect(() => {
-    if (isAskedFor()) line?.scrollIntoView({ block: "nearest" });
+    // Asked for anew, it comes back into sight.
+    props.desk.place(props.periodId);
+    // The screen may only open now: until then its lines stand nowhere.
+    if (isAskedFor() && line) reveal(line);
   });
   async function take(step: Step) {
     const summary = line?.closest(".declaration-summary");
