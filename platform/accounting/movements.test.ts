@@ -82,6 +82,7 @@ const ofAnyone = told(`
   VIR MERLE FRAIS DE RECOUVREMENT … | - | retard | charges_exceptionnelles | 678
   VIR MERLE RETARD … | + | retard, indemnité | produit_exceptionnel | 778
   VIR LEA PETIT BON CADEAU | + | bon cadeau, cadeau | bons_cadeaux | 4197
+  VIR INST RECU MME PETIT CARTE CADEAU | + | carte cadeau | bons_cadeaux | 4197
   VIR GARAGE LENOIR VOITURE … | + | véhicule, vente, cession, matériel | vente_immobilisation | 757
   PRLV DGFIP TVA | - | tva | tva_paiement | 44551
   VIR DGFIP REMB CREDIT TVA | + | tva, remboursement | remboursement_tva | 44583

@@ -87,7 +87,7 @@ async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
   );
   return [
     text(
-      `Sommes comptabilisées en ${year} au nom des dirigeants et associés, dividendes versés compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
+      `Rémunérations et dividendes comptabilisés en ${year}, salaires du personnel compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
     ),
     ...(accounts.length === 0 ? [text("Aucune somme n’est comptabilisée.")] : []),
     ...(runs

@@ -16,7 +16,7 @@ const meanings: Readonly<Record<string, string>> = {
   immo_depot_caution: "Versé par vous en garantie d’un bail ou d’un prêt, ou rendu",
   depot_garantie_recu: "Versé par un locataire ou un client, ou que vous lui rendez",
   bons_cadeaux:
-    "Taxés à leur usage, par une opération diverse\u00a0; si tout se vend au même taux, faites une facture d’acompte",
+    "Si tout se vend au même taux, faites une facture d’acompte\u00a0; sinon, taxés à leur usage, par une opération diverse",
   taxe_sejour: "Reversée à la commune, sur ce que vos clients ont payé",
   pourboires: "Payés par carte avec vos ventes, et reversés au personnel",
   gratification_stagiaire: "Versée sans bulletin de paie\u00a0; sinon, ajoutez-le aux pièces",

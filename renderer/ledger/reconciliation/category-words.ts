@@ -80,7 +80,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
 /** And when money comes in. */
 const receivedWords: Readonly<Record<string, RegExp>> = {
   apport_associe: /\bcapital\b/,
-  bons_cadeaux: /\bbons? cadeaux?\b/,
+  bons_cadeaux: /\b(bons?|cartes?) cadeaux?\b/,
   cotisations_adherents: /\b(cotis\w*|adhesions?)\b/,
   depot_especes: /\bespeces\b/,
   dons_recus: /\bdons?\b/,
