@@ -13,7 +13,7 @@ import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import { enterControl, firstFocusable } from "../../kit/focusable";
 import type { DataWork, Messages } from "./data-work";
-import { filledCount, formField, isReadOnly, isShown, readTyped } from "./form-field";
+import { filledCount, formField, isReadOnly, isRequired, isShown, readTyped } from "./form-field";
 import { rateMeaning } from "./rate-meaning";
 import { loadDataFields } from "./schemas";
 import "./data-editor.css";
@@ -218,7 +218,13 @@ function DataField(props: DataFieldProps) {
           fallback={
             <div class="tolvo-canon-fieldrows" data-path={draftPathKey(props.path)}>
               <FieldRow
-                field={formField(props.field)}
+                field={{
+                  ...formField(props.field),
+                  // Its list stays open while other fields change.
+                  get required() {
+                    return isRequired(props.field, props.beside);
+                  },
+                }}
                 value={value()}
                 messages={props.messagesAt(props.path)}
                 note={props.field.key === "booking_rate" ? rateMeaning(props.data) : undefined}

@@ -49,6 +49,14 @@ export function formField(field: SchemaField): EntityFieldConfig {
   };
 }
 
+/** What a piece is for can be told once for all of it, or line by line. */
+export function isRequired({ key, required }: SchemaField, beside: Fields): boolean {
+  if (required || key !== "accounting_category") return required;
+  const lines = listOf<Fields>(beside.lignes_economiques);
+  const isToldByLine = lines.length > 0 && lines.every((line) => line[key]);
+  return !isToldByLine && !beside.expense_category;
+}
+
 /** What was typed, as the data hold it; a text that is no number stays until it is put right. */
 export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown): unknown {
   if (value === "") return null;
