@@ -1,5 +1,6 @@
 import { createSignal } from "solid-js";
 import { booksVersion } from "../data/known";
+import { noteTextSaved } from "../kit/text-field/unsaved-text";
 
 /** "12" on its way to "1250" is no value of its own. */
 const TYPING_PAUSE = 500;
@@ -76,6 +77,7 @@ export function createDraft<Value extends object>({ undoes = [], tidy }: DraftRu
   }
 
   function saveNews(): Promise<void> {
+    noteTextSaved();
     if (!hasNews || isSending) return sending;
     clearTimeout(timer);
     isSending = true;

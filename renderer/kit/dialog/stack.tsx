@@ -13,6 +13,7 @@ import {
   useContext,
 } from "solid-js";
 import { type PopoverLayer, tolvoPopoverLayers } from "../popover/layers";
+import { takeBackText } from "../text-field/unsaved-text";
 import { type EarlyKeys, holdEarlyKeys } from "./early-keys";
 import { holdsEntries } from "./entered";
 import { watchFocus } from "./focus";
@@ -233,11 +234,12 @@ function createDialogStack() {
       });
       return;
     }
+    event.preventDefault();
+    event.stopPropagation();
+    if (takeBackText()) return;
     const page = backs.findLast(({ id }) => id === top?.id);
     if (top && page) leave(top, page.back);
     else dismiss(top?.id, "inside");
-    event.preventDefault();
-    event.stopPropagation();
   }
 
   function leaveBy(id: string | undefined, way: () => void) {

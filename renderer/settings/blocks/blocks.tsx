@@ -4,6 +4,7 @@ import { IconButton } from "../../kit/button/icon-button";
 import { classNames } from "../../kit/classes";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
+import { watchTyping } from "../../kit/text-field/unsaved-text";
 import { BackButton } from "./back-button";
 import "./blocks.css";
 
@@ -16,7 +17,14 @@ export function SettingsPage(
   const inner = <div class="tolvo-settings-page-inner">{props.children}</div>;
   const classes = () => classNames("tolvo-settings-page", props.class);
   return (
-    <Show when={props.onSubmit} fallback={<div class={classes()}>{inner}</div>}>
+    <Show
+      when={props.onSubmit}
+      fallback={
+        <div ref={watchTyping} class={classes()}>
+          {inner}
+        </div>
+      }
+    >
       <form
         class={classes()}
         onSubmit={(event) => {

@@ -15,12 +15,18 @@ async function choose(select: string, option: string) {
 const openCompany = (fiscal: readonly Fields[]) =>
   openCompanyTab("company", {
     newBooks: () => ({
-      company: { name: "Atelier", address_street: "1 rue du Port", dirigeant: "Ana" } as Fields,
+      company: {
+        name: "Atelier",
+        address_street: "1 rue du Port",
+        dirigeant: "Ana",
+        capital: 10000,
+      } as Fields,
       fiscal,
     }),
     answer(of, tool, args) {
-      const { sql, name, adresse: address_street, dirigeant, forme_juridique: legal_form } = args;
-      const told = Object.entries({ name, address_street, dirigeant, legal_form });
+      const { sql, adresse: address_street, forme_juridique: legal_form, ...others } = args;
+      const { name, dirigeant, capital } = others;
+      const told = Object.entries({ name, address_street, dirigeant, legal_form, capital });
       if (tool === "init_company") {
         const given = told.filter(([, value]) => value !== undefined);
         of.company = { ...of.company, ...Object.fromEntries(given) };
@@ -64,7 +70,49 @@ test("who two companies are stays in its place, whatever answers come", async ()
     name: "Atelier",
     address_street: "14 place du Marché",
     dirigeant: "Ana",
+    capital: 10000,
   });
+});
+
+test("Escape takes back what is typed before it closes the settings", async () => {
+  const { books } = await openCompany([{ regime_imposition: "IS" }]);
+  const settings = page.getByRole("dialog");
+  for (const [field, typed, saved] of [
+    ["Adresse", "rue", "1 rue du Port"],
+    ["Capital", "123", "10\u202f000"],
+    ["Capital", "-5", "10\u202f000"],
+  ] as const) {
+    await textbox(field).click();
+    await userEvent.keyboard(`{Control>}a{/Control}${typed}`);
+    await expect.element(textbox(field)).toHaveValue(typed);
+    await userEvent.keyboard("{Escape}");
+    await expect.element(textbox(field)).toHaveValue(saved);
+    await expect.element(textbox(field)).toBeValid();
+  }
+  await textbox("Dirigeant").fill("Zoé");
+  await userEvent.tab();
+  await expect.poll(() => books[bakery]?.company.dirigeant).toBe("Zoé");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(settings).not.toBeInTheDocument();
+  expect(books[bakery]?.company).toMatchObject({ address_street: "1 rue du Port", capital: 10000 });
+});
+
+test("a figure that was saved as it was typed stays, and Escape goes on from there", async () => {
+  const rule = { key: "own", title: "Repas", source: "user", enabled: true, default_rate: 20 };
+  const { books } = await openCompanyTab("qualification", {
+    newBooks: (): { rule: Fields } => ({ rule }),
+    answer(of, _, { action, params }) {
+      if (action === "UPSERT_RULE") of.rule = params as Fields;
+      return { rules: [of.rule], fields: [] };
+    },
+  });
+  await button("Détail").click();
+  await textbox("Taux").click();
+  await userEvent.keyboard("{Control>}a{/Control}35");
+  await expect.poll(() => books[bakery]?.rule.default_rate).toBe(35);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Nouvelle règle")).toBeVisible();
+  expect(books[bakery]?.rule.default_rate).toBe(35);
 });
 
 test("whoever put a wrong legal form right is back in the settings", async () => {

@@ -158,8 +158,8 @@ test("a bank account takes only what can be one", async () => {
   await userEvent.tab();
   await expect.element(text("IBAN invalide.")).not.toBeInTheDocument();
   await textbox("IBAN").fill("FR7");
-  await userEvent.keyboard("{Escape}");
-  // Whoever leaves by Escape hears of it too.
+  await button("Retour").click();
+  // Whoever leaves the account hears of it too.
   await expect.element(text("IBAN invalide.")).toBeVisible();
   await button("Détail").click();
   await textbox("IBAN").fill("fr76 3000 6000 0112 3456 7890 189");

@@ -95,7 +95,8 @@ export async function openCompanyTab<Books>(
     },
     /** Closes the settings without leaving the field first, and opens them in another company. */
     async goOnIn(siren: string) {
-      await userEvent.keyboard("{Escape}");
+      const beside = document.querySelector("[data-component=dialog-overlay]") as Element;
+      await userEvent.click(beside, { position: { x: 5, y: 5 } });
       current = siren;
       window.go(routeOf(siren));
       await window.state.dialog.show(settings);
