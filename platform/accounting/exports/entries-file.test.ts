@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -67,9 +67,16 @@ test.each([
   expect(brokenRules(Buffer.from(damage(text)), name, days)).not.toEqual([]);
 });
 
-test("with its pieces it is an archive; dates without entries write nothing", async () => {
-  const packed = await desk.done("fec_action", "EXPORT", wish("archive.zip", true));
-  expect(packed.pieces_included).toBe(5);
+test("with its pieces it is an archive, which tells of those it lacks; dates without entries write nothing", async () => {
+  const pack = () => desk.done("fec_action", "EXPORT", wish("archive.zip", true));
+  expect(await pack()).toMatchObject({ pieces_included: 5, pieces_missing: [] });
+  const [piece] = await desk.books.rows<{ path: string }>(
+    "SELECT storage_url AS path FROM source_file WHERE filename = '1.pdf'",
+  );
+  const place = join(desk.books.folder, piece?.path ?? "");
+  await rename(place, `${place}.away`);
+  expect(await pack()).toMatchObject({ pieces_included: 4, pieces_missing: ["1.pdf"] });
+  await rename(`${place}.away`, place);
   const nothing = { ...wish("rien.txt"), start_date: "2001-01-01", end_date: "2001-12-31" };
   expect(await desk.done("fec_action", "EXPORT", nothing)).toMatchObject({ rows: 0 });
   expect(await desk.call("fec_action", "EXPORT", wish("."))).toMatchObject({

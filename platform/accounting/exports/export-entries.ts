@@ -52,7 +52,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
   const counts = { entries, waiting };
   if (entries === 0) {
     const message = "Aucune écriture validée sur ces dates.";
-    return { rows: 0, ...counts, pieces_included: 0, message };
+    return { rows: 0, ...counts, pieces_included: 0, pieces_missing: [], message };
   }
 
   const place = isAgents && { relative_path: await relativePath(folder, output) };
@@ -76,7 +76,7 @@ export async function exportEntries({ tx, company: { folder }, caller }: ReadCal
     for (const path of found) zip.addFile(placeOf(folder, path), path);
   });
   await writeWhole(output, zip);
-  const lost = pieces.filter((_, index) => !there[index]);
+  const lost = pieces.filter((_, index) => !there[index]).map((path) => basename(path));
   return { ...answer(contents.lines, counts, found.length, lost), ...place };
 }
 
@@ -107,7 +107,7 @@ function answer(
 ) {
   const missing =
     lost.length > 0
-      ? ` Fichiers introuvables, absents de l’archive\u00a0: ${lost.map((path) => basename(path)).join(", ")}.`
+      ? ` ${counted(lost.length, "pièce manque", "pièces manquent")} dans l’archive, faute de fichier.`
       : "";
   const left =
     waiting > 0
@@ -118,6 +118,7 @@ function answer(
     entries,
     waiting,
     pieces_included,
+    pieces_missing: lost,
     message: `Le fichier des écritures comptables est prêt\u00a0: ${counted(entries, "écriture")}, ${counted(rows, "ligne")}.${left}${missing}`,
   };
 }

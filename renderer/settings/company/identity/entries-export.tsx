@@ -15,6 +15,14 @@ import { entriesFileName } from "./books";
 
 const FAILED = "Erreur FEC";
 
+function tellMissing(names: readonly string[]): string {
+  if (names.length === 0) return "";
+  const missing = counted(names.length, "pièce manque", "pièces manquent");
+  // A notice has no room for several.
+  const name = names.length === 1 ? `\u00a0: ${names[0]}` : ".";
+  return ` ${missing} dans l’archive, faute de fichier${name}`;
+}
+
 /** The file of all entries of one exercise that the tax office may ask for. */
 export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
   const platform = usePlatform();
@@ -48,7 +56,12 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
           basis: { kind: "ui_click", ref: `settings:fec-export:${of.id}` },
         },
       });
-      const { entries, waiting, pieces_included: pieces } = answerOrThrow(answer);
+      const {
+        entries,
+        waiting,
+        pieces_included: pieces,
+        pieces_missing: missing,
+      } = answerOrThrow(answer);
       if (entries > 0) {
         const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
         const left =
@@ -56,9 +69,10 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
             ? ` ${counted(waiting, "attend", "attendent")} votre validation et n’y ${waiting > 1 ? "figurent" : "figure"} pas.`
             : "";
         showToast({
-          variant: "success",
-          title: "FEC exporté",
-          description: `${counted(entries, "écriture")}${included}.${left}`,
+          ...(missing.length > 0
+            ? { variant: "error", title: "FEC exporté, archive incomplète" }
+            : { variant: "success", title: "FEC exporté" }),
+          description: `${counted(entries, "écriture")}${included}.${left}${tellMissing(missing)}`,
         });
       } else {
         tellFailure("Aucune écriture approuvée pour cet exercice.", "FEC vide");
