@@ -93,7 +93,7 @@ export function FieldControl(props: FieldControlProps): JSX.Element {
             current={findSelectOption(options(), props.value)}
             value={({ value }) => value}
             label={({ label }) => label}
-            foundBy={({ value }) => expenseWords[value]}
+            foundBy={({ value }) => expenseWords[value]?.split(", ")}
             onSelect={(option) => choose(option?.value ?? null)}
             clearable={!props.field.required}
             search={options().length > MOST_WITHOUT_SEARCH}

@@ -9,7 +9,8 @@ export function searchFor<Option>(query: string, texts: (option: Option) => stri
 
 /**
  * Which of the found options is meant: whoever types 512 means this account, not 1512, and whoever types
- * "frais de" means "Frais de port" before "Frais bancaires de tenue de compte".
+ * "frais de" means "Frais de port" before "Frais bancaires de tenue de compte". The first text of an option is its
+ * name; of the others, which only help to find it, a whole one counts as much.
  */
 export function meantBy<Option>(
   query: string,
@@ -19,7 +20,13 @@ export function meantBy<Option>(
   const needle = wordsText(query.trim());
   const stands = (place: "startsWith" | "includes") => (option: Option) =>
     texts(option).some((text) => wordsText(text)[place](needle));
-  const isSaid = [stands("startsWith"), stands("includes")].find((test) => options.some(test));
+  const isNamed = (option: Option) => {
+    const [name = "", ...others] = texts(option).map(wordsText);
+    return name.startsWith(needle) || others.includes(needle);
+  };
+  const isSaid = [isNamed, stands("startsWith"), stands("includes")].find((test) =>
+    options.some(test),
+  );
   return needle ? (isSaid ?? searchFor(query, texts)) : undefined;
 }
 

@@ -42,7 +42,7 @@ export interface SelectProps<Option>
   /** Makes an option of a text that none of them has: it is offered last. */
   asNew?: ((text: string) => Option) | undefined;
   /** What an option is found by besides its text and key. */
-  foundBy?: ((option: Option) => string | undefined) | undefined;
+  foundBy?: ((option: Option) => string | readonly string[] | undefined) | undefined;
   tone?: Tone | undefined;
   triggerVariant?: "settings" | "canon" | undefined;
   triggerStyle?: JSX.CSSProperties | undefined;
@@ -115,7 +115,7 @@ export function Select<Option>(props: SelectProps<Option>) {
   const textsOf = (option: Option) => [
     textOf(option),
     keyOf(option),
-    local.foundBy?.(option) ?? "",
+    ...[local.foundBy?.(option) ?? []].flat(),
   ];
   const wanted = createMemo(() => {
     const found = searchFor(query(), textsOf);
