@@ -1259,6 +1259,7 @@ test("payments that can't be read aren't waited for", async () => {
 });
 
 test("equipment to record is described already; a double leads to the other piece", async () => {
+  show(() => <Toast.Region />);
   const asked: unknown[] = [];
   const stop = listen("tolvo-open-document", ({ doc_id }) => void asked.push(doc_id));
   const context = {
@@ -1281,6 +1282,7 @@ test("equipment to record is described already; a double leads to the other piec
     ],
     tools: {
       query: () => ({ rows: [{ value: "2154", label: "Matériel", useful_life_months: "36" }] }),
+      "entity_action CREATE": () => ({ status: "OK", id: "fa1", to_check: ["Déjà en charges."] }),
     },
   });
   await button(/Une question/).click();
@@ -1300,6 +1302,7 @@ test("equipment to record is described already; a double leads to the other piec
       { name: "entity_action CREATE", params: { ...context, source_doc_id: "d1" } },
     ]),
   );
+  await expect.element(page.getByText("Déjà en charges.")).toBeVisible();
 });
 
 test("equipment that is being described follows what is put right in its piece", async () => {

@@ -56,6 +56,21 @@ test("a form that was taken takes nothing more, whatever is still pressed", asyn
   expect(sent).toHaveLength(1);
 });
 
+test.each([
+  ["tools of their own", "action: ik_action"],
+  ["the records", "entity: fixed_asset"],
+])("once a form was taken, it tells what %s leave to look at", async (_, way) => {
+  show(() => <Toast.Region />);
+  const answer = () => ({ status: "OK", id: "r1", to_check: ["Vérifiez la durée."] });
+  await openView(view.replace("action: ik_action", way), {
+    tools: { ik_action: answer, entity_action: answer },
+  });
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  await button("Créer").click();
+  await expect.element(page.getByText("Vérifiez la durée.")).toBeVisible();
+});
+
 test("Enter begins the next line of a remark, and sends nothing", async () => {
   const { sent } = await openInvoice();
   await button("Ajouter : Facture").click();

@@ -9,7 +9,7 @@ import type {
 import type { ToldAmount } from "../../../platform/accounting/records/declarations";
 import type { ToolRefusal, ValidationError } from "../../../platform/accounting/records/refusals";
 import type { Fields } from "../../foundation/values";
-import { isMcpError, type McpToolResult, mcpErrorText } from "../calls/answers";
+import { isMcpError, type McpToolResult, mcpErrorText, remarksOf } from "../calls/answers";
 import type { ToolCalls } from "../calls/tool-calls";
 import { plainReason } from "../plain-reason";
 import type { QueryKey } from "../queries/queries";
@@ -93,11 +93,12 @@ export function createAccountingActions(desk: Desk) {
     async createEntity<Entity extends EntityName, Data extends object>(
       entity: Entity,
       data: Written<Data, NewEntity<Entity>>,
-    ): Promise<Done<{ readonly id: string }>> {
+    ): Promise<Done<{ readonly id: string; readonly remarks: string | undefined }>> {
       try {
         const run = () => calls.callEntity("CREATE", entity, data as NewEntity<Entity>);
         const answer = await change(["entity", entity, "create"], run);
-        return isMcpError(answer) ? refused(answer) : { ok: true, id: answer.id };
+        if (isMcpError(answer)) return refused(answer);
+        return { ok: true, id: answer.id, remarks: remarksOf(answer) };
       } catch (error) {
         return failed(error);
       }

@@ -25,8 +25,8 @@ export function createEntityCreateDraft(source: CreateDraftSource) {
   }
   const submission = createSubmission(
     { problem, send: () => saveEntity(database, config, editor.data()) },
-    ({ id = "" }) => {
-      showToast({ variant: "success", title: told(config.label, "créé") });
+    ({ id = "", remarks: description }) => {
+      showToast({ variant: "success", title: told(config.label, "créé"), description });
       source.onCreated(id);
     },
   );
