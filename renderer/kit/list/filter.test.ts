@@ -37,6 +37,15 @@ test("texts match as people type them, and all that match are kept", () => {
   expect(filterItems(["Fournitures", "Fournisseurs", "Clients"], "frns", {})).toHaveLength(2);
 });
 
+test("typed words are found in the singular too, before what only has their letters", () => {
+  const commands = ["Sens des options", "Nouvelle session", "Modèles"];
+  const found = ["Nouvelle session", "Sens des options"];
+  expect(filterItems(commands, "sessions", {})).toEqual(found);
+  const rows = commands.map((title) => ({ row: { title } }));
+  const titles = filterItems(rows, "sessions", { filterKeys: ["row.title"] });
+  expect(titles.map(({ row }) => row.title)).toEqual(found);
+});
+
 test("groups follow their first items and can be sorted", () => {
   const groupBy = (item: (typeof models)[number]) => item.provider.name;
   const categories = (order: typeof models, sorted = {}) =>

@@ -1,5 +1,5 @@
 import fuzzysort from "fuzzysort";
-import { typedSigns } from "../plain-text";
+import { findsWords, typedSigns, wordsText } from "../plain-text";
 
 export interface ListGroup<Item> {
   /** Empty for the group without a header. */
@@ -34,11 +34,27 @@ function scoresOf<Item>(needle: string, items: Item[], keys: readonly string[] |
   return new Map<unknown, number>(found.map(({ obj, score }) => [obj, score]));
 }
 
-/** Best first; equally good ones in their given order, which the library does not keep. */
+const valueAt = (item: unknown, key: string) =>
+  key.split(".").reduce<unknown>((value, part) => Object(value)[part], item);
+
+/** The words that are matched, as all searches read them. */
+const wordsOf = (item: unknown, keys: readonly string[] = []) =>
+  wordsText(
+    typeof item === "string" ? item : keys.map((key) => valueAt(item, key) ?? "").join(" "),
+  );
+
+/**
+ * Whatever holds the typed words, also in the singular, comes before what has their letters alone. Best first;
+ * equally good ones in their given order, which the library does not keep.
+ */
 function match<Item>(needle: string, items: Item[], keys: readonly string[] | undefined): Item[] {
   const scores = scoresOf(needle, items, keys);
+  const holdsWords = findsWords(needle);
+  const worded = new Set(items.filter((item) => holdsWords(wordsOf(item, keys))));
   const score = (item: Item) => scores.get(item) ?? 0;
-  return items.filter((item) => scores.has(item)).sort((a, b) => score(b) - score(a));
+  return items
+    .filter((item) => worded.has(item) || scores.has(item))
+    .sort((a, b) => Number(worded.has(b)) - Number(worded.has(a)) || score(b) - score(a));
 }
 
 /** The items that match, best first, and behind them those that are never filtered. */
