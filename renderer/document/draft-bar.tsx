@@ -4,7 +4,8 @@ import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { showToast } from "../kit/toast/toast";
 
-const TYPED = 'input:is([type="text"], :not([type])):not([role="combobox"])';
+/** Enter in a field with an open list chooses from that. */
+const TYPED = 'input:is([type="text"], :not([type])):not([role="combobox"][aria-expanded="true"])';
 
 /** Saves or drops what was changed in a row. */
 export const DraftBar = (props: { readonly controller: DraftController }) => {

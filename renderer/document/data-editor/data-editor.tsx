@@ -14,6 +14,7 @@ import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values
 import { enterControl, firstFocusable } from "../../kit/focusable";
 import type { DataWork, Messages } from "./data-work";
 import { filledCount, formField, isReadOnly, isRequired, isShown, readTyped } from "./form-field";
+import { knownPartiesSql, type PartyField } from "./known-parties-sql";
 import { rateMeaning } from "./rate-meaning";
 import { loadDataFields } from "./schemas";
 import "./data-editor.css";
@@ -41,6 +42,12 @@ const otherParty = (nature: Nature) => {
   if (nature.endsWith("_FOURNISSEUR")) return "sender";
   return nature.endsWith("_CLIENT") ? "receiver" : undefined;
 };
+
+function partyField(nature: Nature): PartyField | undefined {
+  const party = otherParty(nature);
+  if (party) return `${party}.nom`;
+  return nature === "FRAIS" ? "emetteur" : undefined;
+}
 
 /** What was read from a piece, to be put right. */
 export function DataEditor(props: DataEditorProps) {
@@ -171,6 +178,8 @@ export function DataEditor(props: DataEditorProps) {
             beside={data()}
             data={data()}
             change={change}
+            party={partyField(props.nature)}
+            take={props.work.take}
             messagesAt={messagesAt}
           />
         )}
@@ -196,6 +205,9 @@ interface DataFieldProps {
   readonly beside: Fields;
   readonly data: Fields;
   readonly change: (path: FieldPath, value: unknown) => void;
+  /** The field whose text may be the name of a known third party. */
+  readonly party: PartyField | undefined;
+  readonly take: (path: FieldPath, row: Fields) => void;
   readonly messagesAt: (path: FieldPath, isExact?: boolean) => readonly string[];
 }
 
@@ -203,6 +215,10 @@ interface DataFieldProps {
 function DataField(props: DataFieldProps) {
   const value = () => props.beside[props.field.key];
   const own = () => recordOf(value());
+  const known = () =>
+    props.party && props.party === draftPathKey(props.path)
+      ? knownPartiesSql(props.party)
+      : undefined;
   /** What is typed in a line each comes before whole tables. */
   const members = createMemo(() =>
     (props.field.children ?? [])
@@ -220,6 +236,7 @@ function DataField(props: DataFieldProps) {
               <FieldRow
                 field={{
                   ...formField(props.field),
+                  known: known(),
                   // Its list stays open while other fields change.
                   get required() {
                     return isRequired(props.field, props.beside);
@@ -230,6 +247,7 @@ function DataField(props: DataFieldProps) {
                 note={props.field.key === "booking_rate" ? rateMeaning(props.data) : undefined}
                 disabled={isReadOnly(props.field, props.beside, props.data)}
                 onChange={(next) => props.change(props.path, readTyped(props.field, next))}
+                onTake={(row) => props.take(props.path, row)}
               />
             </div>
           }

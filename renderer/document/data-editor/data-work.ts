@@ -10,9 +10,11 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
 import type { DraftController } from "../../forms/draft-controller";
+import { hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { createTask } from "../../forms/task";
 import { untilRead } from "../../foundation/pause";
+import type { Fields } from "../../foundation/values";
 import type { UnsavedWork } from "../../state/unsaved-work";
 import {
   changeField,
@@ -59,6 +61,8 @@ export function createDataWork(
   const [met, setMet] = createSignal<Messages>();
   /** Where keys were at that press. */
   let pressedIn: Element | null = null;
+  /** What came along with the known name in a field, until another one stands there. */
+  let brought: { readonly by: string; readonly edits: ReadonlySet<Edit> } | undefined;
   const [error, setError] = createSignal<string>();
   const [isSaved, setSaved] = createSignal(false);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -135,6 +139,16 @@ export function createDataWork(
     return isRead;
   }
 
+  function change(path: FieldPath, value: unknown) {
+    const isRenamed = brought?.by === draftPathKey(path);
+    const left = [...draft()].filter(([, edit]) => !isRenamed || !brought?.edits.has(edit));
+    if (isRenamed) brought = undefined;
+    setEntered(changeField(new Map(left), stored(), path, value));
+    setRefused((now) => withoutMessages(now, path));
+    setError(undefined);
+    setSaved(false);
+  }
+
   /** A refusal stands beside the field that it names, or that alone was changed. */
   function place(reason: string, problems: readonly ValidationError[] = []) {
     const [only] = draft().size === 1 ? [...draft().keys()] : [];
@@ -185,11 +199,17 @@ export function createDataWork(
       [...draft().keys()].some((one) => one === key || one.startsWith(`${key}.`)),
     /** The data as they stand on screen. */
     data: createMemo(() => draftData(stored(), draft())),
-    change(path: FieldPath, value: unknown) {
-      setEntered(changeField(draft(), stored(), path, value));
-      setRefused((now) => withoutMessages(now, path));
-      setError(undefined);
-      setSaved(false);
+    change,
+    /** A known name was chosen: what is known besides stands in the fields beside it. */
+    take(path: FieldPath, { hint: _, ...row }: Fields) {
+      const [name = "", ...place] = path.toReversed();
+      change(path, row[name]);
+      const before = new Set(draft().values());
+      for (const [key, value] of Object.entries(row)) {
+        if (key !== name && hasEntityFieldValue(value)) change([...place.toReversed(), key], value);
+      }
+      const edits = [...draft().values()].filter((edit) => !before.has(edit));
+      brought = { by: draftPathKey(path), edits: new Set(edits) };
     },
   };
 }
