@@ -21,6 +21,8 @@ const year = [
   "6866 2000, 2961 -2000",
   "120 3000, 457 -3000",
   "512 9000, 164 -9000",
+  // Half of the capital was called, and a part of that is paid.
+  "109 5000, 4562 2000, 512 3000, 101 -10000",
 ] as const;
 
 /** Of 9 000 € half is due in the year after. */
@@ -83,9 +85,12 @@ test.each<[kind: string, form: string, boxes: Record<string, number | undefined>
   ["IS RSI", "2033D", { 982: 9000, 870: undefined, 399: undefined }],
   ["IR RSI", "2033D", { 982: undefined, 870: undefined, 399: 900 }],
   ["IS RSI", "2033A", { 182: 25_000, 184: 500, 195: 4500 }],
+  // Less what a sole trader took out.
+  ["IS RSI", "2033A", { "072": 7000, 120: 9100 }],
   ["IS RN", "2051", { EC: 25_000, EG: 20_500 }],
   ["IS RSI", "2033E", { 115: undefined, 150: 300 }],
   ["IS RN", "2050", { CS: 10_000, CT: 2000, BI: undefined }],
+  ["IS RN", "2050", { AA: 5000, CB: 2000 }],
   ["IS RSI", "2572", { benefice: 25_700, 15: 3855 }],
   ["IS RN", "2572", { benefice: 25_700, 15: 3855 }],
   ["IS RSI", "2065BIS", { dividendes: 3000 }],

@@ -48,9 +48,12 @@ const reducedBases: Readonly<Record<string, string | undefined>> = {
   2572: "103",
 };
 
+export const takesReducedRate = ({ form_code, cells }: ReturnFacts): boolean =>
+  amountIn(cells, reducedBases[form_code] ?? "") > 0;
+
 /** Until the company has told whether it has a right to it. */
-export const assumesReducedRate = ({ form_code, cells, reduced_rate_told }: ReturnFacts): boolean =>
-  !reduced_rate_told && amountIn(cells, reducedBases[form_code] ?? "") > 0;
+export const assumesReducedRate = (facts: ReturnFacts): boolean =>
+  !facts.reduced_rate_told && takesReducedRate(facts);
 
 /** Where sales that no year has taxed are added to the result, until that is done. */
 export function untaxedSales({ form_code, cells, sales_across: across }: ReturnFacts) {

@@ -106,6 +106,7 @@ export async function loadFacts(
          FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
          WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
        (SELECT reduced_rate IS NOT NULL FROM settings) AS reduced_rate_told,
+       (SELECT uncalled + called FROM capital_held($6)) AS unpaid_capital,
        coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
          FROM fiscal_settings, period WHERE period.id = $1), false) AS leaves_franchise,
        (SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')

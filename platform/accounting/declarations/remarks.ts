@@ -1,5 +1,11 @@
 import { formatDay } from "../records/days";
-import { assumesReducedRate, missingTaxes, untaxedSales, untoldLosses } from "./amounts-to-tell";
+import {
+  assumesReducedRate,
+  missingTaxes,
+  takesReducedRate,
+  untaxedSales,
+  untoldLosses,
+} from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { euros, figure, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
@@ -200,6 +206,9 @@ const accountNames = (codes: readonly string[]) =>
   `${codes.length > 1 ? "les comptes" : "le compte"} ${codes.join(", ")}`;
 
 function reducedRate(facts: ReturnFacts): Remark {
+  if (facts.unpaid_capital > 0 && takesReducedRate(facts)) {
+    return `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} demande un capital entièrement versé\u00a0: d’après vos comptes, ${euros(facts.unpaid_capital)} ne l’étaient pas à la fin de l’exercice. Indiquez que vous n’y avez pas droit.`;
+  }
   return (
     assumesReducedRate(facts) &&
     `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75\u00a0% au moins par des personnes physiques.`

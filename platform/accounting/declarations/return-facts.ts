@@ -24,6 +24,8 @@ export interface ReturnFacts {
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */
   readonly reduced_rate_told: boolean;
+  /** What partners owed of the capital on the last day, called or not. */
+  readonly unpaid_capital: number;
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
   /** Then what no entry has deducted yet. */

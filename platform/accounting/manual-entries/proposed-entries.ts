@@ -95,15 +95,48 @@ export function allocationEntry(
   };
 }
 
-/** What partners have paid in waits on their account (4561) until it is capital (101). */
-export function capitalEntry(balances: Balances, day: string): ProposedEntry {
+/** Euros of the capital, in all years. */
+export interface HeldCapital {
+  /** By the statutes; null where nobody told it. */
+  readonly told: number | null;
+  readonly subscribed: number;
+  /** Of that neither called nor paid. */
+  readonly uncalled: number;
+  /** Called, and not paid. */
+  readonly called: number;
+}
+
+/** What the statutes name beyond the books. */
+export const missingCapital = ({ told, subscribed }: HeldCapital): Cents =>
+  Math.max(subtract(toCents(told ?? 0), toCents(subscribed)), 0) as Cents;
+
+/**
+ * What partners have paid in waits on their account (4561) until it is capital (101). That is the capital of the
+ * statutes from the first day: what they still owe of it stands apart, and later payments settle that.
+ */
+export function capitalEntry(balances: Balances, capital: HeldCapital, day: string): ProposedEntry {
   const paid = held(balances, /^4561/);
+  const missing = missingCapital(capital);
+  const beyond = subtract(negate(sumOf(paid)), missing);
+  const settled = (owed: number, most: Cents) =>
+    Math.max(Math.min(toCents(owed), most), 0) as Cents;
+  const ofCalled = settled(capital.called, beyond);
+  const ofUncalled = settled(capital.uncalled, subtract(beyond, ofCalled));
+  const isOwed = beyond < 0;
+  const subscribed = isOwed ? missing : add(missing, subtract(beyond, add(ofCalled, ofUncalled)));
   return {
     type_od: "apport_capital",
     date_piece: day,
-    libelle: "Libération du capital",
-    justification: "Apports versés par les associés, selon les statuts",
-    lignes: linesOf([...emptied(paid), { account: "101", amount: sumOf(paid) }]),
+    libelle: isOwed ? "Souscription du capital" : "Libération du capital",
+    justification: isOwed
+      ? "Capital des statuts, dont une part reste à verser"
+      : "Apports versés par les associés, selon les statuts",
+    lignes: linesOf([
+      ...emptied(paid),
+      { account: "4562", amount: negate(ofCalled) },
+      { account: "109", amount: negate(isOwed ? beyond : ofUncalled) },
+      { account: "101", amount: negate(subscribed) },
+    ]),
   };
 }
 

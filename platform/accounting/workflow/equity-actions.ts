@@ -1,7 +1,12 @@
-import { allocationEntry, capitalEntry, legalReserve } from "../manual-entries/proposed-entries";
+import {
+  allocationEntry,
+  capitalEntry,
+  legalReserve,
+  missingCapital,
+} from "../manual-entries/proposed-entries";
 import { ownersOf } from "../records/company";
 import { addMonths } from "../records/days";
-import { type Cents, formatAmount, negate } from "../records/money";
+import { type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
 import { type Operation, sizeOf, sum, type Year } from "./closing-year";
 import { companyIn } from "./facts";
 
@@ -51,20 +56,49 @@ function allocation(year: Year): Operation[] {
   ];
 }
 
+/** Of a company whose own capital nobody told: what is paid in is all that is known of it. */
+const untold = { told: null, subscribed: 0, uncalled: 0, called: 0 };
+
 /** What partners paid in stays on 4561 until somebody says that it is the capital of the statutes (101). */
 function capital(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
+  const known = facts.company?.capital ?? untold;
   const paid = negate(sum(year, /^4561/));
-  if (paid <= 0) return [];
+  const missing = missingCapital(known);
+  const earlier = facts.periods.filter(
+    ({ type, stage, managed_externally, end_date }) =>
+      type === "EXERCICE" &&
+      stage === "open" &&
+      !managed_externally &&
+      end_date < exercise.start_date,
+  );
+  const isPaidBefore = facts.balances.some(
+    ({ exercise_id, account, amount }) =>
+      account.startsWith("4561") && amount < 0 && earlier.some(({ id }) => id === exercise_id),
+  );
+  // Each entry tells how much the next one still lacks.
+  if (isPaidBefore) return [];
+  // Books that were taken over in part may lack the capital.
+  const isIncomplete = missing > 0 && known.subscribed > 0 && earlier.length === 0;
+  if (paid <= 0 && !(paid === 0 && isIncomplete)) return [];
+  const owed = subtract(missing, paid);
+  const waits =
+    paid > 0
+      ? `${formatAmount(paid)} versés par les associés ne comptent pas encore dans le capital (compte 4561).`
+      : `Les comptes montrent ${formatAmount(toCents(known.subscribed))} de capital.`;
+  const rest =
+    owed > 0
+      ? ` Des ${formatAmount(toCents(known.told ?? 0))} des statuts, ${formatAmount(owed)} restent à verser\u00a0: ils vont au compte 109, ou 4562 si la société les a déjà appelés.`
+      : "";
   return [
     {
       family: "closing_operations.pass_capital",
       subject: "closing_operations.pass_capital",
-      title: "Passer les apports au capital",
-      summary: `${formatAmount(paid)} versés par les associés ne comptent pas encore dans le capital (compte 4561).`,
+      title: paid > 0 ? "Passer les apports au capital" : "Compléter le capital",
+      summary: `${waits}${rest}`,
       impact: "Le bilan montre le capital inscrit dans les statuts.",
       dueDate: exercise.due_date,
-      entry: capitalEntry(balances, ended ? exercise.end_date : facts.today),
+      entry: capitalEntry(balances, known, ended ? exercise.end_date : facts.today),
     },
   ];
 }

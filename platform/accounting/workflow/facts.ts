@@ -1,7 +1,7 @@
 import type { UntoldVat } from "../declarations/franchise";
 import type { VatToDeduct } from "../declarations/vat-to-deduct";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
-import type { CarriedAccrual } from "../manual-entries/proposed-entries";
+import type { CarriedAccrual, HeldCapital } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
@@ -36,6 +36,8 @@ export interface CompanyRecord {
   readonly is_nameless: boolean;
   readonly creation_date: Day | null;
   readonly vehicles: number;
+  /** None for a sole trader. */
+  readonly capital?: HeldCapital | null;
   /** The first day with VAT of a company that was in franchise before. */
   readonly vat_since?: Day | null;
   /** None before the fiscal settings are filled in. */

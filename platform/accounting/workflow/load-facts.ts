@@ -184,6 +184,9 @@ const company = `
     is_sole_trader() AND company.metadata->'company'->'representatives'->0->>'full_name' IS NULL
       AS is_nameless,
     coalesce(jsonb_array_length(company.metadata->'vehicles'), 0) AS vehicles,
+    CASE WHEN NOT is_sole_trader() THEN (
+      SELECT jsonb_build_object('told', capital, 'subscribed', subscribed, 'uncalled', uncalled, 'called', called)
+      FROM capital_held()) END AS capital,
     (SELECT tva_depuis FROM fiscal_settings WHERE assujetti_tva) AS vat_since,
     (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
        'annual_return', regime_fiscal) FROM fiscal_settings) AS regime

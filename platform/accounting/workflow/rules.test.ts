@@ -470,14 +470,48 @@ test("what a result changed by after its allocation is no loss of the year", () 
   expect(allocation?.summary).toMatch(/^72,00.€ de moins à répartir/);
 });
 
-test("what partners paid in becomes capital by an entry that the plan brings", () => {
-  const balance = { exercise_id: "2026", account: "4561", amount: -2000, moved: true, nameless: 0 };
+const capitalOf = (told: number | null, subscribed = 0, uncalled = 0, called = 0) => ({
+  told,
+  subscribed,
+  uncalled,
+  called,
+});
+
+test.each([
+  ["no capital in the settings", capitalOf(null), 2000, { 101: -2000 }],
+  ["all of it", capitalOf(2000), 2000, { 101: -2000 }],
+  ["more than the statutes", capitalOf(1500), 2000, { 101: -2000 }],
+  ["a part", capitalOf(10_000), 2000, { 109: 8000, 101: -10_000 }],
+  ["a part of the rest", capitalOf(10_000, 10_000, 8000), 2000, { 109: -2000 }],
+  [
+    "what was called first",
+    capitalOf(10_000, 10_000, 3000, 1500),
+    2000,
+    { 4562: -1500, 109: -500 },
+  ],
+  ["the rest, of which the books lacked a part", capitalOf(10_000, 8000), 2000, { 101: -2000 }],
+  [
+    "nothing, of a capital that the books know in part",
+    capitalOf(9000, 5000),
+    0,
+    { 109: 4000, 101: -4000 },
+  ],
+  ["nothing, of a capital that the books don't know", capitalOf(9000), 0, undefined],
+])("partners paid %s: the plan brings the entry", (_, capital, paid, proposed) => {
+  const { company } = facts({});
+  const balance = { exercise_id: "2026", account: "4561", amount: -paid, moved: true, nameless: 0 };
   const { action_plan } = snapshotOf(
-    facts({ periods: [period("2026")], balances: [balance] }),
+    facts({
+      company: company && { ...company, capital },
+      periods: [period("2026")],
+      balances: [balance],
+    }),
     undefined,
   );
-  const capital = action_plan.quick_actions.find(({ family }) => family.endsWith("pass_capital"));
-  expect(movedBy(capital)).toEqual({ 4561: 2000, 101: -2000 });
+  const action = action_plan.quick_actions.find(({ family }) => family.endsWith("pass_capital"));
+  expect(action && movedBy(action)).toEqual(
+    proposed && { ...(paid > 0 && { 4561: paid }), ...proposed },
+  );
 });
 
 test.each([

@@ -267,11 +267,9 @@ export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
   ) AS told (name) WHERE told.name <> ''`;
 
 /** Capital of the statutes that partners of a new company haven't paid in yet, as far as its books know. */
-export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT capital - coalesce((
-    SELECT sum(credit - debit) FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-    WHERE account_code ~ '^(101|4561)' AND decision <> 'REJECTED'
-      AND header_id NOT IN (SELECT repeated_balances())), 0) AS left
-  FROM company WHERE capital > 0 AND founding_day() IS NOT NULL`;
+export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT
+    capital - subscribed + uncalled + called - waiting AS left
+  FROM company, capital_held() WHERE capital > 0 AND founding_day() IS NOT NULL`;
 
 /** In the first weeks after the micro regime the last contributions of its last year are paid: that is the year. */
 export const companySql = (day: string) => sql<{

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { UNPAID_CAPITAL_SQL } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import type { WorkflowPresentation } from "../records/workflow";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+async function payIn(month: string, amount: number) {
+  const { txn_id } = await desk.movement(month, amount);
+  const justification = "Apport";
+  const direct = { txn_id, category: "apport_associe", justification };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  await desk.approveAll();
+}
+
+test("a capital of which a half is paid in stands in the books as in the statutes", async () => {
+  const { books, year, done } = desk;
+  await books.done("init_company", {
+    siren: monthlyRegime.siren,
+    name: "Atelier Lumen",
+    adresse: "3 quai des Verriers",
+    forme_juridique: "SARL",
+    date_creation: `${year}-01-01`,
+    capital: 10_000,
+  });
+  const [exercise] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+    [`${year}-01-01`],
+  );
+  const period_id = exercise?.id;
+  /** Writes the entry that the plan proposes. */
+  const pass = async () => {
+    const answer = await books.done("workflow_status", { read_only: true, period_id });
+    const { action_plan } = answer.presentation as WorkflowPresentation;
+    const { quick_actions, soon, later } = action_plan;
+    const action = [...quick_actions, ...soon, ...later].find(({ family }) =>
+      family.endsWith("pass_capital"),
+    );
+    await done("od_manual_action", "CREATE", { ...action?.entry });
+    await desk.approveAll();
+    return action?.summary;
+  };
+  const prepare = async (form_code: string) => {
+    const answer = await done("fiscal_action", "PREPARE", { period_id, form_code });
+    const [stored] = await books.rows<{ cells: Record<string, { amount: number }> }>(
+      "SELECT payload_json->'2033A' AS cells FROM fiscal_declaration WHERE id = $1",
+      [answer.declaration_id],
+    );
+    return { cells: stored?.cells, remarks: String(answer.to_check) };
+  };
+  const sheet = async () => {
+    const { cells } = await prepare("LIASSE_RSI");
+    const [capital, owed, assets, all] = ["120", "072", "110", "180"].map(
+      (box) => cells?.[box]?.amount ?? 0,
+    );
+    return { capital, owed, left: (assets ?? 0) - (all ?? 0) };
+  };
+  const unpaid = async () => (await books.rows<{ left: number }>(UNPAID_CAPITAL_SQL))[0]?.left;
+
+  await payIn("02", 5000);
+  expect(await pass()).toMatch(/Des 10.000,00.€ des statuts, 5.000,00.€ restent à verser/);
+  expect(await sheet()).toEqual({ capital: 10_000, owed: 5000, left: 0 });
+  expect(await unpaid()).toBe(5000);
+  await done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${year}-06-10`,
+    libelle: "Bénéfice",
+    justification: "Essai",
+    lignes: [
+      { compte: "411", debit: 9000 },
+      { compte: "706", credit: 9000 },
+    ],
+  });
+  await desk.approveAll();
+  const owed = /capital entièrement versé[^.]*5.000.€ ne l’étaient pas/;
+  expect((await prepare("2065")).remarks).toMatch(owed);
+  await payIn("10", 5000);
+  await pass();
+  expect(await sheet()).toEqual({ capital: 10_000, owed: 0, left: 0 });
+  expect(await unpaid()).toBe(0);
+  expect((await prepare("2065")).remarks).not.toMatch(owed);
+});
