@@ -32,7 +32,11 @@ import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payo
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { findClosingRest } from "../reconciliation/closing-rests";
 import { movementQuestions } from "../reconciliation/open-movements";
-import { loadSettlementState, settlementQuestions } from "../reconciliation/settlement";
+import {
+  isTotalPaid,
+  loadSettlementState,
+  settlementQuestions,
+} from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import { feesBesideBill } from "../reconciliation/withheld-fees";
@@ -176,7 +180,7 @@ async function bookingQuestions(
     ...vatQuestions(facts, chargesVat, company?.standardVat),
     ...(await untaxedSaleQuestions(tx, piece, company)),
     ...(await tipsQuestions(tx, piece, chargesVat)),
-    ...(await advanceQuestions(tx, piece)),
+    ...(await advanceQuestions(tx, piece, () => isTotalPaid(tx, piece))),
     ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),
     ...(await creditedQuestions(tx, piece, assets)),

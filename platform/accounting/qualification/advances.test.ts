@@ -285,3 +285,26 @@ test("a paper that takes a deposit off names it by its number, or by its sum", a
     "Un acompte de 1 200,00 € est-il déduit de cette facture ?",
   );
 });
+
+test.each([
+  ["CLIENT", 1],
+  ["FOURNISSEUR", -1],
+] as const)(
+  "a total that was paid as it stands has its deposit off already: %s",
+  async (side, sign) => {
+    const bring = partner(side, `Payé d’avance ${side}`);
+    await desk.skipPayment(await bring("ACOMPTE", "08-10", 3000));
+    const invoice = await bring("FACTURE", "09-10", 7010);
+    const proposed = async () => {
+      const [asked] = await desk.questionsOf(invoice);
+      return asked?.resolution_schema?.choices?.[0]?.value;
+    };
+    expect(await proposed()).toBe("deduct");
+    const { txn_id } = await desk.movement("09", 8412 * sign);
+    expect(await proposed()).toBe("deducted");
+    const items = [{ role: "PAYMENT", amount_eur: 8412, document_id: invoice }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    expect(await proposed()).toBe("deducted");
+  },
+);

@@ -35,7 +35,11 @@ export async function depositsToPrint(tx: Reader, piece: Piece): Promise<readonl
 }
 
 /** A final invoice that doesn't say what became of a deposit would tax it a second time. */
-export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+export async function advanceQuestions(
+  tx: Reader,
+  piece: Piece,
+  isTotalPaid: () => Promise<boolean>,
+): Promise<Raised[]> {
   const { read: facts } = piece;
   const open = await openDeposits(tx, { ...piece, facts });
   const invoiced = facts.kind === "invoice" ? facts.total : undefined;
@@ -44,6 +48,12 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
   const left = formatAmount(subtract(invoiced, sum));
   const isPrinted = canPrint(piece, open);
   const several = open.length > 1;
+  const deducted = {
+    value: "deducted",
+    label: `Oui, et le total de ${formatAmount(invoiced)} en tient compte`,
+  };
+  // Nobody pays a deposit twice: a total that was paid as it stands is what the deposits left.
+  const isLikely = await isTotalPaid();
   return [
     raise(
       "advance_to_deduct",
@@ -59,6 +69,7 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
           })),
         },
         ...choices(
+          ...(isLikely ? [deducted] : []),
           {
             value: "deduct",
             label: isPrinted
@@ -77,10 +88,7 @@ export async function advanceQuestions(tx: Reader, piece: Piece): Promise<Raised
                 },
               ]
             : []),
-          {
-            value: "deducted",
-            label: `Oui, et le total de ${formatAmount(invoiced)} en tient compte`,
-          },
+          ...(isLikely ? [] : [deducted]),
           { value: "keep", label: "Non" },
         ),
       },

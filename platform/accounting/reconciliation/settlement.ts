@@ -84,6 +84,12 @@ export async function loadSettlementState(
   };
 }
 
+/** Whether a payment brought just the total of the piece, or one that nobody has explained seems to. */
+export async function isTotalPaid(tx: Reader, piece: Piece): Promise<boolean> {
+  const { due, settled, candidates } = await loadSettlementState(tx, piece);
+  return settled > 0 ? settled === due : candidates.length > 0;
+}
+
 /** Whether and how a piece was paid. */
 export function settlementQuestions(
   { facts, skipped, answers }: Piece,
