@@ -45,8 +45,8 @@ test("files are saved under names of their own that stay readable", async () => 
   expect(names).toEqual(
     [1000, 1001].map((moment) => `${moment}-Reçu d’août n°1 (été) _HOME_a_.PDF`),
   );
-  const long = await saveDroppedFile(base, `${"é".repeat(125)}.pdf`, Buffer.from(""));
-  expect(long.path).toMatch(/é\.pdf$/);
+  const long = await saveDroppedFile(base, `Facture ${"é".repeat(125)}.pdf`, Buffer.from(""));
+  expect(long.path).toMatch(/-Facture é+\.pdf$/);
   await expect(saveDroppedFile(base, "lettre.docx", Buffer.from(""))).rejects.toThrow(
     "Format non supporté: .docx",
   );

@@ -197,11 +197,13 @@ function saveContent(base: string, name: string, content: DropContent): Promise<
   return takeEntry(base, name, (path) => writeFile(path, bytes, { flag: "wx", flush: true }));
 }
 
-/** The end of a name holds its extension. Systems count bytes, and a letter may have several. */
+/** People know a name by its beginning, programs by its extension. Systems count bytes, and a letter may have several. */
 function shortened(name: string): string {
-  const letters = [...name];
-  while (Buffer.byteLength(letters.join("")) > longestName) letters.shift();
-  return letters.join("");
+  const ending = isPaper(name) || isArchive(name) ? extname(name) : "";
+  const letters = [...name.slice(0, name.length - ending.length)];
+  const whole = () => letters.join("") + ending;
+  while (Buffer.byteLength(whole()) > longestName) letters.pop();
+  return whole();
 }
 
 /** Creates a drop under a name that no other has: the moment of the drop and its own. */
