@@ -59,17 +59,18 @@ export function createPromptAttachments(editor: PromptEditor) {
   /** The notice of a file that couldn't be taken, by its name. */
   const notices = new Map<string, number>();
 
-  /** Stores one after the other, so that the references stand in the order of the files. */
-  async function bring(files: readonly Attachment[], draft: PromptSession) {
-    const references: string[] = [];
+  /** Stores one after the other, and answers the references by their files. */
+  async function store(files: readonly Attachment[]) {
+    const references = new Map<Attachment, string>();
     /** Names by what is wrong with them. */
     const refused = new Map<string, string[]>();
     const refuse = (name: string, reason: string) =>
       refused.set(reason, [...(refused.get(reason) ?? []), name]);
-    for (const { name, store } of files) {
+    for (const file of files) {
+      const { name } = file;
       try {
-        const drop = await store();
-        references.push(tolvoChatDropReference(drop));
+        const drop = await file.store();
+        references.set(file, tolvoChatDropReference(drop));
         const former = notices.get(name);
         if (former !== undefined) toaster.dismiss(former);
         for (const left of drop.refused ?? []) refuse(left, reasonWithin(left, t));
@@ -77,15 +78,6 @@ export function createPromptAttachments(editor: PromptEditor) {
         console.warn("A file could not be attached", error);
         refuse(name, reasonFor(name, error, t));
       }
-    }
-    await editor.composed();
-    if (references.length > 0) {
-      // All at once: the more files a field shows, the longer each of its edits takes.
-      const lines = references.join("\n");
-      const isOnScreen = draft === prompt.at({ dir: params.dir, id: params.id });
-      const caret = isOnScreen ? editor.caret() : (draft.cursor() ?? 0);
-      const next = appendTolvoChatDropReference(draft.current(), lines, caret);
-      draft.set(next.prompt, next.caret);
     }
     for (const [reason, names] of refused) {
       const more = names.length > MOST_NAMES ? ", …" : "";
@@ -96,7 +88,26 @@ export function createPromptAttachments(editor: PromptEditor) {
       const [name = "", ...others] = names;
       if (others.length === 0) notices.set(name, notice);
     }
+    return references;
   }
+
+  async function bring(files: readonly Attachment[], draft: PromptSession) {
+    const isTaken = ({ name }: Attachment) => isPaper(name) || isArchive(name);
+    // What is refused for its type is told before large files are copied.
+    const others = await store(files.filter((file) => !isTaken(file)));
+    const papers = await store(files.filter(isTaken));
+    await editor.composed();
+    const references = files.flatMap((file) => papers.get(file) ?? others.get(file) ?? []);
+    if (references.length > 0) {
+      // All at once: the more files a field shows, the longer each of its edits takes.
+      const lines = references.join("\n");
+      const isOnScreen = draft === prompt.at({ dir: params.dir, id: params.id });
+      const caret = isOnScreen ? editor.caret() : (draft.cursor() ?? 0);
+      const next = appendTolvoChatDropReference(draft.current(), lines, caret);
+      draft.set(next.prompt, next.caret);
+    }
+  }
+
   async function tellWait(arrival: Promise<void>) {
     const isThere = await Promise.race([arrival.then(() => true), pause(PATIENCE_MS)]);
     if (isThere) return;

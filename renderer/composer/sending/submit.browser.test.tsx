@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { Message } from "../../../platform/agent-server/client";
 import { show } from "../../kit/testing";
 import { Toast } from "../../kit/toast/toast";
@@ -60,6 +60,7 @@ function slowDrops() {
   });
   const platform: Input["platform"] = {
     async saveChatDropFile(_folder, { name }) {
+      if (name.endsWith(".exe")) throw new Error("Format non supporté");
       await stored;
       return { path: `/d/${name}`, kind: "file" };
     },
@@ -174,6 +175,18 @@ test.each(["ses_1", undefined])(
     expect(field.textContent).toBe("Merci");
   },
 );
+
+test("a file of a type that isn’t taken is refused before the others are there", async () => {
+  show(() => <Toast.Region />);
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { platform, letStore } = slowDrops();
+  const { field } = await open({ session: "ses_1", platform });
+  drop("a.pdf", "b.exe", "c.pdf");
+  await expect.element(page.getByText("(b.exe)")).toBeVisible();
+  expect(field.textContent).toBe("");
+  letStore();
+  await vi.waitFor(() => expect(field.textContent).toMatch(/a\.pdf.*c\.pdf/s));
+});
 
 test("a prompt that waits for its files goes once, though the agent asks something meanwhile", async () => {
   const [isShown, setShown] = createSignal(true);
