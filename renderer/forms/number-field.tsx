@@ -1,11 +1,14 @@
-import { createSignal, splitProps } from "solid-js";
+import { createSignal, Show, splitProps } from "solid-js";
 import { parseTypedAmount } from "../tables/amount";
 import { TypedInput, type TypedInputProps } from "./typed-input";
+import "./number-field.css";
 
 interface NumberFieldProps extends Omit<TypedInputProps, "value" | "onType" | "onLeave"> {
   readonly value: number;
   /** What a text means; unset where it means nothing, and then nothing changes. */
   readonly read?: (text: string) => number | undefined;
+  /** Said of a text that means nothing. */
+  readonly refusal?: string;
   /** How the number is written while nobody types. */
   readonly write?: (value: number) => string;
   readonly onNumber: (value: number) => void;
@@ -18,23 +21,37 @@ const readNumber = (text: string) => (text.trim() === "" ? 0 : parseTypedAmount(
 /** A number as people type it, told as soon as the text means one. */
 export function NumberField(props: NumberFieldProps) {
   const [isReadable, setReadable] = createSignal(true);
-  const [own, input] = splitProps(props, ["value", "read", "write", "onNumber", "onLeave"]);
+  const [own, input] = splitProps(props, [
+    "value",
+    "read",
+    "refusal",
+    "write",
+    "onNumber",
+    "onLeave",
+  ]);
   return (
-    <TypedInput
-      inputMode="decimal"
-      {...input}
-      align="right"
-      value={(own.write ?? writeNumber)(own.value)}
-      data-invalid={isReadable() ? undefined : "true"}
-      onType={(text) => {
-        const number = (own.read ?? readNumber)(text);
-        setReadable(number !== undefined);
-        if (number !== undefined) own.onNumber(number);
-      }}
-      onLeave={() => {
-        setReadable(true);
-        own.onLeave?.();
-      }}
-    />
+    <>
+      <TypedInput
+        inputMode="decimal"
+        {...input}
+        align="right"
+        value={(own.write ?? writeNumber)(own.value)}
+        data-invalid={isReadable() ? undefined : "true"}
+        onType={(text) => {
+          const number = (own.read ?? readNumber)(text);
+          setReadable(number !== undefined);
+          if (number !== undefined) own.onNumber(number);
+        }}
+        onLeave={() => {
+          setReadable(true);
+          own.onLeave?.();
+        }}
+      />
+      <Show when={!isReadable()}>
+        <span class="tolvo-canon-message number-refusal" data-tone="critical" role="alert">
+          {own.refusal ?? "Nombre attendu"}
+        </span>
+      </Show>
+    </>
   );
 }

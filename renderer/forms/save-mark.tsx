@@ -1,5 +1,6 @@
 import { Match, Switch } from "solid-js";
 import { OutlineIcon } from "../kit/icons/outline-icon";
+import { isTextUnsaved } from "../kit/text-field/unsaved-text";
 import type { SaveState } from "./draft";
 import "./save-mark.css";
 
@@ -26,7 +27,7 @@ export function SaveMark(props: { of: readonly SavedByItself[] }) {
             Réessayer
           </button>
         </Match>
-        <Match when={isAny("saved")}>
+        <Match when={isAny("saved") && !isTextUnsaved()}>
           <OutlineIcon name="check" size={14} />
           Enregistré
         </Match>

@@ -167,6 +167,7 @@ export function CompanyInfoForm(props: CompanyInfoFormProps) {
             unit="€"
             value={props.value.capital}
             read={readCapital}
+            refusal="Montant positif attendu"
             write={writeCapital}
             disabled={props.disabled}
             onNumber={(capital) => props.onChange({ capital })}

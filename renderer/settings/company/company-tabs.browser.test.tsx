@@ -97,6 +97,19 @@ test("Escape takes back what is typed before it closes the settings", async () =
   expect(books[bakery]?.company).toMatchObject({ address_street: "1 rue du Port", capital: 10000 });
 });
 
+test("an amount that can’t be one says why, and isn’t called saved", async () => {
+  await openCompany([{ regime_imposition: "IS" }]);
+  await textbox("Dirigeant").fill("Zoé");
+  await textbox("Capital").click();
+  await expect.element(text("Enregistré")).toBeVisible();
+  await userEvent.keyboard("{Control>}a{/Control}-5");
+  expect(text("Enregistré").query()).toBeNull();
+  await expect.element(text("Montant positif attendu")).toBeVisible();
+  await userEvent.tab();
+  await expect.element(textbox("Capital")).toHaveValue("10\u202f000");
+  await expect.element(text("Montant positif attendu")).not.toBeInTheDocument();
+});
+
 test("a figure that was saved as it was typed stays, and Escape goes on from there", async () => {
   const rule = { key: "own", title: "Repas", source: "user", enabled: true, default_rate: 20 };
   const { books } = await openCompanyTab("qualification", {

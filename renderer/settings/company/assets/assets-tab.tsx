@@ -72,6 +72,7 @@ export function SettingsFixedAssets() {
                     unit="€ HT"
                     value={defaults().capitalization_threshold ?? usual()}
                     read={(text) => readThreshold(text, usual())}
+                    refusal="Montant positif attendu"
                     write={formatRoundAmount}
                     onNumber={(amount) =>
                       // The usual one follows the law.

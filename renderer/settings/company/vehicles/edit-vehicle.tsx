@@ -53,6 +53,7 @@ export function EditVehicleView(props: {
                 inputMode="numeric"
                 value={vehicle().puissance_cv}
                 read={readPower}
+                refusal="Nombre positif attendu"
                 onNumber={(puissance_cv) => record.adjust({ puissance_cv })}
                 onLeave={record.settle}
               />
