@@ -14,8 +14,6 @@ interface TaxedYear extends EndingPeriod {
   /** The entry that was computed last, and on which profit. Without tax the exercise itself tells that. */
   readonly last_id: string | null;
   readonly taxed: number | null;
-  /** Somebody told boxes of its return. */
-  readonly told: boolean;
 }
 
 /** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
@@ -31,9 +29,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string, forme
           AND cell_ref = '119') AS tax,
        coalesce(profit, 0) AS profit,
        coalesce(booked, 0) AS booked, last.id AS last_id,
-       coalesce(last.metadata->>'taxed', period.metadata->>'taxed')::numeric AS taxed,
-       EXISTS (SELECT 1 FROM fiscal_input JOIN period declared ON declared.id = period_id
-         WHERE declared.end_date = period.end_date AND declared.type IN ('EXERCICE', 'IS_SOLDE')) AS told
+       coalesce(last.metadata->>'taxed', period.metadata->>'taxed')::numeric AS taxed
      FROM period
      CROSS JOIN LATERAL (
        SELECT sum(credit - debit) FILTER (
@@ -103,9 +99,7 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string, forme
   };
   return {
     ...told,
-    id: await saveEntry(call, entry, {
-      metadata: { taxed: profit, tax: amount, ...(year.told && { told: true }) },
-    }),
+    id: await saveEntry(call, entry, { metadata: { taxed: profit, tax: amount } }),
   };
 }
 

@@ -260,8 +260,9 @@ function corporateTax(year: Year): Operation[] {
   const told = booked !== 0 || taxed != null;
   const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
   const owed = facts.taxOwed.find(({ exercise_id }) => exercise_id === exercise.id)?.amount;
-  // What somebody told for the return changes the tax, and not the profit. Who booked another one by hand knows why.
-  const retold = tax != null && owed !== undefined && owed !== tax;
+  // Answers and settings change the tax, and not the profit; a euro may come from rounding. Who booked another one by
+  // hand knows why.
+  const retold = tax != null && owed !== undefined && Math.abs(owed - tax) > 1;
   if (told ? !(changed || retold) : profit <= 0) return [];
   const made = profit < 0 ? "une perte" : "un bénéfice";
   // Those of years that were closed here follow by themselves.

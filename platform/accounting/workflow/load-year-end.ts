@@ -14,7 +14,7 @@ export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
   timedBills: await loadTimedBills(tx),
 });
 
-/** The boxes of a return take long to work out: where nobody told any, the tax follows from the profit. */
+/** The boxes of a return take long to work out: only a tax that was computed, or that somebody told of, needs them. */
 const loadTaxOwed = (tx: Reader) =>
   tx.all<YearEnd["taxOwed"][number]>(`
   SELECT exercise.id AS exercise_id, coalesce(tax.amount, 0) AS amount
@@ -23,10 +23,10 @@ const loadTaxOwed = (tx: Reader) =>
   CROSS JOIN LATERAL (
     SELECT sum(amount) AS amount FROM form_cell_values(declared.id, '2572') WHERE cell_ref = '119') AS tax
   WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND exercise.end_date < current_date
-    AND NOT exercise.managed_externally AND EXISTS (
+    AND NOT exercise.managed_externally AND (exercise.metadata ? 'tax' OR EXISTS (
       SELECT 1 FROM fiscal_input WHERE period_id IN (exercise.id, declared.id)
       UNION ALL SELECT 1 FROM document WHERE metadata->>'type_od' = 'impot_societes'
-        AND doc_date = exercise.end_date AND metadata ? 'told')`);
+        AND doc_date = exercise.end_date AND metadata ? 'tax'))`);
 
 const loadStock = (tx: Reader) =>
   tx.all<ExerciseStock>(`

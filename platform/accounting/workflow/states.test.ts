@@ -660,6 +660,36 @@ test("tax that was computed is corrected when the profit changes", async () => {
   expect(to_check).toContainEqual(expect.stringContaining("Préparer la liasse fiscale"));
 });
 
+test("an answer that takes the reduced rate away has the tax corrected before the year closes", async () => {
+  const { year } = desk;
+  const period_id = await periodOf(`Exercice ${year}`);
+  await write(`${year}-05-10`, ["512", 10_000], ["706", -10_000]);
+  await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id });
+  await desk.approveAll();
+  const returns = [
+    { period_id, form_code: "2065" },
+    { period_id, form_code: "LIASSE_RSI" },
+    { period_id: await periodOf(`Solde IS ${year}`), form_code: "2572" },
+  ];
+  for (const one of returns) await desk.done("fiscal_action", "PREPARE", one);
+  const title = "Corriger l’impôt sur les sociétés";
+  const offered = async () => (await plan(period_id)).some((one) => one.includes(title));
+  expect(await offered()).toBe(false);
+
+  const inputs = [{ cell_ref: "taux_reduit", amount: 0 }];
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { period_id, form_code: "2065", inputs });
+  expect(await offered()).toBe(true);
+  const closing = await desk.call("period_action", "CLOSE", { period_id });
+  expect(closing.message).toContain(`${title} d’abord`);
+  const corrected = await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id });
+  expect(corrected.amount).toBe(2500);
+  await desk.approveAll();
+  expect(await offered()).toBe(false);
+  expect(await plan(period_id)).toContain(
+    `Exercice ${year} | Préparer à nouveau la liasse fiscale simplifiée`,
+  );
+});
+
 test("what the closing waits for is told to the agent by its title, also from another period", async () => {
   await write(`${desk.year}-03-10`, ["411", 120], ["707", -100], ["44571", -20]);
   const period_id = await periodOf(`Exercice ${desk.year}`);
