@@ -5,6 +5,7 @@ import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
+import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
 
 interface StoredReturn {
@@ -75,6 +76,9 @@ export async function reviseDeclarations(
     if ((isOutdated || wasOutdated) && handsOn.test(one.form_code)) {
       touched.push(...(await returnsAfter(tx, one.period_id)));
     }
+  }
+  if (changes.some(changesTax)) {
+    for (const one of await preparedResults(tx)) await renewRemarks(tx, one);
   }
 }
 
@@ -169,6 +173,15 @@ function unfiledTax(tx: Transaction): Promise<StoredReturn[]> {
      JOIN fiscal_obligation USING (period_id, form_code)
      WHERE form_code IN ('2065', '2571', '2572', 'REVENU_DIRIGEANT')
        AND submitted_at IS NULL AND state <> 'ARCHIVED'`,
+  );
+}
+
+/** They show the tax of the books, and say so where another one is owed by now. */
+function preparedResults(tx: Transaction): Promise<StoredReturn[]> {
+  return tx.all(
+    `SELECT declaration.* FROM fiscal_declaration declaration
+     JOIN fiscal_obligation USING (period_id, form_code)
+     WHERE form_code LIKE 'LIASSE%' AND state = 'PREPARED' AND submitted_at IS NULL`,
   );
 }
 

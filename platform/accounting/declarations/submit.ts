@@ -12,10 +12,8 @@ import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
 import { vehicleTaxLines } from "./amounts-to-tell";
-import { findFiling, instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
-import { loadFacts } from "./load-facts";
-import { loadReturn } from "./load-return";
-import { remarksOn } from "./remarks";
+import { instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
+import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 import { shareCells } from "./vat-share";
@@ -90,11 +88,7 @@ async function lookAgainAtNext(
      WHERE form_code = $1 AND state = 'PREPARED' AND end_date > $2 ORDER BY end_date LIMIT 1`,
     [form_code, end_date],
   );
-  if (!next) return;
-  const filing = await findFiling(tx, next.period_id, form_code);
-  const { cells } = await loadReturn(tx, filing);
-  const { facts } = await loadFacts(tx, filing, cells);
-  await tx.update("fiscal_declaration", next.id, { to_check: remarksOn(facts) });
+  if (next) await renewRemarks(tx, { ...next, form_code });
 }
 
 function refuseUnready(

@@ -1,0 +1,22 @@
+import type { Transaction } from "../core/database";
+import { findFiling } from "./filing";
+import { loadFacts } from "./load-facts";
+import { loadReturn } from "./load-return";
+import { remarksOn } from "./remarks";
+
+interface Prepared {
+  readonly id: string;
+  readonly period_id: string;
+  readonly form_code: string;
+}
+
+/** What is to be checked of a prepared return may change while its figures stay. */
+export async function renewRemarks(
+  tx: Transaction,
+  { id, period_id, form_code }: Prepared,
+): Promise<void> {
+  const filing = await findFiling(tx, period_id, form_code);
+  const { cells } = await loadReturn(tx, filing);
+  const { facts } = await loadFacts(tx, filing, cells);
+  await tx.update("fiscal_declaration", id, { to_check: remarksOn(facts) });
+}
