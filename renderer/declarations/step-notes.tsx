@@ -64,8 +64,12 @@ export function StepNotes(props: {
     const { declaration } = props.row;
     return declaration && preparedReturnSql(declaration.id);
   });
-  /** The agent may have completed the return meanwhile. */
-  const isSettled = (remark: string) => stored.value()?.[0]?.to_check?.includes(remark) === false;
+  /** An answer to another return, or the agent, may have changed what is to check of this one meanwhile. */
+  const notesNow = ({ notes, remarks }: { [name in "notes" | "remarks"]: readonly string[] }) => {
+    const present = stored.value()?.[0]?.to_check;
+    if (!present || remarks.length === 0) return notes;
+    return [...present, ...notes.filter((note) => !remarks.includes(note))];
+  };
   /** What was asked when it was prepared, by whomever and however long ago. */
   const asked = () => {
     const [known] = stored.value() ?? [];
@@ -76,8 +80,7 @@ export function StepNotes(props: {
   const told = () => {
     const kept = props.desk.stepOf(props.row) ?? asked();
     if (!kept || kept.kind === "running" || kept.kind === "read") return undefined;
-    const settled = kept.kind === "to_check" ? kept.remarks.filter(isSettled) : [];
-    const notes = kept.notes.filter((note) => !settled.includes(note));
+    const notes = kept.kind === "to_check" ? notesNow(kept) : kept.notes;
     if (notes.length === 0) return undefined;
     const state = { ...kept, notes };
     // They were said of figures that the books have left behind: preparing it again tells the new ones.

@@ -233,9 +233,14 @@ test.each(["list", "form"])("a %s says what is to check until figures change", a
     announce("tolvo-db-changed", {});
     await expect.poll(() => note.query() !== null).toBe(toCheck.length > 0);
   }
+  // An answer to another return changes the tax.
+  toCheck = ["L’impôt calculé est de 9 880 €, celui des comptes de 8 463 €."];
+  announce("tolvo-db-changed", {});
+  await expect.element(page.getByText("L’impôt calculé est de 9 880 €")).toBeVisible();
+  expect(note.query()).toBeNull();
   state = "NEEDS_REVISION";
   await vi.waitFor(async () => {
     await look();
-    expect(note.query()).toBeNull();
+    expect(page.getByText("L’impôt calculé").query()).toBeNull();
   });
 });
