@@ -1,3 +1,5 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -10,22 +12,23 @@ afterAll(() => desk.books.close());
 
 type Instalment = readonly [day: string, total: number, interest: number, insurance?: number];
 
-const contract = (objet: string, instalments: readonly Instalment[], year = Number(desk.year)) =>
-  desk.bring("ENGAGEMENT", {
-    type_engagement: "emprunt",
-    organisme: "Banque du Port",
-    objet,
-    taux_interet: 4,
-    date_debut: `${desk.year}-01-05`,
-    echeances: instalments.map(([day, montant_total, montant_interets, montant_assurance = 0]) => ({
-      date_echeance: `${year}-${day}`,
-      montant_total,
-      montant_interets,
-      montant_assurance,
-      montant_capital:
-        Math.round(100 * (montant_total - montant_interets - montant_assurance)) / 100,
-    })),
-  });
+const tableOf = (objet: string, instalments: readonly Instalment[], year = Number(desk.year)) => ({
+  type_engagement: "emprunt",
+  organisme: "Banque du Port",
+  objet,
+  taux_interet: 4,
+  date_debut: `${desk.year}-01-05`,
+  echeances: instalments.map(([day, montant_total, montant_interets, montant_assurance = 0]) => ({
+    date_echeance: `${year}-${day}`,
+    montant_total,
+    montant_interets,
+    montant_assurance,
+    montant_capital: Math.round(100 * (montant_total - montant_interets - montant_assurance)) / 100,
+  })),
+});
+
+const contract = (...told: Parameters<typeof tableOf>) =>
+  desk.bring("ENGAGEMENT", tableOf(...told));
 
 type Payment = readonly [day: string, amount: number];
 
@@ -117,20 +120,34 @@ test("while no table tells the interest of a loan, it is asked for", async () =>
   expect(await asked()).toEqual([
     { text: expect.stringContaining("quelle est la part des intérêts") },
   ]);
-  const { action_plan } = (await desk.books.done("workflow_status", { scope: "global" }))
-    .presentation as WorkflowPresentation;
-  const tables = Object.values(action_plan)
-    .flat()
-    .filter(({ subject_key }) => subject_key === "loans.table");
+  const planned = async (subject: string) => {
+    const { action_plan } = (await desk.books.done("workflow_status", { scope: "global" }))
+      .presentation as WorkflowPresentation;
+    return Object.values(action_plan)
+      .flat()
+      .filter(({ subject_key }) => subject_key === subject);
+  };
+  const tables = await planned("loans.table");
   // No VAT return waits for a loan: its year asks once.
   expect(tables.map(({ business_scope }) => business_scope.label)).toEqual([
     `Exercice ${desk.year}`,
   ]);
-  await contract("Four", [
+
+  // A table that nobody has read is there: it is to be read, and not to be added once more.
+  const path = join(desk.books.folder, "..", "tableau.pdf");
+  await writeFile(path, "tableau");
+  const { id } = await desk.done("document_action", "IMPORT", { path, nature: "ENGAGEMENT" });
+  const [unread] = await planned("pieces.read");
+  expect(unread).toMatchObject({ caused_by: [{ entity_ids: [id] }] });
+  expect(await planned("loans.table")).toMatchObject([{ blocked_by: [unread?.id] }]);
+  const extract_json = tableOf("Four", [
     ["09-15", 537.2, 74],
     ["10-15", 537.2, 72],
   ]);
+  const read = { document_id: id, nature: "ENGAGEMENT", extract_json };
+  await desk.done("document_action", "ANNOTATE", read, "LLM");
   expect(await asked()).toEqual([]);
+  expect([await planned("pieces.read"), await planned("loans.table")]).toEqual([[], []]);
 });
 
 test("the interest of a year without any instalment counts from the loan's first day", async () => {

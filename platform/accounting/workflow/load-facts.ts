@@ -9,6 +9,7 @@ import { loadPeriods } from "../periods/load";
 import { loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
 import type { Day } from "../records/days";
+import { unreadyStages } from "../records/stages";
 import type {
   AccountBalance,
   AccountRecord,
@@ -138,6 +139,12 @@ const openQuestions = `
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid
   JOIN bank_transaction txn ON txn.id = paid
   WHERE blocking_reasons IS NOT NULL
+  UNION ALL
+  -- A contract that nobody has read: none of its amounts are booked, so nothing else waits for it.
+  SELECT 'piece', document.id, document.id, doc_date, doc_date, false, 'extraction_failed',
+    coalesce(document.label, filename, 'Sans nom'), amount, NULL, false, NULL
+  FROM document LEFT JOIN source_file file ON file.id = source_file_id
+  WHERE nature = 'ENGAGEMENT' AND stage IN ${unreadyStages} AND blocking_reasons IS NULL
   ORDER BY first_day, id`;
 
 /** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */

@@ -209,6 +209,9 @@ function vatText(matters: readonly Matter[]): string {
   return `\u00a0: ${all}, dont ${formatAmount(abs(vat))} de TVA`;
 }
 
+/** The table of a loan may be there already, unread. Of all unread pieces only contracts hold up no return. */
+const hasContract = ({ matters = [] }: Draft) => matters.some(({ blocking }) => !blocking);
+
 /** One action for each kind of work that waits in a period, or belongs to none. */
 export function matterActions(
   { period, matters }: Partial<PeriodWork>,
@@ -235,7 +238,8 @@ export function matterActions(
       issues: () => issuesOf(alike),
       matters: alike,
       waitsFor: (other) =>
-        subject === "movements.book" && /^pieces\.(read|complete|qualify)$/.test(other.subject),
+        (subject === "movements.book" && /^pieces\.(read|complete|qualify)$/.test(other.subject)) ||
+        (subject === "loans.table" && other.subject === "pieces.read" && hasContract(other)),
     };
   });
 }
