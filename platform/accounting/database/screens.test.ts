@@ -42,6 +42,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   heldStockSql: [{ day: "2026-12-31", without: "doc_1" }],
   managersSql: ["2026-10-02"],
   companySql: ["2026-10-02"],
+  chargesVatSql: ["2026-10-02"],
   knownPartiesSql: ["sender.nom", "emetteur"],
   preparedReturnSql: ["dec_1"],
   replacementSql: ["doc_1"],

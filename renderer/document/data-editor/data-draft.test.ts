@@ -43,21 +43,49 @@ test("a total that was typed from the paper outlives the lines that are typed af
   });
 });
 
+const typed = (montants: object, more: object = {}): DataDraft =>
+  Object.entries({ ...more, montants }).reduce(
+    (all, [group, fields]) =>
+      Object.entries(fields).reduce(
+        (draft, [key, value]) => changeField(draft, {}, [group, key], value),
+        all,
+      ),
+    none,
+  );
+
 test.each([
-  [{ ttc: 120 }, false],
   [{ ttc: 120, tva: 20 }, true],
   [{ ttc: 120, detail_ht: detail([100, 20]) }, true],
   [{ ttc: 120, detail_ht: detail([120, 0]) }, false],
-])("a switch for VAT that nobody touched says what the amounts do: %j", (typed, has_taxes) => {
-  const draft = Object.entries(typed).reduce(
-    (all, [key, value]) => changeField(all, {}, ["montants", key], value),
-    none,
-  );
-  expect(patchOf(withTaxSwitch(draft, {}))).toMatchObject({ montants: { has_taxes } });
+  [{ ttc: 120, montant_non_taxable: 120 }, false],
+])("a switch for VAT that nobody touched says what the amounts do: %j", (montants, has_taxes) => {
+  expect(patchOf(withTaxSwitch(typed(montants), {}, true))).toMatchObject({
+    montants: { has_taxes },
+  });
   // Somebody has said it, or wasn't asked.
   const told = { montants: { has_taxes: !has_taxes } };
-  expect(withTaxSwitch(draft, told)).toBe(draft);
-  expect(withTaxSwitch(none, { montants: typed })).toBe(none);
+  expect(withTaxSwitch(typed(montants), told, true)).toEqual(typed(montants));
+  expect(withTaxSwitch(none, { montants }, true)).toBe(none);
+});
+
+test("a total alone says nothing of VAT, unless there is none to lose", () => {
+  const total = typed({ ttc: 90 });
+  expect(withTaxSwitch(total, {}, true)).toBe(total);
+  const without = { montants: { ttc: 90, has_taxes: false } };
+  expect(patchOf(withTaxSwitch(total, {}, false))).toEqual(without);
+  const abroad = typed({ ttc: 90 }, { sender: { country_code: "US" } });
+  expect(patchOf(withTaxSwitch(abroad, {}, true))).toMatchObject(without);
+});
+
+test.each([
+  [{ ttc: 90 }, detail([75, "20.00"])],
+  [{ ttc: 100, montant_non_taxable: 10 }, detail([75, "20.00"])],
+  [{ ttc: 90, detail_ht: detail([75, null]) }, detail([75, null])],
+])("a rate tells the net amount of a total: %j", (montants, detail_ht) => {
+  const answered = typed({ ...montants, has_taxes: "20.00" });
+  expect(patchOf(withTaxSwitch(answered, {}, true))).toEqual({
+    montants: { ...montants, has_taxes: true, detail_ht },
+  });
 });
 
 test("a line without its amount yet leaves the total alone", () => {

@@ -1,6 +1,8 @@
+import { countryCode } from "../../../platform/accounting/records/country";
+import { chargesFrenchVat } from "../../../platform/accounting/records/third-parties";
 import { hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
-import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
+import { type Fields, isRecord, listOf, recordOf, textOf } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 
 /** One field that was changed and isn't saved yet. */
@@ -48,7 +50,7 @@ const filled = (value: unknown) =>
 const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
 const printedTax = ["montants", "tva"];
-const taxSwitch = ["montants", "has_taxes"];
+export const taxSwitch = ["montants", "has_taxes"];
 
 /** A change; the total of an invoice follows its lines, unless it was typed before them. */
 export function changeField(
@@ -87,14 +89,45 @@ function totalWithTax(data: Fields): number | undefined {
   return Math.round((sum + Number.EPSILON) * 100) / 100;
 }
 
-/** Whether amounts bear VAT follows from what was typed of them, where nobody has touched the switch. */
-export function withTaxSwitch(draft: DataDraft, stored: Fields): DataDraft {
-  const { montants, lignes_economiques } = draftData(stored, draft);
-  const isTyped = [...draft.values()].some(({ path: [group] }) => group === "montants");
-  if (!isTyped || !isRecord(montants) || typeof montants.has_taxes === "boolean") return draft;
+const isAbroad = ({ country_code, tax_id }: Fields) =>
+  !chargesFrenchVat({
+    country: textOf(country_code) ? countryCode(textOf(country_code)) : undefined,
+    vatNumber: textOf(tax_id),
+  });
+
+/**
+ * Whether amounts bear VAT follows from what was typed of them, where nobody has said it. A total alone doesn't
+ * tell: where it may hold VAT that counts, the question stays open.
+ */
+export function withTaxSwitch(draft: DataDraft, stored: Fields, chargesVat: boolean): DataDraft {
+  const data = draftData(stored, draft);
+  const { montants, lignes_economiques } = data;
+  if (draft.size === 0 || !isRecord(montants)) return draft;
+  const { has_taxes, ttc, montant_non_taxable } = montants;
+  if (typeof has_taxes === "string") return withRate(draft, stored, has_taxes);
+  if (typeof has_taxes === "boolean") return draft;
   const lines = [...listOf(montants.detail_ht), ...listOf(lignes_economiques)];
   const taxes = [montants.tva, ...lines.map((line) => recordOf(line).taux_tva)];
-  return withEdit(draft, stored, taxSwitch, taxes.some(number));
+  const isTold =
+    taxes.some(hasEntityFieldValue) ||
+    (number(ttc) && number(ttc) === number(montant_non_taxable)) ||
+    [data, data.sender, data.receiver].map(recordOf).some(isAbroad);
+  return chargesVat && !isTold ? draft : withEdit(draft, stored, taxSwitch, taxes.some(number));
+}
+
+/** The answer may be a rate: then the total alone tells the net amount, unless that was typed too. */
+function withRate(draft: DataDraft, stored: Fields, taux_tva: string): DataDraft {
+  const data = draftData(stored, draft);
+  const { ttc, montant_non_taxable, detail_ht } = recordOf(data.montants);
+  const told = withEdit(draft, stored, taxSwitch, true);
+  const total = number(ttc);
+  const lines = [...listOf(filled(detail_ht)), ...listOf(data.lignes_economiques)];
+  if (!total || lines.length > 0) return told;
+  const taxed = total - (number(montant_non_taxable) ?? 0);
+  // Whoever owes the VAT himself isn't billed for it.
+  const within = data.reverse_charge ? 0 : Number(taux_tva);
+  const montant_ht = Math.round((taxed / (1 + within / 100)) * 100) / 100;
+  return withEdit(told, stored, detail, [{ montant_ht, taux_tva }]);
 }
 
 /** Without changes that the books hold by now, whoever made them. */

@@ -28,3 +28,23 @@ test("a supplier's name is proposed while it is typed, and what came with it goe
     expect(changes).toMatchObject([{ params: { patch: { extract_json: { sender } } } }]),
   );
 });
+
+test("who copies the total alone is asked for the VAT within it, once", async () => {
+  const number = { type: "number" };
+  const lines = { type: "array", items: { properties: { montant_ht: number, taux_tva: text } } };
+  const amounts = { ttc: number, has_taxes: { type: "boolean" }, detail_ht: lines };
+  const montants = { type: "object", properties: amounts, required: ["has_taxes"] };
+  const { changes, rewrite } = await openPiece({ nature: "FRAIS", data: {}, fields: { montants } });
+  await page.getByRole("button", { name: /^Document/ }).click();
+  await page.getByRole("button", { name: /^Montants/ }).click();
+  await userEvent.fill(page.getByRole("textbox", { name: "TTC" }), "90");
+  await page.getByRole("button", { name: /^Soumis à TVA/ }).click();
+  await page.getByRole("option", { name: "Oui, à 20 %" }).click();
+  await page.getByRole("button", { name: "Sauvegarder" }).click();
+  const detail_ht = [{ montant_ht: 75, taux_tva: "20.00" }];
+  const extract_json = { montants: { ttc: 90, has_taxes: true, detail_ht } };
+  await vi.waitFor(() => expect(changes).toMatchObject([{ params: { patch: { extract_json } } }]));
+  rewrite(extract_json);
+  await expect.element(page.getByRole("switch", { name: "Soumis à TVA" })).toBeChecked();
+  await expect.element(page.getByText("Enregistré")).toBeVisible();
+});

@@ -12,8 +12,17 @@ import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, listOf, recordOf } from "../../foundation/values";
 import { enterControl, firstFocusable } from "../../kit/focusable";
+import { taxSwitch } from "./data-draft";
 import type { DataWork, Messages } from "./data-work";
-import { filledCount, formField, isReadOnly, isRequired, isShown, readTyped } from "./form-field";
+import {
+  filledCount,
+  formField,
+  isReadOnly,
+  isRequired,
+  isShown,
+  rateField,
+  readTyped,
+} from "./form-field";
 import { knownPartiesSql, type PartyField } from "./known-parties-sql";
 import { rateMeaning } from "./rate-meaning";
 import { loadDataFields } from "./schemas";
@@ -180,6 +189,7 @@ export function DataEditor(props: DataEditorProps) {
             change={change}
             party={partyField(props.nature)}
             take={props.work.take}
+            asksRate={props.work.asksRate()}
             messagesAt={messagesAt}
           />
         )}
@@ -208,6 +218,8 @@ interface DataFieldProps {
   /** The field whose text may be the name of a known third party. */
   readonly party: PartyField | undefined;
   readonly take: (path: FieldPath, row: Fields) => void;
+  /** Whether amounts bear VAT is asked with its rate. */
+  readonly asksRate: boolean;
   readonly messagesAt: (path: FieldPath, isExact?: boolean) => readonly string[];
 }
 
@@ -215,6 +227,7 @@ interface DataFieldProps {
 function DataField(props: DataFieldProps) {
   const value = () => props.beside[props.field.key];
   const own = () => recordOf(value());
+  const isRate = () => props.asksRate && draftPathKey(props.path) === draftPathKey(taxSwitch);
   const known = () =>
     props.party && props.party === draftPathKey(props.path)
       ? knownPartiesSql(props.party)
@@ -235,7 +248,7 @@ function DataField(props: DataFieldProps) {
             <div class="tolvo-canon-fieldrows" data-path={draftPathKey(props.path)}>
               <FieldRow
                 field={{
-                  ...formField(props.field),
+                  ...(isRate() ? rateField(props.field) : formField(props.field)),
                   known: known(),
                   // Its list stays open while other fields change.
                   get required() {

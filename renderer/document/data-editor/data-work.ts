@@ -6,6 +6,7 @@ import {
   createSignal,
   onCleanup,
 } from "solid-js";
+import { isDay, todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { ValidationError } from "../../../platform/accounting/records/refusals";
 import { useDatabase } from "../../data/context";
@@ -14,8 +15,9 @@ import { hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { createTask } from "../../forms/task";
 import { untilRead } from "../../foundation/pause";
-import type { Fields } from "../../foundation/values";
+import { type Fields, textOf } from "../../foundation/values";
 import type { UnsavedWork } from "../../state/unsaved-work";
+import { chargesVatSql } from "./charges-vat-sql";
 import {
   changeField,
   conflictsOf,
@@ -25,6 +27,7 @@ import {
   insisted,
   knownOf,
   patchOf,
+  taxSwitch,
   unsaved,
   valueAt,
   withoutMessages,
@@ -68,6 +71,13 @@ export function createDataWork(
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const stored = () => detail()?.source_file?.extract_json ?? {};
+  const isTaxOpen = () => typeof valueAt(stored(), taxSwitch) !== "boolean";
+  const vat = database.rows(() => {
+    const { date_facture, date_frais } = draftData(stored(), entered());
+    const day = [date_facture, date_frais].map((one) => textOf(one)).find(isDay);
+    return detail() && isTaxOpen() ? chargesVatSql(day ?? todayIso()) : undefined;
+  });
+  const chargesVat = () => vat.value()?.[0]?.charges_vat !== false;
   const draft = createMemo(() => (detail() ? unsaved(entered(), stored()) : entered()));
   const keep = (left: DataDraft) => unsavedWork.write(DATA, left.size > 0 ? [...left] : undefined);
   createEffect(() => keep(draft()));
@@ -106,13 +116,16 @@ export function createDataWork(
     setError(undefined);
     setRefused(new Map());
     const fields = await loadDataFields(database, document.nature);
+    await vat.arrived();
     const wrong = unreadableTexts(fields, draft());
     if (wrong.size > 0) return refuse(wrong);
     // Held back once, so that nobody's correction is written over unseen.
     const conflicts = conflictsOf(draft(), stored());
     const held = new Set(conflicts.map(({ path }) => draftPathKey(path)));
     const free: DataDraft = new Map([...draft()].filter(([key]) => !held.has(key)));
-    const sent = withTaxSwitch(free, stored());
+    const sent = withTaxSwitch(free, stored(), chargesVat());
+    // The form may have put it otherwise than the books hold it.
+    const saved: DataDraft = new Map([...sent, ...free]);
     const notes = conflicts.map(({ path }) => {
       const there = textOfField(fields, path, valueAt(stored(), path));
       return [draftPathKey(path), [`Modifié entre-temps\u00a0: ${there}`]] as const;
@@ -131,8 +144,8 @@ export function createDataWork(
     }
     if (!result.ok) return place(result.error, result.validationErrors);
     // The screen may be gone by now, and its effects with it.
-    keep(withoutSaved(entered(), sent));
-    setEntered((now) => withoutSaved(now, sent));
+    keep(withoutSaved(entered(), saved));
+    setEntered((now) => withoutSaved(now, saved));
     setSaved(true);
     clearTimeout(timer);
     timer = setTimeout(() => setSaved(false), SAVED_SHOWN);
@@ -199,6 +212,8 @@ export function createDataWork(
       [...draft().keys()].some((one) => one === key || one.startsWith(`${key}.`)),
     /** The data as they stand on screen. */
     data: createMemo(() => draftData(stored(), draft())),
+    /** Nobody has said yet whether its amounts bear VAT, which would count. */
+    asksRate: () => isTaxOpen() && chargesVat(),
     change,
     /** A known name was chosen: what is known besides stands in the fields beside it. */
     take(path: FieldPath, { hint: _, ...row }: Fields) {

@@ -49,6 +49,21 @@ export function formField(field: SchemaField): EntityFieldConfig {
   };
 }
 
+const rates = ["20.00", "10.00", "5.50", "2.10"];
+
+/** In place of the switch for VAT until it is answered: a total alone doesn't tell the rate within it. */
+export const rateField = ({ key, title, required }: SchemaField): EntityFieldConfig => ({
+  key,
+  label: title,
+  type: "select",
+  required,
+  options: [
+    { value: "false", label: "Non" },
+    ...rates.map((value) => ({ value, label: `Oui, à ${annotationValueLabel(value)}` })),
+    { value: "true", label: "Oui, autre taux ou plusieurs" },
+  ],
+});
+
 /** What a piece is for can be told once for all of it, or line by line. */
 export function isRequired({ key, required }: SchemaField, beside: Fields): boolean {
   if (required || key !== "accounting_category") return required;
@@ -60,6 +75,7 @@ export function isRequired({ key, required }: SchemaField, beside: Fields): bool
 /** What was typed, as the data hold it; a text that is no number stays until it is put right. */
 export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown): unknown {
   if (value === "") return null;
+  if (type === "boolean" && (value === "true" || value === "false")) return value === "true";
   if (type === "number" && typeof value === "string") return parseTypedAmount(value) ?? value;
   if (type !== "array") return value;
   const byKey = new Map(itemFields.map((field) => [field.key, field]));
