@@ -19,7 +19,7 @@ import {
 } from "../entries/depreciation-plan";
 import { remarksOnFormerDepreciation } from "../entries/former-depreciation";
 import { followAddedEquipment, remarksOnCharged } from "../made-records/added-equipment";
-import { nameLines } from "../made-records/purchased-equipment";
+import { nameLines, refuseRecorded } from "../made-records/purchased-equipment";
 import type { Day } from "../records/days";
 import { type DepreciationTerms, usualLife, usualTerms } from "../records/fixed-assets";
 import { entityKind, refuseUnknown } from "./kind";
@@ -58,6 +58,9 @@ export const fixedAsset = entityKind({
   create: async (fields, { tx }) => {
     await check(tx, fields);
     refuseResidual(fields.acquisition_amount, fields.residual_value);
+    if (fields.source_doc_id) {
+      await refuseRecorded(tx, fields.source_doc_id, fields.acquisition_amount);
+    }
     const usual = await chosenTerms(tx);
     const id = await tx.insert("fixed_asset", {
       ...fields,

@@ -66,6 +66,39 @@ test("each kind of equipment on a bill has its question, its record and its acco
   expect(await register()).toEqual(["2184 9000"]);
 });
 
+test.each([
+  ["one oven", [["Four", 1400, oven]], 1400, 1],
+  [
+    "an oven among others",
+    [
+      ["Four", 1400, oven],
+      ["Pétrin", 9000, oven],
+    ],
+    1400,
+    1,
+  ],
+  [
+    "two ovens",
+    [
+      ["Four", 1400, oven],
+      ["Four", 1400, oven],
+    ],
+    1400,
+    2,
+  ],
+  ["two ovens in one line", [["2 fours", 2800, oven]], 1400, 2],
+] as const)("a bill with %s has each recorded once", async (_, lines, price, count) => {
+  const bill = await desk.invoice(billOf(...lines));
+  const params = { source_doc_id: bill, ...(await asked(bill)), acquisition_amount: price };
+  const save = () =>
+    desk.books.call("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  // As from as many windows that all had the bill open, and one more.
+  const answers = await Promise.all(Array.from({ length: count + 1 }, save));
+  expect(answers.filter(({ status }) => status === "OK")).toHaveLength(count);
+  expect(answers.find(({ status }) => status !== "OK")?.message).toMatch(/déjà son immobilisation/);
+  expect(await register()).toHaveLength(count);
+});
+
 test("one line of a bill may be a charge, and the other one equipment", async () => {
   const bill = await desk.invoice(billOf(["Four", 4000, oven], ["Tables", 10_000, furniture]));
   await answer(bill, "immobilisation_pending", { action: "expense" });

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Reader, Transaction } from "../core/database";
+import { Refusal } from "../core/refusal";
 import { inWork } from "../core/ties";
 import { postAgain } from "../entries/depreciation-entries";
 import {
@@ -16,7 +17,7 @@ import { loadPieces } from "../pieces/load";
 import { recoverableVat } from "../pieces/qualification";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
-import { add, toCents, toEuros } from "../records/money";
+import { add, formatAmount, subtract, toCents, toEuros } from "../records/money";
 
 /** Condition in SQL: nobody has approved what the asset lost. */
 export const isUnapproved = `NOT EXISTS (SELECT 1 FROM depreciation_schedule
@@ -128,6 +129,39 @@ export function comparedWith(
       },
     ];
   });
+}
+
+/**
+ * What a bill sold once is recorded once, whoever has it open twice. Several may be recorded from one line, and lines
+ * may have the same price.
+ */
+export async function refuseRecorded(tx: Reader, bill: string, amount: number): Promise<void> {
+  const recorded = await findRecorded(tx, "source_doc_id = $1", [bill]);
+  const same = recorded.find((one) => one.amount === amount);
+  if (!same) return;
+  const [rules, company] = [await loadAssetRules(tx), await loadCompany(tx)];
+  const [piece] = await loadPieces(tx, [bill], rules);
+  if (piece?.facts.kind !== "invoice") return;
+  const price = toCents(amount);
+  const linesOf = ({ bill: told }: Recorded) => told?.lines ?? [];
+  const bought = equipmentOf(piece, rules, company);
+  const taken = new Set(recorded.flatMap(linesOf));
+  if (bought.some((part) => !taken.has(part.place) && part.price === price)) return;
+
+  const own = linesOf(same);
+  const isOwn = (place: number) => own.includes(place);
+  // A bill that was approved as a charge names no equipment.
+  const cost =
+    own.length > 0
+      ? priceOf(bought.filter(({ place }) => isOwn(place)))
+      : add(...piece.facts.lines.flatMap(({ net, vat }) => [net, vat]));
+  const alike = recorded.filter((one) => own.length === 0 || linesOf(one).some(isOwn));
+  const left = subtract(cost, add(...alike.map((one) => toCents(one.amount))));
+  // The parts of a price needn't add up to its last cent.
+  if (2 * left >= price) return;
+  throw new Refusal(
+    `Cette pièce a déjà son immobilisation de ${formatAmount(price)} («\u00a0${same.label}\u00a0»). Si elle en achète une autre au même prix, corrigez d’abord ses lignes.`,
+  );
 }
 
 const keepBilled = (tx: Transaction, id: string, bill: Billed) =>
