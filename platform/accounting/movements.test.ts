@@ -130,7 +130,7 @@ const ofCompanies = told(`
   PRLV PREVOYANCE | - | prévoyance | urssaf | 431
   VIR URSSAF REMBOURSEMENT | + | urssaf | urssaf | 431
   PRLV URSSAF TNS | - | urssaf | gerant_securite_sociale | 646
-  PRLV URSSAF TI CORVAISIER | - | urssaf | urssaf | 646
+  PRLV URSSAF TI CORVAISIER … | - | urssaf | urssaf | 646
   PRLV URSSAF T4 | - | urssaf gérant | gerant_securite_sociale | 646
   PRLV CONTRAT MADELIN … | - | madelin, prévoyance | gerant_securite_sociale | 646
   PRLV DGFIP PAS DSN | - | prélèvement à la source | pas_salaries | 4421

@@ -118,18 +118,26 @@ test("cash is rather taken for the till where there is one", () => {
 
 test.each([
   ["PRLV URSSAF RHONE ALPES TNS", false, "gerant_securite_sociale"],
+  ["PRLV URSSAF ILE DE FRANCE TI", false, "gerant_securite_sociale"],
   ["PRLV URSSAF RHONE ALPES", false, "urssaf gerant_securite_sociale"],
+  ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", false],
   ["PRLV URSSAF RHONE ALPES", true, "urssaf"],
   ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
-])("%s, of a manager who is employed %s, means %s", (label, is_employed, means) => {
-  const categories = ["urssaf", "gerant_securite_sociale", "remboursement_cca"].map((category) => ({
-    category,
-    label: category,
-  }));
-  const managers = [{ name: "Inès Doucet", is_employed }];
-  const found = categoriesTold({ categories, managers }, { id: "", amount: -560, label });
-  expect(found.map((one) => one.category).join(" ")).toBe(means);
-});
+])(
+  "%s, of a manager who is employed %s, means %s",
+  (label, is_employed, means, hasStaff = true) => {
+    const categories = ["urssaf", "gerant_securite_sociale", "remboursement_cca"].map(
+      (category) => ({
+        category,
+        label: category,
+      }),
+    );
+    const managers = [{ name: "Inès Doucet", is_employed }];
+    const known = { categories, managers, hasStaff };
+    const found = categoriesTold(known, { id: "", amount: -560, label });
+    expect(found.map((one) => one.category).join(" ")).toBe(means);
+  },
+);
 
 test.each([
   [5000, "", undefined, "apport_associe versement_cca"],

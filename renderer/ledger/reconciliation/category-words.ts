@@ -121,8 +121,8 @@ const isLent = /\b(avances?|cca|compte courant)\b/;
 /** Who takes a direct debit isn't the manager whose contract it names. */
 const isDirectDebit = /\b(prlv|prelevement)\b(?! personnel)/;
 
-/** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI". */
-const ofSelfEmployed = /\b(tns|ssi|rsi|independants?|madelin)\b/;
+/** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI", "TI". */
+const ofSelfEmployed = /\b(tns|ti|ssi|rsi|independants?|madelin)\b/;
 
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
@@ -135,7 +135,11 @@ export function categoriesTold(
     unpaidCapital = 0,
     movements = [],
     hasTill = false,
-  }: Pick<Known, "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill">,
+    hasStaff = true,
+  }: Pick<
+    Known,
+    "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff"
+  >,
   movement: Pick<Movement, "id" | "label" | "amount">,
 ): readonly DirectCategory[] {
   const said = plainText(movement.label);
@@ -152,7 +156,8 @@ export function categoriesTold(
     : [];
   if (told.some(({ category }) => category === "urssaf")) {
     if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
-    told.push(...ofManager);
+    if (hasStaff) told.push(...ofManager);
+    else told.unshift(...ofManager);
   }
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
   // A deposit that leaves is mostly that of the company's own lease.

@@ -48,6 +48,8 @@ export interface Known {
   readonly microYear?: string | null | undefined;
   /** Cash was taken or spent through it. */
   readonly hasTill?: boolean | undefined;
+  /** Wages or their contributions are in its books. */
+  readonly hasStaff?: boolean | undefined;
 }
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>

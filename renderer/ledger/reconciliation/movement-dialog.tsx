@@ -74,6 +74,7 @@ export function MovementDialog(props: {
     company: company.value() && (company.value()?.[0]?.name ?? ""),
     microYear: company.value() && (company.value()?.[0]?.micro_year ?? null),
     hasTill: company.value() && (company.value()?.[0]?.has_till ?? false),
+    hasStaff: company.value() && (company.value()?.[0]?.has_staff ?? true),
   });
   const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
   const justification = () => {

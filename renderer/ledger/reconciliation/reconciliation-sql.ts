@@ -276,8 +276,11 @@ export const companySql = (day: string) => sql<{
   readonly name: string | null;
   readonly micro_year: string | null;
   readonly has_till: boolean;
+  readonly has_staff: boolean;
 }>`SELECT name, EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
-    WHERE account_code LIKE '53%') AS has_till, (SELECT to_char(start_date - 1, 'YYYY') FROM period
+    WHERE account_code LIKE '53%') AS has_till,
+    EXISTS (SELECT FROM journal_entry_line WHERE account_code ~ '^4[23]1') AS has_staff,
+    (SELECT to_char(start_date - 1, 'YYYY') FROM period
     WHERE type = 'EXERCICE' AND '${day}' BETWEEN start_date AND start_date + 40
       AND is_sole_trader('${day}') AND is_taxed_on_accruals('${day}')
       AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
