@@ -101,7 +101,10 @@ const expenseDetails = {
     },
   }),
   transport_details: detailsOf(["deplacements"], {
-    transport_type: oneOf(["train", "avion", "taxi", "vtc", "location"]),
+    transport_type: {
+      ...oneOf(["train", "avion", "taxi", "vtc", "location"]),
+      description: "Tickets, rides and rented cars need it, since their VAT depends on it.",
+    },
   }),
   rent_details: detailsOf(["loyer", "charges_locatives"], {
     local_type: oneOf(["domicile", "commercial", "coworking"]),

@@ -50,6 +50,11 @@ const otherFields: readonly ConditionField[] = [
     vtc: "VTC",
     location: "Location",
   }),
+  list("travel_kind", "Objet du déplacement", {
+    persons: "Billet, course, hôtel ou voiture louée",
+    road: "Péage, parking ou utilitaire",
+    unknown: "À préciser",
+  }),
   list("rent_details.local_type", "Type de local", {
     domicile: "Domicile",
     commercial: "Local commercial",

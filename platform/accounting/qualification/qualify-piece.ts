@@ -7,6 +7,7 @@ import { countryOf } from "../records/third-parties";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
+import { travelKind } from "./travel-words";
 import { namesVan, repairedVehicle } from "./vehicle-words";
 
 /** How much of a piece is deductible; undefined for what is no purchase. */
@@ -74,6 +75,7 @@ export function purchaseOf(
       expense_category: category,
       addressed_to_manager: toManager,
       repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
+      travel_kind: travelKind(facts),
     },
     amount: facts.total ?? noCents,
     supplier,

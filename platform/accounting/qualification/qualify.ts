@@ -15,14 +15,16 @@ export interface Purchase {
   readonly isVan: boolean;
 }
 
-/** Of a vehicle, bought, leased or repaired, the kind decides on its VAT alone. */
-export const kindsOfVehicle: Readonly<Record<string, "car" | "van">> = {
+/** Of a vehicle, bought, leased or repaired, and of a trip the kind decides on the VAT alone. */
+export const kindsByVat: Readonly<Record<string, "car" | "van" | "trip">> = {
   vehicule_tourisme: "car",
   vehicule_utilitaire: "van",
   credit_bail_tourisme: "car",
   credit_bail_utilitaire: "van",
   entretien_tourisme: "car",
   entretien_utilitaire: "van",
+  deplacement_personnes: "trip",
+  deplacement_route: "trip",
 };
 
 /**
@@ -34,7 +36,7 @@ export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qual
   const applicable = rules.filter((rule) => fits(rule, expense));
   const remembered = (rule: Rule) => patternFor(patterns, rule, supplier, category);
   const [first] = applicable;
-  const isMeant = ({ key }: Rule) => isVan && kindsOfVehicle[key] === "van";
+  const isMeant = ({ key }: Rule) => isVan && kindsByVat[key] === "van";
   const rule =
     (first?.requires_validation && (applicable.find(remembered) ?? applicable.find(isMeant))) ||
     first;
@@ -66,9 +68,9 @@ export function qualify(purchase: Purchase, { rules, patterns }: RuleBook): Qual
     };
   }
   const pattern = remembered(rule);
-  const isKindOpen = applicable.filter(({ key }) => kindsOfVehicle[key]).length > 1;
+  const isKindOpen = applicable.filter(({ key }) => kindsByVat[key]).length > 1;
   const isAsked =
-    rule.requires_validation && (!kindsOfVehicle[rule.key] || (isKindOpen && hasVatToDeduct));
+    rule.requires_validation && (!kindsByVat[rule.key] || (isKindOpen && hasVatToDeduct));
   const source = pattern
     ? "pattern"
     : isAsked

@@ -181,6 +181,38 @@ test("of a repair that names no kind of vehicle a garage's first bill is asked a
   }
 });
 
+const [lost, back] = [
+  ["6251 110", "401 -110"],
+  ["6251 100", "44566 10", "401 -110"],
+];
+const trip = (emetteur: string, day: string, more: object = {}) =>
+  desk.bring("FRAIS", {
+    date_frais: `${desk.year}-05-${day}`,
+    emetteur,
+    accounting_category: "deplacements",
+    montants: { ttc: 110, has_taxes: true, detail_ht: [{ montant_ht: 100, taux_tva: "10.00" }] },
+    ...more,
+  });
+
+test.each([
+  ["a train, as its reader told", { transport_details: { transport_type: "train" } }, lost],
+  ["a ticket", { description: "Billet Nantes – Paris" }, lost],
+  ["a toll", { description: "Péage" }, back],
+])("the receipt for %s asks nothing", async (name, more, lines) => {
+  const id = await trip(`Guichet (${name})`, "15", more);
+  expect(await desk.entriesOf(id)).toMatchObject([{ lines }]);
+});
+
+test("of a trip that names neither a ticket nor a toll a seller's first receipt is asked about", async () => {
+  const first = await trip("Guichet du Centre", "15");
+  expect(await asked(first)).toMatch(/un billet, .* un parking/);
+  const resolution = { rule_key: "deplacement_route", rate: 100, memo: true };
+  await answer(first, "qualification_pending", resolution);
+  for (const id of [first, await trip("Guichet du Centre", "16")]) {
+    expect(await desk.entriesOf(id)).toMatchObject([{ lines: back }]);
+  }
+});
+
 test.each([
   ["Fourgon utilitaire d’occasion", true, "vehicule_utilitaire"],
   ["Break familial", true, "vehicule_tourisme"],

@@ -4,7 +4,12 @@ import { inPercent } from "../pieces/qualification";
 import { add, formatAmount, share } from "../records/money";
 import type { Qualification } from "../records/qualification";
 import { chargesFrenchVat, countryOf, isInUnion } from "../records/third-parties";
-import { kindsOfVehicle } from "./qualify";
+import { kindsByVat } from "./qualify";
+
+const kindsAsked: Readonly<Record<string, string>> = {
+  deplacements: "un billet, une course ou un hôtel, ou plutôt un péage ou un parking",
+  entretien_reparation: "pour une voiture de tourisme ou un utilitaire",
+};
 
 /** Asks for the rate of a purchase that no rule settles. */
 export function deductibilityQuestions(qualification: Qualification | undefined): Raised[] {
@@ -15,8 +20,8 @@ export function deductibilityQuestions(qualification: Qualification | undefined)
   return [
     raise(
       "qualification_pending",
-      kindsOfVehicle[suggested_rule_key ?? ""]
-        ? `Est-ce ${qualification.category === "entretien_reparation" ? "pour " : ""}une voiture de tourisme ou un utilitaire\u00a0? La TVA récupérée en dépend.`
+      kindsByVat[suggested_rule_key ?? ""]
+        ? `Est-ce ${kindsAsked[qualification.category ?? ""] ?? "une voiture de tourisme ou un utilitaire"}\u00a0? La TVA récupérée en dépend.`
         : suggested_rule_key
           ? "La part professionnelle de cette dépense est à confirmer."
           : "Aucune règle de déductibilité ne convient à cette dépense.",

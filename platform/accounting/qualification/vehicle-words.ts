@@ -2,7 +2,7 @@ import type { Data, InvoiceFacts } from "../pieces/facts";
 import { plainName } from "../records/names";
 import type { VehicleType } from "./rules";
 
-const wordsOf = ({ label, lines }: InvoiceFacts): string =>
+export const wordsOf = ({ label, lines }: InvoiceFacts): string =>
   [label, ...lines.map(({ description }) => description)].join(" ");
 
 export const namesVan = (facts: InvoiceFacts): boolean =>

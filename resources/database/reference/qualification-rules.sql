@@ -45,6 +45,16 @@ INSERT INTO qualification_rule
     100, false, 100, false, false,
     '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
       {"field": "transport_details.transport_type", "op": "eq", "value": "location"}]', 'factory'),
+  -- Where nobody told the means of transport, the words do; else the next papers of a seller follow the first answer.
+  ('deplacement_personnes', 69, 'Billet, course, hôtel ou voiture louée',
+    'La TVA du transport de personnes et des nuits d’hôtel n’est pas récupérable ; celle des péages et des parkings l’est.',
+    100, false, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
+      {"field": "travel_kind", "op": "any", "value": ["persons", "unknown"]}]', 'factory'),
+  ('deplacement_route', 68, 'Péage, parking ou utilitaire loué',
+    'La TVA des péages, des parkings et des utilitaires loués est récupérable.', 100, true, 100, true, true,
+    '[{"field": "expense_category", "op": "eq", "value": "deplacements"},
+      {"field": "travel_kind", "op": "any", "value": ["road", "unknown"]}]', 'factory'),
   -- The next rents of the same lessor follow the answer to the first.
   ('credit_bail_tourisme', 65, 'Crédit-bail d’une voiture de tourisme',
     'La TVA des loyers d’une voiture de tourisme n’est pas récupérable ; celle d’un utilitaire l’est.',

@@ -54,6 +54,7 @@ const hints: readonly (readonly [fieldBegins: string, hint: string])[] = [
   ["fuel_details", "Annoté sur la dépense carburant"],
   ["repaired_vehicle", "Annoté sur la réparation, ou lu dans son texte"],
   ["transport_details", "Annoté sur la dépense transport"],
+  ["travel_kind", "Lu dans le texte du document"],
   ["rent_details", "Annoté sur la dépense loyer"],
   ["meal_details", "Annoté sur la dépense repas"],
 ];
