@@ -77,7 +77,6 @@ test("entries of other versions keep what this one does not know", async () => {
   await mkdir(folders.root, { recursive: true });
   await writeFile(folders.registry, JSON.stringify({ companies: [stored] }));
   expect(await registry.listCompanies()).toMatchObject([{ workdir: folders.workdir(siren) }]);
-  expect(existsSync(folders.workdir(siren))).toBe(true);
   await expect(registry.setPiecesFolder(siren, " ")).rejects.toThrow("Chemin vide");
   await registry.setPiecesFolder(siren, "/a");
   await registry.clearPiecesFolder(siren);

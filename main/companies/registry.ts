@@ -60,20 +60,16 @@ export class CompanyRegistry {
 
   async listCompanies(): Promise<CompanyEntry[]> {
     const { companies } = await readRegistry(this.folders);
-    return Promise.all(
-      companies.map(async ({ siren, name, created_at, pieces_folder }) => {
-        // Not the one that is written there: the data may have come from another computer since.
-        const workdir = this.folders.workdir(siren);
-        await makeFolder(workdir).catch(() => undefined);
-        return { siren, name, created_at, workdir, pieces_folder };
-      }),
-    );
+    return companies.map(({ siren, name, created_at, pieces_folder }) => {
+      // Not the one that is written there: the data may have come from another computer since.
+      const workdir = this.folders.workdir(siren);
+      return { siren, name, created_at, workdir, pieces_folder };
+    });
   }
 
+  /** It isn't made here: who asks for one that was moved away would get an empty one. */
   async getCompanyWorkingDir(siren: string): Promise<string> {
-    const workdir = this.folders.workdir(siren);
-    await makeFolder(workdir);
-    return workdir;
+    return this.folders.workdir(siren);
   }
 
   setCompanyName(siren: string, name: string): Promise<void> {

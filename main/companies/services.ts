@@ -9,6 +9,8 @@ import type {
 } from "../../bridge/companies";
 import { subscriptions } from "../../bridge/methods";
 import { type ReleaseChannel, releaseChannels } from "../../bridge/shell";
+import { tellMissingFolder } from "../../platform/accounting/records/refusals";
+import { makeFolder } from "../../platform/files";
 import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import { scopedLogger } from "../logs/logger";
@@ -26,7 +28,7 @@ import { PiecesWatcher } from "./pieces/watcher";
 import { CompanyDatabases } from "./postgres/databases";
 import { PostgresTools, platformKey, postgresVersion } from "./postgres/tools";
 import { Queue } from "./queue";
-import { CompanyRegistry, forgetWorkSession, getLastSessionSiren } from "./registry";
+import { CompanyRegistry, checkListed, forgetWorkSession, getLastSessionSiren } from "./registry";
 import { checkSiren } from "./siren";
 
 const log = scopedLogger("companies");
@@ -65,7 +67,7 @@ export class CompanyServices {
       folders: this.folders,
       tools: new PostgresTools(postgresHomes(resourceFolders)),
       resourceFolders,
-      onHealth: this.tellHealth,
+      onHealth: (event) => this.tellHealth(this.withFolder(event)),
       onClosed: (siren, next) => {
         const directory = this.folders.workdir(siren);
         return next ? agentServer.leaveBooks(directory) : agentServer.closeBooks(directory);
@@ -87,9 +89,25 @@ export class CompanyServices {
     this.pieces = new PiecesWatcher(push(subscriptions.onTolvoPiecesDetected));
   }
 
+  /** Books whose folder was moved away are no healthier than those whose server died. */
+  private withFolder(event: PostgresHealthEvent): PostgresHealthEvent {
+    if (event.status !== "ok") return event;
+    const { siren, port } = event;
+    const workdir = this.folders.workdir(siren);
+    if (existsSync(workdir)) return event;
+    const error = tellMissingFolder(workdir);
+    return { status: "failed", siren, port, error, consecutive_failures: 1 };
+  }
+
   async startCompanyPostgres(siren: string): Promise<PostgresDsn> {
+    const workdir = this.folders.workdir(siren);
+    if (!existsSync(workdir)) {
+      await checkListed(this.folders, siren);
+      if (this.databases.has(siren)) throw new Error(tellMissingFolder(workdir));
+      await makeFolder(workdir);
+    }
     // Its views come with the first opening.
-    const hadBooks = existsSync(join(this.folders.workdir(siren), "views"));
+    const hadBooks = existsSync(join(workdir, "views"));
     // Written down first: the empty books that take their place look like those of a new company.
     if (hadBooks && !this.databases.has(siren)) await this.registry.setLost(siren, true);
     const dsn = await this.databases.start(siren);

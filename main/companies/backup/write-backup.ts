@@ -4,6 +4,7 @@ import { basename, dirname, sep } from "node:path";
 import { addAbortSignal, type Readable } from "node:stream";
 import { finished, pipeline } from "node:stream/promises";
 import { ZipFile } from "yazl";
+import { tellMissingFolder } from "../../../platform/accounting/records/refusals";
 import { makeFolder, makeNames, renameWhenFree } from "../../../platform/files";
 import type { CompanyFolders } from "../folders";
 import type { DatabaseLink } from "../postgres/database-link";
@@ -22,7 +23,7 @@ interface BackupSource {
 export async function writeBackup(source: BackupSource, destination: string): Promise<void> {
   const { siren, link, folders } = source;
   const workdir = folders.workdir(siren);
-  if (!existsSync(workdir)) throw new Error(`Dossier de la société introuvable\u00a0: ${workdir}`);
+  if (!existsSync(workdir)) throw new Error(tellMissingFolder(workdir));
   await withDumpFile((dump) =>
     withStill(source, async ({ snapshot, files }) => {
       await link.dump(dump, dumpLimit, snapshot);

@@ -1,6 +1,8 @@
+import { existsSync } from "node:fs";
 import { lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import type { ChatDrop } from "../../../bridge/companies";
+import { tellMissingFolder } from "../../../platform/accounting/records/refusals";
 import { isArchive, isPaper } from "../../../platform/file-types";
 import { contentOf, copyWhole, keepAllNames, keepNames, makeFolder } from "../../../platform/files";
 import { unreadable } from "../../../platform/unreadable.mjs";
@@ -212,6 +214,7 @@ async function takeEntry(
   name: string,
   create: (path: string) => Promise<unknown>,
 ): Promise<string> {
+  if (!existsSync(base)) throw new Error(tellMissingFolder(base));
   const folder = join(base, dropFolder);
   await makeFolder(folder);
   const readable = lastPart(name).normalize().replaceAll("'", "’").replace(unsafeLetters, "_");

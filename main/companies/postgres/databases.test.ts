@@ -1,4 +1,4 @@
-import { chmod, mkdir, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { chmod, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -69,6 +69,25 @@ test("books that are gone from the disk are told, those that a new company lacks
   await rm(companies.folders.cluster(first), { recursive: true });
   await companies.startCompanyPostgres(first);
   expect(told()).toMatchObject([{ payload: { siren: first } }]);
+});
+
+test("a company whose folder was moved away is told so, and opens once it is back", async () => {
+  const companies = home.open();
+  const { registry, databases, folders } = companies;
+  const workdir = folders.workdir(first);
+  await home.addCluster(first);
+  await companies.startCompanyPostgres(first);
+  await rename(workdir, `${workdir}-2026`);
+  await databases.current().health.probe();
+  expect(home.pushed.at(-1)).toMatchObject({ payload: { status: "failed", siren: first } });
+  await databases.stop();
+
+  await registry.listCompanies();
+  await registry.getCompanyWorkingDir(first);
+  const opening = companies.startCompanyPostgres(first);
+  await expect(opening).rejects.toThrow(`Dossier de la société introuvable\u00a0: ${workdir}.`);
+  await rename(`${workdir}-2026`, workdir);
+  await companies.startCompanyPostgres(first);
 });
 
 test("a data folder may have any name", async () => {

@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import pg from "pg";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -47,6 +47,22 @@ test("a company that opens while a piece is being filed leaves its file alone", 
   await Promise.all([filing, opening]);
   expect(await readFile(filed, "utf8")).toBe("1");
   await books.prepare("DROP FUNCTION wait CASCADE");
+});
+
+test("a company's folder that was moved away isn't made anew for the next piece", async () => {
+  const { books } = desk;
+  const { folder } = books;
+  const path = place("../facture.pdf");
+  await writeFile(path, "moved");
+  await rename(folder, `${folder}-2026`);
+  const told = `Dossier de la société introuvable\u00a0: ${folder}.`;
+  expect(await desk.call("document_action", "IMPORT", { path })).toMatchObject({
+    message: expect.stringContaining(told),
+  });
+  expect(await books.done("database_health")).toMatchObject({ healthy: false });
+  // The name is free for the one that comes back.
+  await rename(`${folder}-2026`, folder);
+  await desk.done("document_action", "IMPORT", { path });
 });
 
 test("no file goes where foreign books want it, outside of the folder", async () => {

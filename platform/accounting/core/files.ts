@@ -4,6 +4,7 @@ import { link, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { copyWhole, makeNames, writeWhole } from "../../files";
+import { tellMissingFolder } from "../records/refusals";
 import { Refusal } from "./refusal";
 import type { ChangeCall } from "./tool";
 
@@ -40,6 +41,7 @@ export async function addFile(
   address: string,
   content: Uint8Array | string,
 ): Promise<void> {
+  await checkFolder(company.folder);
   const place = placeOf(company.folder, address);
   onFailure(() => rm(place, { force: true }));
   await (typeof content === "string" ? copyWhole(content, place) : writeWhole(place, content));
@@ -69,6 +71,11 @@ export async function moveFile(
 
 /** Whether a file was dropped on the conversation and waits to be filed. */
 export const isDropped = (path: string) => basename(dirname(path)) === ".chat-drops";
+
+/** Whoever writes makes what is missing in the company's folder, never the folder itself. */
+export async function checkFolder(folder: string): Promise<void> {
+  if (!(await exists(folder))) throw new Refusal(tellMissingFolder(folder));
+}
 
 export async function exists(path: string): Promise<boolean> {
   return stat(path).then(

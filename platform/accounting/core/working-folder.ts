@@ -1,11 +1,12 @@
 import { realpath } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { isOfGit } from "../../files";
-import { exists } from "./files";
+import { checkFolder, exists } from "./files";
 import { Refusal } from "./refusal";
 
 /** The place of a file that must lie in the working folder, links followed. */
 export async function placeInFolder(folder: string, path: string): Promise<string> {
+  await checkFolder(folder);
   const root = await realpath(folder);
   const target = resolve(root, path);
   let parent = dirname(target);

@@ -9,6 +9,12 @@ export interface ValidationError {
 /** The tools say so to a window whose company was closed, mostly by another window that opened its own. */
 export const noBooksOpen = "Aucune base de données n’est ouverte pour ce dossier.";
 
+export const folderMissing = "Dossier de la société introuvable";
+
+/** Its files are wherever it went: one that is made anew would hide that, and stand in their way. */
+export const tellMissingFolder = (folder: string) =>
+  `${folderMissing}\u00a0: ${folder}. Remettez-le à cette place, puis recommencez. S’il est perdu, créez un dossier vide de ce nom, puis importez une sauvegarde.`;
+
 /** What the next invoice would say otherwise about its seller, or about where to pay. */
 export interface PrintedChange {
   /** "adresse" */

@@ -1,4 +1,5 @@
 import { createSignal, onCleanup, Show } from "solid-js";
+import { folderMissing } from "../../../platform/accounting/records/refusals";
 import { usePlatform } from "../../foundation/platform/context";
 import { listen } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -13,10 +14,15 @@ export function ClosedBooks() {
   const platform = usePlatform();
   const { isReconnecting, reconnect } = createReconnection();
   onCleanup(listen("tolvo-reconnect", () => void reconnect()));
+  /** What only the user can put right stays there to read. */
+  const missing = () => {
+    const reason = platform.dbError();
+    return reason?.startsWith(folderMissing) ? reason : undefined;
+  };
   return (
     <Show when={platform.dbReady() === false || isReconnecting()}>
       <div class="tolvo-canon-alert closed-books" role="status" lang="fr">
-        Cette société n’est plus ouverte.
+        {missing() ?? "Cette société n’est plus ouverte."}
         <TolvoButton size="small" disabled={isReconnecting()} onClick={reconnect}>
           {isReconnecting() ? "Reconnexion..." : "Reconnecter"}
         </TolvoButton>
