@@ -84,6 +84,16 @@ async function resultOf({ books, year }: Bookkeeping, first: number) {
   return { vat, ...figures };
 }
 
+/** VAT on all sales of the year, as the annual return tells it. */
+async function vatOfYear({ books, year }: Bookkeeping) {
+  const [box] = await books.rows<{ amount: number }>(
+    `SELECT amount::int FROM period, form_cell_values(period.id, '2033D')
+     WHERE type = 'EXERCICE' AND end_date = $1 AND cell_ref = '374'`,
+    [`${year}-12-31`],
+  );
+  return box?.amount;
+}
+
 const companies = {
   "founded long ago": { created: "2015-05-04", opens: 1, held: 8000 },
   "founded in March": { created: `${lastYear}-03-02`, opens: 3, held: 0 },
@@ -184,7 +194,12 @@ test.each<
     const [own, its] = [await resultOf(desk, first), await resultOf(twin, first)];
     expect([own.held, lacking ? [] : own]).toEqual([its.held, lacking ? [] : its]);
     const refusal = await prepare(desk, "LIASSE_RSI");
-    if (lacking) expect(refusal).toContain(`${lacking} ${lastYear}`);
-    else expect(refusal).toBeUndefined();
+    if (lacking) return expect(refusal).toContain(`${lacking} ${lastYear}`);
+    expect(refusal).toBeUndefined();
+    const [asksVat] = await desk.books.rows(
+      `SELECT FROM fiscal_declaration WHERE to_tell @> '[{"cell_ref": "374"}]'`,
+    );
+    const isWhole = (await vatOfYear(desk)) === (await vatOfYear(twin));
+    expect(asksVat === undefined).toBe(isWhole);
   },
 );

@@ -14,3 +14,12 @@ test.each([
   } as unknown as ReturnFacts;
   expect(amountsToTell(facts).map(({ cell_ref }) => cell_ref)).toEqual(expected);
 });
+
+test("the year's VAT is asked for where balances came within it, box by box", () => {
+  const asked = (told: readonly string[]) => {
+    const vat_before_balances = { since: "2026-10-01", told };
+    const facts = { form_code: "LIASSE_RSI", cells: [], vat_before_balances };
+    return amountsToTell(facts as unknown as ReturnFacts).map(({ cell_ref }) => cell_ref);
+  };
+  expect([asked([]), asked(["374"]), asked(["374", "378"])]).toEqual([["374", "378"], ["378"], []]);
+});

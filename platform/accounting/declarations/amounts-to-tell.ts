@@ -68,12 +68,27 @@ export function untaxedSales({ form_code, cells, sales_across: across }: ReturnF
     : undefined;
 }
 
+/** What the simplified return asks of the whole year's VAT. */
+const boxesOfVat = [
+  { cell_ref: "374", what: "TVA collectée" },
+  { cell_ref: "378", what: "TVA déductible hors immobilisations" },
+];
+
+/** Those of them that lack the months before the books. */
+export const partialVat = ({ vat_before_balances: before }: ReturnFacts) =>
+  before ? boxesOfVat.filter(({ cell_ref }) => !before.told.includes(cell_ref)) : [];
+
 /** Boxes of the annual return that its remarks lead to. */
 function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
   const [losses, sales] = [untoldLosses(facts), untaxedSales(facts)];
   return [
     ...(losses ? [{ ...losses, label: "Pertes encore à déduire" }] : []),
     ...(sales ? [{ ...sales, label: "Réintégrations diverses" }] : []),
+    ...partialVat(facts).map(({ cell_ref, what }) => ({
+      cell_ref,
+      form_code: "2033D",
+      label: `${what}, tout l’exercice`,
+    })),
   ];
 }
 

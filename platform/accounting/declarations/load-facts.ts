@@ -15,7 +15,7 @@ import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchis
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { asksVatShare } from "./vat-share";
-import { vatTakenOver } from "./vat-taken-over";
+import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
 
 type Known = Omit<
@@ -27,6 +27,7 @@ type Known = Omit<
   | "last_return"
   | "history_unknown"
   | "vat_taken_over"
+  | "vat_before_balances"
   | "unplaced_accounts"
   | "sold_to_union"
   | "later_credit_notes"
@@ -184,6 +185,8 @@ export async function loadFacts(
         (is_older || declared_elsewhere) &&
         !isCreditTold,
       vat_taken_over: form_type === "TVA" ? await vatTakenOver(tx, end_date) : undefined,
+      vat_before_balances:
+        code === "LIASSE_RSI" ? await vatBeforeBalances(tx, period_id) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
       billed_payouts: /^CA/.test(code) ? await billedPayouts(tx, end_date) : [],

@@ -2,6 +2,7 @@ import { formatDay } from "../records/days";
 import {
   assumesReducedRate,
   missingTaxes,
+  partialVat,
   takesReducedRate,
   untaxedSales,
   untoldLosses,
@@ -92,6 +93,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
       `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
     losses !== undefined &&
       `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${losses.form_code}, case ${losses.cell_ref}).`,
+    vatOfYear(facts),
     facts.has_cars &&
       isUnknown(cells, excess) &&
       `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,
@@ -105,6 +107,20 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     form_code === "LIASSE_RN" &&
       "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
   ];
+}
+
+/** The result counts the months before the books, which the balances told. */
+function vatOfYear(facts: ReturnFacts): Remark {
+  const { vat_before_balances: before, cells } = facts;
+  const boxes = partialVat(facts).map(
+    ({ cell_ref, what }) =>
+      `${euros(amountIn(cells, cell_ref, "2033D"))} de ${what} (case ${cell_ref})`,
+  );
+  return (
+    before !== undefined &&
+    boxes.length > 0 &&
+    `Tableau 2033-D\u00a0: la TVA d’avant le ${formatDay(before.since)} y manque, car les soldes de départ ne la disent pas. Depuis, il compte ${boxes.join(" et ")}\u00a0: ajoutez-y celle de vos déclarations d’avant, et indiquez ${boxes.length > 1 ? "les totaux" : "le total"}.`
+  );
 }
 
 /** What belongs to the year though its papers came later, or never will. */

@@ -1,5 +1,6 @@
 import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
+import type { Day } from "../records/days";
 import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
 import type { BookedInFranchise } from "./franchise";
@@ -68,6 +69,10 @@ export interface ReturnFacts {
   readonly tax_due: number | null;
   /** VAT that waits since other books, and that no payment is sure to bring due by itself. */
   readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
+  /** The year's VAT lacks that of the months before this day, but for the boxes that somebody has told. */
+  readonly vat_before_balances:
+    | { readonly since: Day; readonly told: readonly string[] }
+    | undefined;
   /** Accounts that an annual return lacks, though they have a balance. */
   readonly unplaced_accounts: readonly string[];
   /** Its own at some time of the year, vans left out. */

@@ -56,6 +56,28 @@ export async function vatTakenOver(
   return { owed: left("owed"), deductible: left("deductible") };
 }
 
+/**
+ * Balances from amid an exercise bring along what was earned and spent before them, but not the VAT on it: the
+ * returns of those months have settled that.
+ */
+export const vatBeforeBalances = (
+  tx: Reader,
+  periodId: string,
+): Promise<ReturnFacts["vat_before_balances"]> =>
+  tx.first(
+    `SELECT doc_date AS since, ARRAY(
+       SELECT cell_ref FROM fiscal_input
+       WHERE period_id = period.id AND form_code = '2033D' AND amount IS NOT NULL) AS told
+     FROM period JOIN document balances ON doc_date > start_date AND doc_date <= end_date
+     WHERE period.id = $1 AND nature = 'OPENING_BALANCES' AND counts(balances)
+       AND (charges_vat(start_date) OR charges_vat(doc_date - 1))
+       AND EXISTS (
+         SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+         WHERE source_doc_id = balances.id AND decision = 'APPROVED' AND account_code ~ '^[67]')
+     ORDER BY doc_date DESC LIMIT 1`,
+    [periodId],
+  );
+
 /** Where opening balances tell whose VAT waits, his payment brings it due. */
 async function vatOfOpenings(tx: Reader, day: Day): Promise<WaitingVat[]> {
   const openings = await findEntries(
