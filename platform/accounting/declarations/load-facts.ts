@@ -10,6 +10,7 @@ import { formsWithoutShares, saysItReplaces } from "../records/invoice-mentions"
 import { add, toEuros } from "../records/money";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
+import { chargedEquipment } from "./charged-equipment";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
 import { salesAcross } from "./regime-change";
@@ -36,6 +37,7 @@ type Known = Omit<
   | "late_vat"
   | "booked_in_franchise"
   | "billed_payouts"
+  | "charged_equipment"
   | "received_of_replaced"
   | "vat_to_give_back"
   | "vat_to_deduct"
@@ -195,6 +197,8 @@ export async function loadFacts(
       vat_to_deduct: facts.leaves_franchise && /^CA/.test(code) ? await vatToDeduct(tx) : undefined,
       asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
+      charged_equipment:
+        form_type === "LIASSE" ? await chargedEquipment(tx, period_id, end_date) : [],
       later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
       billed_anew_later: form_type === "LIASSE" ? await billedAnewLater(tx, period_id) : 0,
       sales_across: form_type === "LIASSE" ? await salesAcross(tx, period_id) : undefined,

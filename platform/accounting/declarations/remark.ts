@@ -21,3 +21,14 @@ export function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remar
     `D’après les comptes, ${euros(unpaid)} de la déclaration que celle-ci corrige ne sont pas payés`
   );
 }
+
+const mostNamed = 5;
+
+export function namesOf(booked: readonly { readonly name: string }[]): string {
+  const names = [...new Set(booked.map(({ name }) => name))];
+  const more = names.length - mostNamed;
+  return new Intl.ListFormat("fr").format([
+    ...names.slice(0, mostNamed),
+    ...(more > 0 ? [`${more} autre${more > 1 ? "s" : ""}`] : []),
+  ]);
+}

@@ -3,6 +3,7 @@ import { Database } from "../core/database";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { taxed } from "../testing/monthly-papers";
 import { findFiling } from "./filing";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
@@ -115,6 +116,50 @@ test("the annual return asks what no paper tells, and who holds the capital only
     [next],
   );
   expect(kept).toContainEqual({ cell_ref: "904", amount: 100 });
+});
+
+const small = "petit_materiel";
+const mixer = "immo_corporelle_materiel";
+
+test.each([
+  ["a mixer filed as small equipment", [[small, 1400]], true],
+  [
+    "as many tools in lines of their own",
+    [
+      [small, 450],
+      [small, 450],
+      [small, 500],
+    ],
+    false,
+  ],
+  ["a mixer that its owner calls a charge", [[mixer, 1400]], false],
+])("the annual return names %s: %j, %s", async (_, lines, isTold) => {
+  const own = await openBookkeeping();
+  const bill = await own.invoice({
+    accounting_category: lines[0]?.[0],
+    montants: taxed(1400),
+    lignes_economiques: lines.map(([accounting_category, montant_ht]) => ({
+      accounting_category,
+      montant_ht,
+      taux_tva: "20.00",
+    })),
+  });
+  if (lines[0]?.[0] === mixer) {
+    await own.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: bill,
+      code: "immobilisation_pending",
+      resolution: { action: "expense" },
+    });
+  }
+  await own.approveAll();
+  const [year] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${own.year}-12-31`],
+  );
+  const form = { period_id: year?.id, form_code: "LIASSE_RSI" };
+  const { to_check } = await own.done("fiscal_action", "PREPARE", form);
+  expect(/1.400.€ de petit matériel.*SCI des Quais/.test(String(to_check))).toBe(isTold);
+  await own.books.close();
 });
 
 test("an instalment names the tax that it lacks", async () => {

@@ -8,7 +8,7 @@ import {
   untoldLosses,
 } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
-import { euros, figure, percent, type Remark, unpaidBefore } from "./remark";
+import { euros, figure, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";
 
@@ -101,6 +101,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
       "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
     amount("184", "2033A") !== 0 &&
       "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
+    chargedMachines(facts),
     ...notDeducted(facts),
     ...yearEnd(facts),
     ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
@@ -120,6 +121,15 @@ function vatOfYear(facts: ReturnFacts): Remark {
     before !== undefined &&
     boxes.length > 0 &&
     `Tableau 2033-D\u00a0: la TVA d’avant le ${formatDay(before.since)} y manque, car les soldes de départ ne la disent pas. Depuis, il compte ${boxes.join(" et ")}\u00a0: ajoutez-y celle de vos déclarations d’avant, et indiquez ${boxes.length > 1 ? "les totaux" : "le total"}.`
+  );
+}
+
+/** Many small things may stand in one line of a bill: nobody is asked about each. */
+function chargedMachines({ charged_equipment: charged }: ReturnFacts): Remark {
+  const sum = charged.reduce((all, { amount }) => all + amount, 0);
+  return (
+    charged.length > 0 &&
+    `${euros(sum)} de petit matériel sont comptés en charge (${namesOf(charged)}). Un appareil à ce prix qui sert plus d’un an est une immobilisation\u00a0: ajoutez-la à sa facture.`
   );
 }
 

@@ -3,6 +3,7 @@ import type { FiscalSettingsRecord } from "../records/company";
 import type { Day } from "../records/days";
 import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
+import type { ChargedEquipment } from "./charged-equipment";
 import type { BookedInFranchise } from "./franchise";
 import type { SalesAcross } from "./regime-change";
 import type { VatToDeduct } from "./vat-to-deduct";
@@ -103,6 +104,8 @@ export interface ReturnFacts {
   readonly later_credit_notes: number;
   /** The exercise began with goods that nobody told. */
   readonly lacks_first_stock: boolean;
+  /** Of annual returns: purchases that were filed as small equipment, at the price of a machine. */
+  readonly charged_equipment: readonly ChargedEquipment[];
   /** Somebody told what was left on the last day. */
   readonly stock_counted: boolean;
   /** Of annual returns in the first year after the micro regime. */

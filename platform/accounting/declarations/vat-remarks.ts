@@ -3,7 +3,7 @@ import { monthLabel } from "../records/months";
 import { asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
-import { euros, figure, type Remark, unpaidBefore } from "./remark";
+import { euros, figure, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
 import { deductions } from "./vat-to-deduct";
@@ -95,17 +95,6 @@ function franchise(
 
 const toDeduct = (what: string, action: string) =>
   `Vous êtes sorti de la franchise dans cette période\u00a0: ${what} se déduit, mais n’est pas encore comptée ici. Saisissez-la avant de déposer («\u00a0${action}\u00a0», parmi les choses à faire).`;
-
-const mostNamed = 5;
-
-function namesOf(booked: readonly { readonly name: string }[]): string {
-  const names = [...new Set(booked.map(({ name }) => name))];
-  const more = names.length - mostNamed;
-  return new Intl.ListFormat("fr").format([
-    ...names.slice(0, mostNamed),
-    ...(more > 0 ? [`${more} autre${more > 1 ? "s" : ""}`] : []),
-  ]);
-}
 
 export function vatInstalment(facts: ReturnFacts): readonly Remark[] {
   const { cells } = facts;

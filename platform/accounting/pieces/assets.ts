@@ -106,8 +106,10 @@ export function withoutSmallAssets(
   return { ...facts, lines };
 }
 
+const smallEquipment = "petit_materiel";
+
 function expenseInstead(account: string): string {
-  return account.startsWith("20") ? "abonnement_logiciel" : "petit_materiel";
+  return account.startsWith("20") ? "abonnement_logiciel" : smallEquipment;
 }
 
 /** Gives the part of the VAT on a category that comes back, in percent. */
@@ -143,6 +145,24 @@ export function equipmentOn(
     if (!account || net === undefined || price === undefined) return [];
     return [{ place, price, net, account, label: description ?? facts.label }];
   });
+}
+
+/**
+ * What was filed as small equipment though one line of it costs more than that may: a machine by its price, unless it
+ * is many small ones.
+ */
+export function dearSmallEquipment(
+  { facts, recorded, answers }: Pick<Piece, "facts" | "recorded" | "answers">,
+  rules: AssetRules,
+): Cents {
+  if (facts.kind !== "invoice") return noCents;
+  const small = { ...rules, accounts: new Map([[smallEquipment, "6063"]]) };
+  const isExpensed = expensedIn(answers);
+  const most = rules.threshold(facts.date);
+  const dear = equipmentOn(facts, small, () => 100).filter(
+    ({ place, net }) => net > most && !recorded.includes(place) && !isExpensed(place),
+  );
+  return add(...dear.map(({ net }) => net));
 }
 
 /** Whether a purchase is one of equipment, at least in part. */
