@@ -1,7 +1,9 @@
+import { existsSync } from "node:fs";
 import { chmod } from "node:fs/promises";
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { join, relative, sep } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
+import { tellMissingFolder } from "../../platform/accounting/records/refusals";
 import { makeFolder } from "../../platform/files";
 import type { ShellApp } from "../../platform/shell/shell";
 import { checkSiren } from "./siren";
@@ -36,6 +38,13 @@ export class CompanyFolders {
 
   backups(siren: string): string {
     return join(this.allBackups, checkSiren(siren));
+  }
+
+  /** A text that is written into a folder that was moved away would make it anew. */
+  checkPlace(path: string): void {
+    const [siren = ""] = relative(this.workingFolders, path).split(sep);
+    if (!/^\d{9}$/.test(siren) || existsSync(this.workdir(siren))) return;
+    throw new Error(tellMissingFolder(this.workdir(siren)));
   }
 
   /** Many systems leave home folders open to every account of the machine. */

@@ -91,6 +91,15 @@ test("data that came from another computer are looked for where they are", async
   expect(await registry.listCompanies()).toMatchObject([{ workdir }]);
 });
 
+test("a view is saved in a company's folder that is there, and anywhere else", async () => {
+  const view = join(folders.workdir(siren), "views/caisse.mdx");
+  const save = (path: string) => () => folders.checkPlace(path);
+  expect(save(view)).toThrow("Dossier de la société introuvable");
+  expect(save(join(folders.root, "..", "caisse.mdx"))).not.toThrow();
+  await registry.createCompanyEntry(siren);
+  expect(save(view)).not.toThrow();
+});
+
 test("a registry edited by hand is read, and a company listed twice goes as a whole", async () => {
   const stored = { siren, name: null, created_at: "2025-01-01T00:00:00.000Z" };
   await mkdir(folders.root, { recursive: true });

@@ -59,7 +59,10 @@ export function registerCompanyIpc(page: PageMessages, companies: CompanyService
     rescanPiecesFolder: () => pieces.rescan(),
 
     readTextFile: (_caller, path) => readTextFile(path),
-    writeTextFile: (_caller, path, text) => writeTextFile(path, text),
+    writeTextFile: async (_caller, path, text) => {
+      folders.checkPlace(path);
+      await writeTextFile(path, text);
+    },
     deleteFile: (_caller, path) => rm(path, { force: true }),
     deleteDir: (_caller, path) => rm(path, { recursive: true, force: true }),
     listDir: (_caller, path) => listDir(path),

@@ -1,4 +1,6 @@
+import { existsSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
+import { tellMissingFolder } from "../../accounting/records/refusals";
 import { isFolder, isOfGit } from "../../files";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
@@ -30,6 +32,8 @@ export function toolScope(
         access === "write" ? { directory, path: meant } : readingPlace(directory, root, meant);
       const { inside, ...place } = await locate(home, folders, path);
       if (access === "write") {
+        // One that was moved away would be made anew, with this file alone.
+        if (!existsSync(directory)) throw new Error(tellMissingFolder(directory));
         if (isOfGit(place.path)) {
           throw new Error(
             "Le dossier « .git » appartient à git : aucun fichier ne s’y écrit. Laissez-le tel quel.",

@@ -1,4 +1,13 @@
-import { linkSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -96,6 +105,13 @@ test("outside the folder the user is asked, also behind a link; received pieces 
     { output: "1\t12,50" },
     { status: "error", error: expect.stringContaining("refusé") },
   ]);
+});
+
+test("a folder that was moved away isn't made anew for a text", async () => {
+  renameSync(agent.directory, `${agent.directory}-2026`);
+  const [state] = await call(["write", { filePath: "notes.md", content: "Loyer" }]);
+  expect(state).toMatchObject({ error: expect.stringContaining("société introuvable") });
+  expect(existsSync(agent.directory)).toBe(false);
 });
 
 test("no link and no pattern leads out of the folder without a question", async () => {
