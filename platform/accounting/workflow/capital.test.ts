@@ -63,7 +63,7 @@ test("a capital of which a half is paid in stands in the books as in the statute
   const unpaid = async () => (await books.rows<{ left: number }>(UNPAID_CAPITAL_SQL))[0]?.left;
 
   await payIn("02", 5000);
-  expect(await pass()).toMatch(/Des 10.000,00.€ des statuts, 5.000,00.€ restent à verser/);
+  expect(await pass()).toMatch(/Sur les 10.000,00.€ des statuts, il manque 5.000,00.€/);
   expect(await sheet()).toEqual({ capital: 10_000, owed: 5000, left: 0 });
   expect(await unpaid()).toBe(5000);
   await done("od_manual_action", "CREATE", {

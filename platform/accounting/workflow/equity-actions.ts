@@ -88,7 +88,7 @@ function capital(year: Year): Operation[] {
       : `Les comptes montrent ${formatAmount(toCents(known.subscribed))} de capital.`;
   const rest =
     owed > 0
-      ? ` Des ${formatAmount(toCents(known.told ?? 0))} des statuts, ${formatAmount(owed)} restent à verser\u00a0: ils vont au compte 109, ou 4562 si la société les a déjà appelés.`
+      ? ` Sur les ${formatAmount(toCents(known.told ?? 0))} des statuts, il manque ${formatAmount(owed)}\u00a0: ce qui reste à verser va au compte 109, ou 4562 si la société l’a déjà appelé.`
       : "";
   return [
     {
