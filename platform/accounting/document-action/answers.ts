@@ -16,6 +16,7 @@ import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { forget, remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
+import { isCompany, loadCompany } from "../pieces/company-facts";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -34,6 +35,7 @@ import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { todayIso } from "../records/days";
 import { toEuros } from "../records/money";
+import { plainName, sirenIn } from "../records/names";
 import { correctAmounts } from "./correct-amounts";
 import { countOnce } from "./count-once";
 import { settleAsReceipt } from "./doubled-receipt";
@@ -94,6 +96,21 @@ async function correct(tx: Transaction, id: string, change: (data: Data) => Data
   });
 }
 
+/** Its name and number were filled in where it seemed to stand: there they would hide whoever is typed in. */
+async function withdrawCompany(tx: Transaction, id: string, side: "sender" | "receiver") {
+  const [piece] = await loadPieces(tx, [id]);
+  const company = await loadCompany(tx);
+  const party = piece?.facts.kind === "invoice" && piece.facts[side];
+  if (!party || !company || !isCompany(party, company)) return;
+  const isOwn = (key: string, value: string) =>
+    sirenIn(value) === company.siren ||
+    (key === "nom" && plainName(value) === plainName(company.name));
+  await correct(tx, id, ({ [side]: given, ...data }) => {
+    const kept = Object.entries(Object(given)).filter(([key, value]) => !isOwn(key, String(value)));
+    return kept.length > 0 ? { ...data, [side]: Object.fromEntries(kept) } : data;
+  });
+}
+
 /** Carries out what the question proposed. */
 async function settledBy(
   settle: (call: ChangeCall, piece: Piece) => Promise<void>,
@@ -141,6 +158,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const side = action.split("_")[1] ?? "";
     const nature = piece.nature.replace(/(FOURNISSEUR|CLIENT)$/, side) as typeof piece.nature;
     if (nature !== piece.nature) await changeNature(call, piece, nature);
+    await withdrawCompany(call.tx, id, side === "CLIENT" ? "receiver" : "sender");
     await remember(action);
   },
   duplicate_suspect: async (call, id, resolution, remember) => {

@@ -463,6 +463,32 @@ test("an invoice that is typed in by hand asks for no name of one's own company"
   expect(await stateOf(id)).toMatchObject({ stage: "qualified" });
 });
 
+test.each([
+  ["FACTURE_FOURNISSEUR", "FACTURE_CLIENT", "sender", "receiver"],
+  ["FACTURE_CLIENT", "FACTURE_FOURNISSEUR", "receiver", "sender"],
+])(
+  "a %s typed in by hand and told to be a %s asks only for the other's name",
+  async (taken, action, own, other) => {
+    const { id } = await importFile(taken);
+    const [file] = await books.rows("SELECT source_file_id AS id FROM document WHERE id = $1", [
+      id,
+    ]);
+    const type = (extract_json: object) =>
+      books.done("entity_action", {
+        entity: "source_file",
+        action: "PATCH",
+        params: { ...file, patch: { extract_json } },
+      });
+    const { sender: _, receiver: __, ...data } = invoice({ numero_facture: `T-${action}` });
+    await type({ ...data, [own]: { nom: "Atelier Lumen" } });
+    const code = "orientation_undetermined";
+    const answer = await act("RESOLVE_BLOCKING", { document_id: id, code, resolution: { action } });
+    expect(answer).toMatchObject({ status: "OK" });
+    await type({ [other]: { nom: "Menuiserie Roc" } });
+    expect(await stateOf(id)).toMatchObject({ nature: action, stage: "qualified" });
+  },
+);
+
 test("an expense paid by the manager is settled by that", async () => {
   const ticket = {
     date_frais: `${year}-04-02`,
