@@ -88,6 +88,23 @@ test.each([
   });
 });
 
+test("another rate leaves the total of a saved paper as it is", () => {
+  const lines = detail([100, 10]);
+  expect(change({}, lines)).toEqual({ montants: { detail_ht: lines } });
+});
+
+test("whoever says that there is no VAT after all has it counted in the price", () => {
+  const line = { accounting_category: "divers", montant_ht: 100, taux_tva: 20, montant_tva: 20 };
+  const read = { ...stored, lignes_economiques: [line] };
+  const said = changeField(none, read, ["montants", "has_taxes"], false);
+  expect(patchOf(withTaxSwitch(said, read, true))).toEqual({
+    montants: { has_taxes: false, detail_ht: null },
+    lignes_economiques: [{ ...line, montant_ht: 120, taux_tva: null, montant_tva: null }],
+  });
+  const untaxed = { montants: { ttc: 120, detail_ht: detail([120, 0]) } };
+  expect(withTaxSwitch(said, untaxed, true)).toBe(said);
+});
+
 test("a line without its amount yet leaves the total alone", () => {
   const lines = detail([null, 20]);
   expect(change({}, lines)).toEqual({ montants: { detail_ht: lines } });

@@ -47,6 +47,9 @@ const filled = (value: unknown) =>
     ? value.filter((line) => !isRecord(line) || Object.values(line).some(hasEntityFieldValue))
     : value;
 
+const withoutRates = (lines: unknown) =>
+  listOf(filled(lines)).map((line) => ({ ...recordOf(line), taux_tva: null }));
+
 const detail = ["montants", "detail_ht"];
 const total = ["montants", "ttc"];
 const printedTax = ["montants", "tva"];
@@ -65,6 +68,9 @@ export function changeField(
   if (isSame(filled(valueAt(former, path)), filled(value))) return next;
   const sum = totalWithTax(draftData(stored, next));
   if (sum === undefined) return next;
+  // Another rate doesn't change what the paper says is to be paid.
+  const isTotalSaved = !draft.has(draftPathKey(total)) && number(valueAt(stored, total));
+  if (isTotalSaved && isSame(withoutRates(valueAt(stored, path)), withoutRates(value))) return next;
   const typed = (place: FieldPath) => draft.get(draftPathKey(place))?.value ?? undefined;
   const told = typed(total);
   const followed =
@@ -105,6 +111,7 @@ export function withTaxSwitch(draft: DataDraft, stored: Fields, chargesVat: bool
   if (draft.size === 0 || !isRecord(montants)) return draft;
   const { has_taxes, ttc, montant_non_taxable } = montants;
   if (typeof has_taxes === "string") return withRate(draft, stored, has_taxes);
+  if (has_taxes === false && draft.has(draftPathKey(taxSwitch))) return withoutTax(draft, stored);
   if (typeof has_taxes === "boolean") return draft;
   const lines = [...listOf(montants.detail_ht), ...listOf(lignes_economiques)];
   const taxes = [montants.tva, ...lines.map((line) => recordOf(line).taux_tva)];
@@ -128,6 +135,29 @@ function withRate(draft: DataDraft, stored: Fields, taux_tva: string): DataDraft
   const within = data.reverse_charge ? 0 : Number(taux_tva);
   const montant_ht = Math.round((taxed / (1 + within / 100)) * 100) / 100;
   return withEdit(told, stored, detail, [{ montant_ht, taux_tva }]);
+}
+
+/** Where an amount bore VAT until somebody said that there is none, that VAT is a part of the price. */
+function withoutTax(draft: DataDraft, stored: Fields): DataDraft {
+  const { montants, lignes_economiques, reverse_charge } = draftData(stored, draft);
+  const { ttc, tva, detail_ht } = recordOf(montants);
+  const lines = listOf(lignes_economiques).map(recordOf);
+  const isTaxed = ({ taux_tva }: Fields) => Boolean(number(taux_tva));
+  const bearsTax = number(tva) || [...listOf(detail_ht).map(recordOf), ...lines].some(isTaxed);
+  if (!number(ttc) || !bearsTax || reverse_charge) return draft;
+  const parts = [detail, printedTax, ["montants", "montant_non_taxable"]];
+  const whole = parts.reduce((next, path) => withEdit(next, stored, path, null), draft);
+  if (!lines.some(isTaxed)) return whole;
+  const priced = lines.map((line) => {
+    const [net, rate] = [number(line.montant_ht) ?? 0, number(line.taux_tva) ?? 0];
+    return {
+      ...line,
+      montant_ht: Math.round(net * (100 + rate)) / 100,
+      taux_tva: null,
+      montant_tva: null,
+    };
+  });
+  return withEdit(whole, stored, ["lignes_economiques"], priced);
 }
 
 /** Without changes that the books hold by now, whoever made them. */
