@@ -403,6 +403,7 @@ const billed = told(`
   CB STATION DU PORT | - | essence | carburant_vehicule
   CB HOTEL DU LAC | - | hôtel | hebergement
   CB RESTAURANT LE MOLE | - | restaurant | receptions
+  CB BRASSERIE DU QUAI | - | repas, resto | restaurant_affaires
   VIR INTERIM PLUS | - | intérim | personnel_interimaire
   PRLV CHAMBRE DES METIERS | - | cotisation | cotisation_pro
   PRLV INFOGERANCE OUEST | - | informatique | services_informatiques

@@ -12,6 +12,18 @@ test.each([
   ["licence", "Redevances"],
   ["hébergement site", "Abonnement logiciel (SaaS)"],
   ["repas", "Réceptions"],
+  ["resto", "Restaurant (dirigeant seul)"],
+  ["garage", "Entretien et réparations"],
+  ["pneu", "Entretien et réparations"],
+  ["peinture", "Entretien et réparations"],
+  ["billet", "Déplacements"],
+  ["logo", "Publicité"],
+  ["banque", "Services bancaires"],
+  ["mutuelle", "Cotisations sociales"],
+  ["papier", "Petit matériel"],
+  ["chaise", "Petit matériel"],
+  ["site web", "Services informatiques"],
+  ["cloud", "Abonnement logiciel (SaaS)"],
 ])("whoever types %s means the category %s", (typed, name) => {
   const categories = Object.entries(accountingCategories);
   const texts = ([code, label]: (typeof categories)[number]) => [
