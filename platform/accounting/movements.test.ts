@@ -39,7 +39,7 @@ const told = (table: string): readonly Movement[] =>
 
 const ofAnyone = told(`
   FRAIS TENUE DE COMPTE | - | frais bancaires, commission | services_bancaires | 627
-  AGIOS T3 | - | agios, découvert | services_bancaires | 627
+  AGIOS T3 | - | agios, découvert, banque | services_bancaires | 627
   COTISATION CARTE PRO | - | carte bleue, cotisation | services_bancaires | 627
   ANNULATION FRAIS IRREGULARITE | + | frais | services_bancaires | 627
   INTERETS DEBITEURS | - | intérêts | interets | 661

@@ -1,10 +1,18 @@
 import { expect, test } from "vitest";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { wordsText } from "../../kit/plain-text";
+import { meantBy } from "../../kit/select/options";
 import { counterpartItems, counterpartLines } from "./counterpart-lines";
 import { counterpartKinds } from "./counterparts";
 import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
-import { choicesFor, type SettlementLine, shareProblem } from "./settlement-lines";
+import {
+  choicesFor,
+  choiceText,
+  foundBy,
+  type SettlementChoice,
+  type SettlementLine,
+  shareProblem,
+} from "./settlement-lines";
 import { movement, piece } from "./testing/rent";
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([
@@ -48,6 +56,27 @@ test("money that comes in without a piece is lent by a partner before it is capi
   const kinds = counterpartKinds({ categories }, { ...movement, amount: 120 });
   const [first] = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
   expect(first).toMatchObject({ value: "versement_cca", found: expect.stringMatching(/^apport/) });
+});
+
+test.each([
+  ["banque", -120, "services_bancaires"],
+  ["tva", -120, "tva_paiement"],
+  ["tva", 120, "remboursement_tva"],
+  ["aide", 120, "subvention_exploitation"],
+])("whoever types %s for %d means %s before what only names it", (typed, amount, meant) => {
+  const categories = [
+    { category: "immo_autres_titres", label: "Autres titres immobilisés" },
+    { category: "tva_paiement", label: "Paiement de TVA", side: "OUT" },
+    { category: "remboursement_tva", label: "Remboursement TVA", side: "IN" },
+    { category: "services_bancaires", label: "Services bancaires" },
+    { category: "subvention_exploitation", label: "Subvention d'exploitation" },
+    { category: "subvention_investissement", label: "Subvention d'investissement" },
+    { category: "tva_guichet_unique", label: "TVA d’autres pays (guichet unique)" },
+  ] as const;
+  const kinds = counterpartKinds({ categories }, { ...movement, amount });
+  const choices = kinds.find(({ value }) => value === "DIRECT")?.choices ?? [];
+  const texts = (one: SettlementChoice) => [choiceText(one), one.value, ...(foundBy(one) ?? [])];
+  expect(choices.find(meantBy(typed, texts, choices) ?? Boolean)?.value).toBe(meant);
 });
 
 test("a piece is found by its file and by its amount as the statement prints it", () => {

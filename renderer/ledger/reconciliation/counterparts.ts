@@ -143,7 +143,10 @@ export function transferChoices(
 export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "amount">) =>
   !side || side === (amount > 0 ? "IN" : "OUT");
 
-/** What movements without piece are looked for by, besides the name of their category. */
+/**
+ * What movements without piece are looked for by, besides the name of their category. A word before a dot means
+ * it before others that have it too.
+ */
 const otherWords: Readonly<Record<string, string>> = {
   affacturage: "affacturage cession créances",
   amende: "PV contravention radar stationnement pénalité majoration intérêts de retard saisie",
@@ -181,16 +184,17 @@ const otherWords: Readonly<Record<string, string>> = {
   produits_cession_vmp: "actions vente",
   remboursement_cca: `compte courant d'associé frais avancés frais kilométriques kilomètres
     prélèvements sociaux 2777 intérêts`,
+  remboursement_tva: "TVA",
   remuneration_gerant: "salaire paie dirigeant",
   retrait_especes: "caisse liquide distributeur DAB",
   revenus_immeubles: "loyer du mois fermage APL versée par la CAF agence",
-  services_bancaires: `frais bancaires frais de dossier commission agios découvert cotisation carte bleue CB
-    terminal TPE`,
-  subvention_exploitation: "aide prime apprentissage embauche trop-perçu OPCO formation",
+  services_bancaires: `banque · frais bancaires frais de dossier commission agios découvert cotisation
+    carte bleue CB terminal TPE`,
+  subvention_exploitation: "aide · prime apprentissage embauche trop-perçu OPCO formation",
   subvention_investissement: "aide",
   taxe_carburant_rendue: "accise gazole TICPE remboursement douane",
   taxe_sejour: "mairie commune",
-  tva_paiement: "saisie",
+  tva_paiement: "TVA · saisie",
   urssaf: "charges sociales caisse mutuelle congés payés saisie",
   vente_immobilisation: "vente matériel véhicule",
   versement_cca: "apport compte courant d'associé avance perso personnel remboursement courses",

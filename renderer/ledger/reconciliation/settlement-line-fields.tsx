@@ -7,6 +7,7 @@ import { formatAmount } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   choiceText,
+  foundBy,
   isAmountRight,
   kindOf,
   type SettlementChoice,
@@ -58,7 +59,7 @@ export function LineFields(props: {
             class="settlement-choice"
             search
             searchPlaceholder={kind()?.searchedBy}
-            foundBy={({ found }) => found}
+            foundBy={foundBy}
             options={options()}
             current={options().find(({ value }) => value === props.line.choice)}
             value={({ value }) => value}

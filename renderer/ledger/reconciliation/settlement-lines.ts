@@ -74,6 +74,9 @@ export interface SettlementKind {
 export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
   joined(detail, label, figure !== undefined && formatAmount(figure));
 
+/** One by one: a whole one that is typed means its choice first. */
+export const foundBy = ({ found }: SettlementChoice) => found?.split(" · ");
+
 const centsOf = ({ amount }: SettlementLine) => amountCents(parseTypedAmount(amount) ?? 0);
 
 export const kindOf = (kinds: readonly SettlementKind[], line: Pick<SettlementLine, "kind">) =>
