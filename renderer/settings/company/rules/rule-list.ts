@@ -2,6 +2,8 @@ import type {
   DeductibilityRule,
   RatePattern,
 } from "../../../../platform/accounting/records/qualification";
+import { expenseWords } from "../../../forms/schema/expense-words";
+import { valueLabels } from "../../../forms/schema/value-labels";
 import { counted } from "../../../foundation/plural";
 import { filterItems } from "../../../kit/list/filter";
 
@@ -39,5 +41,18 @@ export function ruleSummary(rule: DeductibilityRule): string {
   ].join(" · ");
 }
 
+/** What the categories that it is for are called. */
+const expensesOf = ({ conditions }: DeductibilityRule) =>
+  conditions
+    .flatMap(({ field = "expense_category", value }) =>
+      field === "expense_category" ? [value].flat() : [],
+    )
+    .flatMap((code) => [valueLabels[String(code)], expenseWords[String(code)]])
+    .join(" ");
+
 export const findRules = (rules: readonly DeductibilityRule[], text: string) =>
-  filterItems([...rules], text.trim(), { filterKeys: ["title", "description"] });
+  filterItems(
+    rules.map((rule) => ({ rule, expenses: expensesOf(rule) })),
+    text.trim(),
+    { filterKeys: ["rule.title", "rule.description", "expenses"] },
+  ).map(({ rule }) => rule);

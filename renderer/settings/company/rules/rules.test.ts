@@ -24,6 +24,26 @@ test("rules stand in the order in which they are tried; a search of blanks shows
 });
 
 test.each([
+  ["essence", "fuel"],
+  ["resto", "meal"],
+  ["restaurant", "meal"],
+  ["internet", "phone"],
+])("%s first finds the rule for such expenses", (typed, key) => {
+  const of = (value: unknown) => [{ field: "expense_category", op: "any", value }] as const;
+  const rules = [
+    rule({
+      key: "fine",
+      title: "Amendes et pénalités",
+      description: "Jamais déductibles du résultat",
+    }),
+    rule({ key: "phone", title: "Téléphone et internet à usage mixte", conditions: of("telecom") }),
+    rule({ key: "fuel", title: "Véhicule de tourisme", conditions: of(["carburant_vehicule"]) }),
+    rule({ key: "meal", title: "Repas du dirigeant", conditions: of("restaurant_affaires") }),
+  ];
+  expect(findRules(rules, typed)[0]?.key).toBe(key);
+});
+
+test.each([
   [
     {
       default_rate: 20,
