@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { formerSettings } from "../periods/former-choices";
-import { loadSettings } from "../periods/settings";
+import { type FormerChoices, loadSettings } from "../periods/settings";
 import { renewVatDueDates } from "../periods/vat-due-dates";
 import type { Day } from "../records/days";
 import { findFiling, newestDeclaration } from "./filing";
@@ -129,15 +129,20 @@ async function store(
   );
 }
 
-/** Asked once: it holds from that year on, until the user says otherwise. */
+/**
+ * Asked once: it holds from that year on, until the user says otherwise. Who had no right to it with a capital that
+ * wasn't paid in yet is asked again the next year.
+ */
 async function tellReducedRate(
   tx: Transaction,
   periodId: string,
   amount: number | null | undefined,
 ): Promise<void> {
   const stored = await loadSettings(tx);
-  const year = await tx.first<{ start: Day }>(
-    `SELECT exercise.start_date AS start FROM period JOIN period exercise ON exercise.type = 'EXERCICE'
+  const year = await tx.first<{ start: Day; next: Day; is_unpaid: boolean }>(
+    `SELECT exercise.start_date AS start, exercise.end_date + 1 AS next,
+       (SELECT uncalled + called > 0 FROM capital_held(exercise.end_date)) AS is_unpaid
+     FROM period JOIN period exercise ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date WHERE period.id = $1`,
     [periodId],
   );
@@ -146,14 +151,21 @@ async function tellReducedRate(
   const told = amount == null ? null : amount !== 0;
   const known = former.reduced_rate;
   const isEarlier = known?.until && year.start < known.until;
-  const metadata = isEarlier
+  const tell = async (
+    kept: FormerChoices,
+    from: boolean | null,
+    to: boolean | null,
+    since?: Day,
+  ) => ({
+    reduced_rate: to,
+    former: await formerSettings(tx, kept, [["reduced_rate", from, to, since]]),
+  });
+  let metadata = isEarlier
     ? { reduced_rate, former: { ...former, reduced_rate: { ...known, was: told } } }
-    : {
-        reduced_rate: told,
-        former: await formerSettings(tx, former, [
-          ["reduced_rate", reduced_rate, told, reduced_rate === told ? undefined : year.start],
-        ]),
-      };
+    : await tell(former, reduced_rate, told, reduced_rate === told ? undefined : year.start);
+  if (!isEarlier && told === false && year.is_unpaid) {
+    metadata = await tell(metadata.former ?? {}, told, null, year.next);
+  }
   await tx.update("fiscal_settings", "1", { metadata: { ...stored.metadata, ...metadata } });
 }
 

@@ -79,6 +79,16 @@ test("a capital of which a half is paid in stands in the books as in the statute
   await desk.approveAll();
   const owed = /capital entièrement versé[^.]*5.000.€ ne l’étaient pas/;
   expect((await prepare("2065")).remarks).toMatch(owed);
+  const rights = async () => {
+    const on = (of: number | string) => `(SELECT reduced_rate FROM settings_on('${of}-12-31'))`;
+    return (await books.rows(`SELECT ${on(year)} AS now, ${on(Number(year) + 1)} AS later`))[0];
+  };
+  for (const amount of [0, 1, 0]) {
+    const inputs = [{ cell_ref: "taux_reduit", amount }];
+    await done("fiscal_action", "UPSERT_INPUTS", { period_id, form_code: "2065", inputs });
+    // The next year may have the whole capital, and is asked again.
+    expect(await rights()).toEqual({ now: amount === 1, later: null });
+  }
   await payIn("10", 5000);
   await pass();
   expect(await sheet()).toEqual({ capital: 10_000, owed: 0, left: 0 });
